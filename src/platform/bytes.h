@@ -1,0 +1,64 @@
+#pragma once
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Stored bytes: four-character codes, and readers and writers for big-endian records.
+// Fields are read one by one, never by laying a struct over the bytes.
+
+namespace canvora {
+
+// The type of a resource, file or chunk, as its four characters.
+consteval uint32_t type_code(const char (&text)[5])
+{
+    uint32_t code = 0;
+    for (int i = 0; i < 4; ++i)
+        code = code << 8 | uint8_t(text[i]);
+    return code;
+}
+
+std::string type_code_text(uint32_t code);     // "RIFF"; what can't be shown becomes '?'
+
+// A read past the end gives 0 and sticks as a failure, so a record is read straight
+// through and checked once.
+struct ByteReader {
+    std::span<const uint8_t> rest;
+    bool failed = false;
+};
+
+uint32_t read_big_endian(ByteReader& in, size_t size);
+inline uint8_t read_u8(ByteReader& in) { return uint8_t(read_big_endian(in, 1)); }
+inline uint16_t read_u16(ByteReader& in) { return uint16_t(read_big_endian(in, 2)); }
+inline uint32_t read_u32(ByteReader& in) { return read_big_endian(in, 4); }
+inline int16_t read_i16(ByteReader& in) { return int16_t(read_u16(in)); }
+inline int32_t read_i32(ByteReader& in) { return int32_t(read_u32(in)); }
+std::span<const uint8_t> read_bytes(ByteReader& in, size_t size);  // empty when fewer are left
+void skip_bytes(ByteReader& in, size_t size);
+// A length byte and its characters in a field of `field_size` bytes; a length beyond the field fails.
+std::string read_counted_string(ByteReader& in, size_t field_size);
+
+struct ByteWriter {
+    std::vector<uint8_t> bytes;
+};
+
+void write_big_endian(ByteWriter& out, uint32_t value, size_t size);
+inline void write_u8(ByteWriter& out, uint8_t value) { out.bytes.push_back(value); }
+inline void write_u16(ByteWriter& out, uint16_t value) { write_big_endian(out, value, 2); }
+inline void write_u32(ByteWriter& out, uint32_t value) { write_big_endian(out, value, 4); }
+inline void write_i16(ByteWriter& out, int16_t value) { write_u16(out, uint16_t(value)); }
+inline void write_i32(ByteWriter& out, int32_t value) { write_u32(out, uint32_t(value)); }
+void write_bytes(ByteWriter& out, std::span<const uint8_t> bytes);
+void write_zeros(ByteWriter& out, size_t count);
+// Text too long for the field is cut at a whole character; the rest of the field is zeros.
+void write_counted_string(ByteWriter& out, std::string_view text, size_t field_size);
+
+// At most `max_bytes` of UTF-8 text, never ending inside a character.
+std::string_view cut_text(std::string_view text, size_t max_bytes);
+
+// Decodes runs until `out` is full or `in` ends, whichever comes first. Both are advanced.
+void mtb_unpack_runs(std::span<const uint8_t>& in, std::span<uint8_t>& out);
+
+}  // namespace canvora

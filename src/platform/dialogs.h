@@ -1,0 +1,105 @@
+#pragma once
+#include "platform/controls.h"
+#include "platform/files.h"
+#include "platform/text_edit.h"
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Dialogs from 'DLOG' and 'DITL' resources, alerts from 'ALRT', and the file dialogs.
+// Items count from 1. All of them work by keyboard alone.
+
+namespace canvora {
+
+struct Dialog;
+
+enum DialogItemType : uint8_t {
+    item_user = 0, item_button = 4, item_check_box = 5, item_radio_button = 6, item_control = 7,
+    item_static_text = 8, item_edit_text = 16, item_icon = 32, item_picture = 64, item_disabled = 0x80,
+};
+
+struct DialogItem {
+    uint8_t type = item_user;
+    Rect rect;                          // local; left + 16384 while hidden
+    std::string text;                   // of texts; the title of buttons
+    Control* control = nullptr;         // of types 4 to 7
+    void (*draw)(Dialog* dialog, int item) = nullptr;   // user items
+    int16_t resource = 0;               // icons, pictures, popup menus
+};
+
+struct Dialog : Window {
+    std::vector<DialogItem> items;
+    std::unique_ptr<TextEdit> edit;     // the one text record, lent to the active field
+    int edit_field = -1;                // item - 1
+    int default_item = 1, cancel_item = 2;
+    int focus_item = 0;                 // button, list or popup with the keyboard focus
+};
+
+// Consumes the event and sets `item` when it answers true.
+using DialogFilter = bool (*)(Dialog* dialog, Event& event, int& item);
+
+Dialog* mtb_new_dialog_from_resource(int16_t id, Window* behind);   // hidden unless the resource says visible
+void mtb_dispose_dialog(Dialog* dialog);
+void mtb_draw_dialog(Dialog* dialog);
+// Returns at an enabled item, or with 0 when the program is to quit. Events that the
+// dialog does not take go to `other_events`, so the rest of the program stays alive.
+void mtb_modal_dialog(DialogFilter filter, int& item);
+extern void (*other_events)(Event& event, Dialog* dialog);
+// For dialogs with their own loop.
+bool mtb_is_dialog_event(const Event& event);
+bool mtb_dialog_event(Event& event, Dialog*& dialog, int& item);
+DialogFilter mtb_get_standard_filter();     // Return and Enter press the default item, Escape the cancel item
+
+int dialog_item_count(const Dialog* dialog);
+DialogItem& dialog_item(Dialog* dialog, int item);      // a row of zeros when there is none
+std::string mtb_get_dialog_item_text(Dialog* dialog, int item);
+void mtb_set_dialog_item_text(Dialog* dialog, int item, std::string_view text);
+void select_dialog_text(Dialog* dialog, int item, int start, int end);
+void hide_dialog_item(Dialog* dialog, int item);
+void show_dialog_item(Dialog* dialog, int item);
+void enable_dialog_item(Dialog* dialog, int item, bool on);
+int32_t dialog_item_value(Dialog* dialog, int item);
+void set_dialog_item_value(Dialog* dialog, int item, int32_t value);
+void invalidate_dialog_item(Dialog* dialog, int item);
+
+// ^0 to ^3 in the texts of alerts and dialogs. Data, never formats; they stay until replaced.
+void mtb_set_param_text(std::string_view p0, std::string_view p1 = {}, std::string_view p2 = {},
+                        std::string_view p3 = {});
+std::string replace_param_text(std::string_view text);
+
+enum class AlertStyle { note, caution, stop };
+// The item hit; -1 when the resource is missing.
+int mtb_alert(int16_t id, AlertStyle style, DialogFilter filter);
+// Answers alerts without a user: tests and replays. Returns the item, or 0 to leave it to the screen.
+extern int (*alert_answer)(int16_t id, const std::string& text);
+
+// A native popup menu over a dialog item; values count from 1.
+void mtb_build_popup_control(Dialog* dialog, int item, std::unique_ptr<Menu> menu, int value);
+int mtb_get_popup_value(Dialog* dialog, int item);
+void mtb_set_popup_value(Dialog* dialog, int item, int value);
+
+struct FileReply {
+    bool good = false;
+    FileSpec file;
+    uint32_t type = 0;
+    int button = 0;             // the extra button that ended the dialog
+};
+
+struct FileDialogOptions {
+    std::string prompt;
+    std::vector<uint32_t> types;                // none: all files
+    bool (*hide)(const FileInfo& file) = nullptr;
+    std::vector<std::string> extra_buttons;     // "New", "Browse"
+    // Draws the preview of the chosen file into the rectangle of the current port.
+    void (*preview)(const FileSpec& file, const Rect& rect) = nullptr;
+};
+FileReply mtb_get_file_dialog(const FileDialogOptions& options);
+// Asks before it answers an existing name, and adds the extension of `type` when it is missing.
+FileReply mtb_put_file_dialog(std::string_view prompt, std::string_view default_name, uint32_t type);
+
+bool mtb_pick_color(std::string_view prompt, uint32_t in_rgb, uint32_t& out_rgb);
+
+}  // namespace canvora

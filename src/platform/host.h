@@ -1,0 +1,100 @@
+#pragma once
+#include <cstdint>
+#include <deque>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The seam to the desktop: one frame window that shows one buffer of pixels, a queue of
+// input, fonts and the clipboard. Only host_qt.cpp knows the library behind it.
+//
+// Library callbacks only append to the queue and never call the program, so loops may
+// nest freely. All positions are device pixels of the frame buffer.
+
+namespace canvora::host {
+
+struct Image {
+    uint32_t* pixels = nullptr;     // 0x00RRGGBB, top row first
+    int width = 0, height = 0;
+    int row = 0;                    // pixels from one row to the next
+};
+
+struct Area {
+    int left = 0, top = 0, right = 0, bottom = 0;   // right and bottom outside
+};
+
+enum class Kind : uint8_t {
+    move, down, up, key, key_up, wheel, pen_move, pen_down, pen_up, drop, resize, close, focus, clipboard,
+    open_documents,         // handed over by a second start of the program; an empty list only raises the window
+};
+
+enum Modifier : uint8_t { shift = 1, control = 2, alt = 4, super = 8, caps_lock = 16, alt_gr = 32 };
+
+struct Event {
+    Kind kind = Kind::move;
+    uint32_t ms = 0;                // when it happened, steady clock
+    double x = 0, y = 0;
+    uint8_t modifiers = 0;
+    uint8_t button = 0;             // 1 left, 2 right, 3 middle
+    uint16_t key = 0;               // toolbox key code of the physical key, see events.h
+    char32_t character = 0;         // what the key types, 0 if nothing
+    bool repeat = false;
+    bool active = false;            // focus: gained
+    bool eraser = false;
+    double pressure = 0;            // 0 to 1
+    double tilt_x = 0, tilt_y = 0;  // degrees, -90 to 90
+    double rotation = 0;            // degrees
+    double wheel_x = 0, wheel_y = 0;    // notches; away from the user is positive
+    std::vector<std::string> paths;
+};
+
+// False, with a reason on standard error, when there is no display.
+bool open(int width, int height, const char* title);
+void close();
+void set_title(std::string_view title);
+void raise();
+void set_full_screen(bool on);
+
+Image frame();                      // ask again after a resize event
+double scale();                     // device pixels for one unit of the desktop
+void present(const Area* damage, int count);
+
+bool next_event(Event& out, int timeout_ms);    // 0: only what is there
+const std::deque<Event>& queued_events();       // pumps first
+bool still_down();                              // pumps, then looks for an up event in the queue
+void mouse(double& x, double& y);               // pumps; last known position
+void inject(const Event& event);                // tests: the same queue, no display needed
+
+void set_cursor(const Image& argb, int hot_x, int hot_y);   // top byte: opacity
+void hide_cursor();
+
+bool clip_put(const Image& image);
+bool clip_get(std::vector<uint32_t>& pixels, int& width, int& height);
+void clip_put_text(std::string_view text);
+std::string clip_get_text();
+
+struct Font {
+    std::string family;
+    int weight = 400;
+    int pixels = 13;                // height in device pixels
+    bool italic = false;
+    bool operator==(const Font&) const = default;
+};
+
+// Light hinting, grey edges, no kerning: the same pixels with and without a display.
+// The baseline starts at (x, y); x may lie between pixels.
+void draw_text(const Image& onto, const Area& clip, const Font& font, double x, int y, std::string_view text,
+               uint32_t rgb);
+double text_width(const Font& font, std::string_view text);
+
+struct PathSegment {
+    enum class Kind : uint8_t { move, line, cubic, close } kind = Kind::move;
+    double x[3] = {}, y[3] = {};    // a cubic's two control points, then its end
+};
+std::vector<PathSegment> glyph_outline(const Font& font, char32_t character, double& advance);
+std::vector<std::string> font_families();
+bool add_font_file(const std::string& path);
+
+bool open_address(const std::string& address);  // http and https only, in the user's browser
+
+}  // namespace canvora::host

@@ -1,0 +1,7 @@
+#include "platform/host.h"
+
+namespace canvora::host {
+
+void raise() {}
+
+}  // namespace canvora::host

@@ -1,0 +1,32 @@
+#pragma once
+#include "platform/geometry.h"
+
+#include <vector>
+
+// A set of pixels, kept as rectangles that never overlap: in rows from top to bottom,
+// within a row from left to right. A plain value; results may be written over an operand.
+
+namespace canvora {
+
+struct Region {
+    Rect bounds;                // of all rectangles; all zeros when empty
+    std::vector<Rect> rects;
+};
+
+void mtb_set_rect_region(Region& region, int left, int top, int right, int bottom);
+void mtb_rect_region(Region& region, const Rect& rect);
+
+void mtb_union_region(const Region& a, const Region& b, Region& out);
+void mtb_intersect_region(const Region& a, const Region& b, Region& out);
+void mtb_difference_region(const Region& a, const Region& b, Region& out);  // a without b
+void mtb_offset_region(Region& region, int dh, int dv);
+
+bool mtb_empty_region(const Region& region);
+bool mtb_point_in_region(Point point, const Region& region);
+bool mtb_rect_in_region(const Rect& rect, const Region& region);    // whether they share a pixel
+
+// The lines drawn between the two calls become the outline of a region; nothing is painted.
+void mtb_open_region();
+void mtb_close_region(Region& out);
+
+}  // namespace canvora

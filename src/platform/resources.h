@@ -1,0 +1,67 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Resource files: named and numbered blocks of data. One file is "current"; whoever
+// changes that saves it and puts it back. A Resource stays where it is until its file is
+// closed or it is removed; its data may be read and changed in place, and is written by
+// mtb_update_res_file or at closing.
+//
+// The program's own record types are big-endian on disk. resource_byte_order converts
+// them when they are read and, on a copy, when they are written.
+
+namespace canvora {
+
+using ResFile = int16_t;            // -1 = none
+constexpr ResFile no_res_file = -1;
+
+struct Resource {
+    uint32_t type = 0;
+    int16_t id = 0;
+    std::string name;
+    std::vector<uint8_t> data;
+    ResFile file = no_res_file;     // none: detached, or never added
+    bool loaded = false;            // false: data is still on disk
+    bool changed = false;
+    uint32_t stored_size = 0;       // bytes on disk while not loaded
+};
+
+// Set once at start-up: converts the data of one resource in place. `to_disk` tells the direction.
+extern void (*resource_byte_order)(uint32_t type, int16_t id, std::vector<uint8_t>& data, bool to_disk);
+
+// All name a file by its path. Creating keeps the resources of an existing file.
+bool mtb_create_res_file(const std::string& path);
+// The opened file becomes current; one that is open already gives the same reference.
+ResFile mtb_open_res_file(const std::string& path, bool writable);
+void mtb_close_res_file(ResFile file);          // writes changes first
+bool mtb_update_res_file(ResFile file);         // a complete new file replaces the old one, or none does
+ResFile mtb_current_res_file();
+void mtb_use_res_file(ResFile file);
+std::string res_file_path(ResFile file);
+
+// Current file only.
+int mtb_count_resources(uint32_t type);
+Resource* mtb_get_indexed_resource(uint32_t type, int index);   // from 1, in stable order
+Resource* mtb_get_resource(uint32_t type, int16_t id);
+// The current file, then the files opened before it.
+Resource* mtb_get_named_resource(uint32_t type, std::string_view name);
+// Any open file, the current one first.
+Resource* mtb_get_resource_any(uint32_t type, int16_t id);
+
+void mtb_set_res_load(bool on);                 // off: found resources come without data
+bool mtb_load_resource(Resource& resource);
+uint32_t mtb_resource_size(const Resource& resource);
+
+// The current file takes the data. Null when the file can't be changed.
+Resource* mtb_add_resource(std::vector<uint8_t> data, uint32_t type, int16_t id, std::string_view name);
+void mtb_changed_resource(Resource& resource);
+void mtb_remove_resource(Resource* resource);   // gone from the file; the pointer is dead
+int16_t mtb_unique_id(uint32_t type);           // unused, positive, another one at every call
+
+// Text `index` (from 1) of a string list; empty when missing.
+std::string mtb_get_indexed_string(int16_t list, int index);
+int count_indexed_strings(int16_t list);
+
+}  // namespace canvora

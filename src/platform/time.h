@@ -1,0 +1,34 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// Ticks of 1/60 second and calendar dates.
+
+namespace canvora {
+
+uint32_t mtb_tick_count();              // steady; wraps, so subtract
+void set_tick_source(uint32_t (*ticks)());  // tests and replays move the clock themselves; null = real time
+
+// Waits while windows stay alive; ends early when the user aborts.
+void mtb_delay(uint32_t ticks);
+
+struct DateTime {
+    int16_t year = 1904, month = 1, day = 1, hour = 0, minute = 0, second = 0;
+    int16_t weekday = 1;    // 1 Sunday to 7
+};
+
+DateTime mtb_get_time();                // local time
+uint32_t mtb_date_to_seconds(const DateTime& date);     // since 1 January 1904
+DateTime seconds_to_date(uint32_t seconds);
+
+// Fixed English forms, so that scripts read the same everywhere.
+enum class DateForm { short_form = 0, abbreviated = 2 };
+std::string mtb_date_string(uint32_t seconds, DateForm form);
+std::string mtb_time_string(uint32_t seconds, bool with_seconds);
+
+// What was read of `text`, or 0 when it is no date or time.
+size_t mtb_string_to_date(std::string_view text, DateTime& date);
+size_t mtb_string_to_time(std::string_view text, DateTime& date);
+
+}  // namespace canvora

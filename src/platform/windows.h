@@ -1,0 +1,88 @@
+#pragma once
+#include "platform/drawing.h"
+#include "platform/events.h"
+
+#include <string>
+#include <string_view>
+
+// Windows inside the frame. Each keeps its own pixels, so moving or uncovering one never
+// asks for a redraw; update events come only from what the program itself invalidated,
+// and from new or larger windows. Floating windows stay above the others.
+
+namespace canvora {
+
+struct Control;
+
+enum WindowProc : int16_t {
+    plain_box = 3, document_proc = 8,           // with grow and zoom box
+    dialog_proc = 1, movable_dialog_proc = 5,
+    palette_proc = 48, palette_zoom_proc = 56,
+};
+
+struct Window : Port {
+    int16_t proc = document_proc;
+    int16_t kind = 8;               // 2 dialogs, 8 and above the program's; negative: the toolbox's own
+    std::string title;
+    bool visible = false, highlighted = false, floating = false;
+    bool has_close_box = false, zoomed = false;
+    Region visible_region;          // not covered by others; global
+    Region update_region;           // invalid, local
+    Rect user_frame, standard_frame;    // content rectangles the zoom box switches between; global
+    void* ref_value = nullptr;      // the caller's; below 256 = a number, no object
+    std::vector<Control*> controls; // topmost last
+    PixMap content;                 // its pixels
+};
+
+// `bounds` is the content in global coordinates. Behind null: in front of all of its kind.
+Window* mtb_new_window(const Rect& bounds, std::string_view title, bool visible, int16_t proc, Window* behind,
+                       bool close_box, void* ref_value);
+void mtb_close_window(Window* window);          // frees its controls too
+
+// Front to back.
+const std::vector<Window*>& window_list();
+Window* mtb_front_window();
+
+void mtb_show_window(Window* window);
+void mtb_hide_window(Window* window);
+void mtb_show_hide_window(Window* window, bool show);   // keeps the order
+void mtb_set_window_title(Window* window, std::string_view title);
+void mtb_move_window(Window* window, int h, int v, bool to_front);
+void mtb_size_window(Window* window, int width, int height, bool update);
+void mtb_zoom_window(Window* window, int part, bool to_front);  // 7 user frame, 8 standard frame
+
+enum WindowPart {
+    in_nothing = 0, in_menu_bar = 1, in_content = 3, in_drag = 4, in_grow = 5, in_go_away = 6, in_zoom_in = 7,
+    in_zoom_out = 8,
+};
+int mtb_find_window(Point global, Window*& out);
+void mtb_drag_window(Window* window, Point start, const Rect& limit);
+// New size, or 0 x 0 when it did not change. Limits: smallest height and width, then largest.
+struct WindowSize { int height = 0, width = 0; };
+WindowSize mtb_grow_window(Window* window, Point start, const Rect& limits);
+// Drags an outline. False when released outside `limit` grown by `slop`.
+enum class DragAxis { both, horizontal, vertical };
+bool mtb_drag_gray_region(const Region& outline, Point start, const Rect& limit, const Rect& slop, DragAxis axis,
+                          int& dh, int& dv);
+bool mtb_track_go_away(Window* window, Point start);
+bool mtb_track_box(Window* window, Point start, int part);
+
+void mtb_select_window(Window* window);         // to the front, highlighted, with activate events
+void mtb_bring_to_front(Window* window);
+void mtb_send_behind(Window* window, Window* behind);
+void mtb_highlight_window(Window* window, bool on);
+void mtb_set_floating_window(Window* window);
+
+// Every update event must be answered by this pair, or it comes again for ever.
+void mtb_begin_update(Window* window);
+void mtb_end_update(Window* window);
+void mtb_invalidate_rect(const Rect& local);    // of the current port's window
+void invalidate_window(Window* window);
+
+Rect screen_rect();                             // the frame window's inside, global
+Region mtb_get_desktop_region();                // the same, without the menu bar
+int menu_bar_height();                          // 0 in full screen
+
+// What lies behind all windows; null draws the plain workspace.
+extern void (*draw_workspace)(const Rect& rect);
+
+}  // namespace canvora
