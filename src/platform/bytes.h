@@ -39,6 +39,8 @@ std::span<const uint8_t> read_bytes(ByteReader& in, size_t size);  // empty when
 void skip_bytes(ByteReader& in, size_t size);
 // A length byte and its characters in a field of `field_size` bytes; a length beyond the field fails.
 std::string read_counted_string(ByteReader& in, size_t field_size);
+// Stored text as UTF-8: older files hold one byte for each character.
+std::string text_from_stored(std::span<const uint8_t> bytes);
 
 struct ByteWriter {
     std::vector<uint8_t> bytes;
@@ -57,6 +59,9 @@ void write_counted_string(ByteWriter& out, std::string_view text, size_t field_s
 
 // At most `max_bytes` of UTF-8 text, never ending inside a character.
 std::string_view cut_text(std::string_view text, size_t max_bytes);
+bool is_utf8(std::string_view text);
+void append_utf8(std::string& text, char32_t character);
+char32_t next_utf8(std::string_view& text);     // takes one character off; U+FFFD for a wrong byte, 0 at the end
 
 // Decodes runs until `out` is full or `in` ends, whichever comes first. Both are advanced.
 void mtb_unpack_runs(std::span<const uint8_t>& in, std::span<uint8_t>& out);
