@@ -2,6 +2,7 @@
 #include "platform/drawing.h"
 #include "platform/events.h"
 
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -20,6 +21,8 @@ enum WindowProc : int16_t {
 };
 
 struct Window : Port {
+    virtual ~Window() = default;    // dialogs are larger records
+
     int16_t proc = document_proc;
     int16_t kind = 8;               // 2 dialogs, 8 and above the program's; negative: the toolbox's own
     std::string title;
@@ -34,8 +37,9 @@ struct Window : Port {
 };
 
 // `bounds` is the content in global coordinates. Behind null: in front of all of its kind.
+// `record` is filled and kept instead of a plain Window: for dialogs, which carry more.
 Window* mtb_new_window(const Rect& bounds, std::string_view title, bool visible, int16_t proc, Window* behind,
-                       bool close_box, void* ref_value);
+                       bool close_box, void* ref_value, std::unique_ptr<Window> record = nullptr);
 void mtb_close_window(Window* window);          // frees its controls too
 
 // Front to back.
