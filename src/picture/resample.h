@@ -1,0 +1,28 @@
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <span>
+
+// Changes the size of an image that streams through row by row, so that neither the old
+// nor the new image must be in memory. Fewer rows and not more columns: box average;
+// else cubic ("smooth") or linear interpolation.
+
+namespace canvora {
+
+enum class ResampleResult { done = 0, no_memory = 1, stopped = 2, cancelled = 0x8000 };
+
+struct ResampleSize {
+    int height = 0, width = 0;
+};
+
+using RowSource = std::function<void(std::span<uint32_t> row)>;         // fills in the next row of the old image
+using RowSink = std::function<bool(std::span<const uint32_t> row)>;     // takes the next row of the new one; true: stop
+
+// All four bytes of every pixel.
+ResampleResult resample_rows(bool smooth, ResampleSize from, ResampleSize to, const RowSource& source,
+                             const RowSink& sink, bool check_cancel);
+// Only the top bytes; the other three come out as 0.
+ResampleResult resample_top_bytes(bool smooth, ResampleSize from, ResampleSize to, const RowSource& source,
+                                  const RowSink& sink, bool check_cancel);
+
+}  // namespace canvora

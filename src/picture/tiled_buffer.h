@@ -1,0 +1,195 @@
+#pragma once
+#include "picture/tile_pool.h"
+#include "platform/geometry.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <vector>
+
+// A tiled buffer is one plane of pixels in tiles of the pool: a picture's image, its wet
+// layer, a stored mask, the tiles saved by an undo record. Nearly everybody reads and
+// writes runs along a row or a column. 32-bit planes count in pixels; 8-bit planes, whose
+// tiles are 480 bytes across, in bytes. A run must lie inside the plane.
+//
+// What was never written reads as zeros and takes no memory of its own.
+
+namespace canvora {
+
+struct TileEntry {
+    Tile* tile = nullptr;       // in memory
+    uint32_t slot = 0;          // in the swap file; 0 = none
+    // False: all pixels are 0, whatever a tile held ready for them contains. In a wet layer
+    // that means no paint, in an undo record not saved yet.
+    bool has_content = false;
+};
+
+// The entries of one plane, row by row. Their tiles and slots go back to the pool with it.
+struct TileTable {
+    explicit TileTable(size_t count);
+    ~TileTable();
+    TileTable(const TileTable&) = delete;
+    TileTable& operator=(const TileTable&) = delete;
+
+    std::vector<TileEntry> entries;
+    bool sparse = false;        // of an undo record: needs swap space only for tiles in memory
+};
+
+// Moves like any value; its tiles stay where they are.
+struct TiledBuffer {
+    int columns = 0, rows = 0;          // tiles across and down
+    Picture* client = nullptr;          // whose undo-off flag counts; may be none
+    std::unique_ptr<TileTable> table;   // none: no plane
+};
+
+// Makes a plane that reads as zeros, and reserves memory or disk space for all of it; undo
+// records are dropped for that if need be. Width of an 8-bit plane: (pixels + 3) / 4.
+// False when there is no room: the buffer has no table then. May evict.
+[[nodiscard]] bool new_tiled_buffer(TiledBuffer& buffer, Picture* client, int width, int height);
+void free_tiled_buffer(TiledBuffer& buffer);
+void clear_tiled_buffer(TiledBuffer& buffer);           // reads as zeros again, space stays reserved
+void flush_tiled_buffer(TiledBuffer& buffer);           // to the swap file, if larger than the pool
+
+// Trade planes; each keeps its client and whether it is sparse.
+void exchange_tiled_buffers(TiledBuffer& a, TiledBuffer& b);
+
+inline TileEntry& tile_entry(const TiledBuffer& buffer, int column, int row)
+{
+    return buffer.table->entries[size_t(row) * buffer.columns + column];
+}
+
+// Gives back the tile and the slot of one entry, which then reads as zeros.
+void drop_tile_entry(TileEntry& entry);
+
+// One tile. All may evict. Null, after a message, when no memory can be had or the
+// position is wrong; then nothing may be read or written there.
+
+// To read. Without content: a tile of zeros that all share.
+inline const Tile* load_tile(const TiledBuffer& buffer, int column, int row);
+// To change some of its pixels, now or while it is pinned. Null also when the stored
+// pixels can't be read: what is still on disk must not be replaced by a gap.
+inline Tile* load_tile_to_change(TiledBuffer& buffer, int column, int row);
+// To set every pixel before the next call that may evict. They start undefined.
+Tile* load_tile_to_fill(TiledBuffer& buffer, int column, int row);
+
+// Makes up to `count` tiles free in one go, before a run that needs as many. May evict.
+void reserve_tiles_for_run(int count);
+
+// Runs of a 32-bit plane. All may evict. Writers return false when a part could not be
+// stored for want of memory or a disk error, which the user has been told.
+void read_tiled_row(const TiledBuffer& plane, int row, int column, std::span<uint32_t> out);
+void read_tiled_column(const TiledBuffer& plane, int row, int column, std::span<uint32_t> out);
+bool write_tiled_row(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
+bool write_tiled_column(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
+// Colour only: the top bytes of the plane stay.
+bool write_tiled_row_keep_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
+// Each tile is saved into the newest undo record before its first change.
+bool write_tiled_row_with_undo(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
+
+// Runs of an 8-bit plane; `column` counts bytes.
+void read_plane_row(const TiledBuffer& plane, int row, int column, std::span<uint8_t> out);
+bool write_plane_row(TiledBuffer& plane, int row, int column, std::span<const uint8_t> bytes);
+// The same into or from the top bytes of 32-bit pixels. Reading leaves their colour, but
+// where the plane was never written whole pixels become 0.
+void read_plane_row_to_alpha(const TiledBuffer& plane, int row, int column, std::span<uint32_t> pixels);
+void read_plane_column_to_alpha(const TiledBuffer& plane, int row, int column, std::span<uint32_t> pixels);
+bool write_plane_row_from_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
+bool write_plane_column_from_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
+
+// The image of a picture through its mask: with the mask off the old top bytes stay, with
+// it on they also weigh the new colour (0 takes it, 255 keeps the old one).
+bool write_picture_row_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels);
+bool write_picture_column_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels);
+// The row as it was before the current operation, from the newest undo record.
+void read_row_before_change(const Picture& picture, int row, int column, std::span<uint32_t> out);
+
+extern Tile empty_tile;
+Tile* load_missing_tile(const TiledBuffer& buffer, int column, int row, bool to_change);
+
+inline bool tile_in_plane(const TiledBuffer& buffer, int column, int row)
+{
+    return unsigned(column) < unsigned(buffer.columns) && unsigned(row) < unsigned(buffer.rows);
+}
+
+inline const Tile* load_tile(const TiledBuffer& buffer, int column, int row)
+{
+    if (tile_in_plane(buffer, column, row)) {
+        const TileEntry& entry = tile_entry(buffer, column, row);
+        if (!entry.has_content)
+            return &empty_tile;
+        if (entry.tile) {
+            entry.tile->stamp = tile_use_stamp++;
+            return entry.tile;
+        }
+    }
+    return load_missing_tile(buffer, column, row, false);
+}
+
+inline Tile* load_tile_to_change(TiledBuffer& buffer, int column, int row)
+{
+    if (tile_in_plane(buffer, column, row)) {
+        const TileEntry& entry = tile_entry(buffer, column, row);
+        if (entry.has_content && entry.tile) {
+            entry.tile->stamp = tile_use_stamp++;
+            entry.tile->dirty = true;
+            return entry.tile;
+        }
+    }
+    return load_missing_tile(buffer, column, row, true);
+}
+
+// Row access without a copy, for inner loops. Pixel is uint32_t or, for 8-bit planes,
+// uint8_t. `visit(pixels, index, count)` gets one piece of the run after the other: the
+// pixels at `index` of the run, at most one tile's width. It must not ask for other tiles.
+
+template <typename Pixel>
+constexpr int tile_width_of = tile_row_bytes / sizeof(Pixel);
+
+template <typename Pixel = uint32_t, typename Visit>
+void visit_row(const TiledBuffer& plane, int row, int column, int count, Visit&& visit)
+{
+    constexpr int width = tile_width_of<Pixel>;
+    for (int index = 0; index < count;) {
+        const int x = column + index, left = x % width;
+        const int piece = std::min(width - left, count - index);
+        if (const Tile* tile = load_tile(plane, x / width, row / tile_side))
+            visit(reinterpret_cast<const Pixel*>(tile->pixels) + row % tile_side * width + left, index, piece);
+        index += piece;
+    }
+}
+
+// False when a piece could not be had; the others were visited.
+template <typename Pixel = uint32_t, typename Visit>
+bool change_row(TiledBuffer& plane, int row, int column, int count, Visit&& visit)
+{
+    constexpr int width = tile_width_of<Pixel>;
+    bool complete = true;
+    for (int index = 0; index < count;) {
+        const int x = column + index, left = x % width;
+        const int piece = std::min(width - left, count - index);
+        if (Tile* tile = load_tile_to_change(plane, x / width, row / tile_side))
+            visit(reinterpret_cast<Pixel*>(tile->pixels) + row % tile_side * width + left, index, piece);
+        else
+            complete = false;
+        index += piece;
+    }
+    return complete;
+}
+
+// The tiles under `area`, for work that is local to a pixel: `visit(column, row, part)`
+// with the part of the area in that tile. `part` counts like the plane. Loads nothing.
+template <typename Pixel = uint32_t, typename Visit>
+void visit_tiles(const Rect& area, Visit&& visit)
+{
+    constexpr int width = tile_width_of<Pixel>;
+    for (int top = area.top; top < area.bottom; top += tile_side - top % tile_side) {
+        for (int left = area.left; left < area.right; left += width - left % width) {
+            const int bottom = std::min<int>(area.bottom, (top / tile_side + 1) * tile_side);
+            const int right = std::min<int>(area.right, (left / width + 1) * width);
+            visit(left / width, top / tile_side, make_rect(top, left, bottom, right));
+        }
+    }
+}
+
+}  // namespace canvora
