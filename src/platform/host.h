@@ -6,7 +6,7 @@
 #include <vector>
 
 // The seam to the desktop: one frame window that shows one buffer of pixels, a queue of
-// input, fonts and the clipboard. Only host_qt.cpp knows the library behind it.
+// input, fonts and the clipboard. Only the host_*.cpp files know the libraries behind it.
 //
 // Library callbacks only append to the queue and never call the program, so loops may
 // nest freely. All positions are device pixels of the frame buffer.
@@ -91,6 +91,7 @@ struct PathSegment {
     enum class Kind : uint8_t { move, line, cubic, close } kind = Kind::move;
     double x[3] = {}, y[3] = {};    // a cubic's two control points, then its end
 };
+// In pixels from the baseline's start, y down, without hinting.
 std::vector<PathSegment> glyph_outline(const Font& font, char32_t character, double& advance);
 std::vector<std::string> font_families();
 bool add_font_file(const std::string& path);
