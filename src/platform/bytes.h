@@ -1,9 +1,11 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 // Stored bytes: four-character codes, and readers and writers for big-endian records.
@@ -56,6 +58,21 @@ void write_bytes(ByteWriter& out, std::span<const uint8_t> bytes);
 void write_zeros(ByteWriter& out, size_t count);
 // Text too long for the field is cut at a whole character; the rest of the field is zeros.
 void write_counted_string(ByteWriter& out, std::string_view text, size_t field_size);
+
+// Fields of data in memory order, as resources of the program's own types have it after
+// loading. Outside the data a read gives 0 and a write does nothing.
+template <class T> T get_field(std::span<const uint8_t> data, size_t offset)
+{
+    T value = 0;
+    if (offset <= data.size() && data.size() - offset >= sizeof(T))
+        std::memcpy(&value, data.data() + offset, sizeof(T));
+    return value;
+}
+template <class T> void set_field(std::span<uint8_t> data, size_t offset, std::type_identity_t<T> value)
+{
+    if (offset <= data.size() && data.size() - offset >= sizeof(T))
+        std::memcpy(data.data() + offset, &value, sizeof(T));
+}
 
 // At most `max_bytes` of UTF-8 text, never ending inside a character.
 std::string_view cut_text(std::string_view text, size_t max_bytes);

@@ -15,26 +15,39 @@ enum FileResult : int16_t {
     file_not_found = -43, file_busy = -49, file_exists = -48, file_refused = -54,
 };
 
-// Where a file lies. `volume` numbers a mounted writable file system, `folder` a folder
-// on it; 0 and 0 is the default folder.
+// Where a file lies. `volume` is the number of its file system's top folder, `folder` the
+// number of its folder; 0 and 0 is the default folder. Any folder's number may also stand
+// as `volume` with folder 0.
 struct FileSpec {
     int16_t volume = 0;
     int32_t folder = 0;
-    std::string name;       // UTF-8, in full
+    std::string name;       // UTF-8, in full; never with a '/'
     bool operator==(const FileSpec&) const = default;
 };
 
 using FileRef = int32_t;    // 0 = none
 
-std::string file_path(const FileSpec& spec);            // empty when the folder number is unknown
-FileSpec path_to_spec(std::string_view path);           // numbers the folder
-std::string folder_path(int16_t volume, int32_t folder);
+// Names match exactly or, when no file does, in any case. What is missing in the user's
+// data folder is looked for beside the program. A file that doesn't exist gets the path it
+// would have; an unknown folder or a name that is no plain file name gets none.
+std::string file_path(const FileSpec& spec);
+// The same for changing the file: an original beside the program is copied to the user's
+// data folder first.
+std::string writable_file_path(const FileSpec& spec);
+std::string new_file_path(const FileSpec& spec);        // in that folder and no other
+FileSpec path_to_spec(std::string_view path);           // numbers the folder; "folder/" has an empty name
+std::string folder_path(int16_t volume, int32_t folder);    // ends in '/'; empty when unknown
 bool same_file(const FileSpec& a, const FileSpec& b);   // device and inode agree
 
 FileResult mtb_pb_open(const FileSpec& spec, bool writable, FileRef& out);  // never creates
-FileResult mtb_pb_create(const FileSpec& spec);                             // an existing name fails
+FileResult open_file(const std::string& path, bool writable, FileRef& out);
+FileResult mtb_pb_create(const FileSpec& spec, bool for_user_only = false); // an existing name fails
 FileResult mtb_pb_delete(const FileSpec& spec);
-FileResult mtb_pb_close(FileRef file);
+// A new, empty file that takes the place of `path` when it is closed and everything written
+// has reached the disk; else, and until then, the old one stays.
+FileResult open_replacement(const std::string& path, FileRef& out);
+FileResult mtb_pb_close(FileRef file);                  // the reference is gone whatever it answers
+void discard_file(FileRef file);                        // closes; a replacement is thrown away
 
 // Moves bytes at `offset` from the start. A short read is file_end with its bytes delivered.
 FileResult mtb_pb_read(FileRef file, int64_t offset, std::span<uint8_t> out, int64_t& count);
@@ -42,16 +55,18 @@ FileResult mtb_pb_write(FileRef file, int64_t offset, std::span<const uint8_t> b
 FileResult mtb_pb_get_eof(FileRef file, int64_t& size);
 FileResult mtb_pb_set_eof(FileRef file, int64_t size);  // growing takes the disk space now
 FileResult mtb_pb_flush(FileRef file);                  // to the disk itself
+bool same_open_file(FileRef a, FileRef b);
 
 struct FileInfo {
     std::string name;
     bool is_folder = false;
     uint32_t type = 0;          // from the extension, else from the first bytes; 0 unknown
     int64_t size = 0;
-    uint32_t modified = 0;      // seconds since 1 January 1904
+    uint32_t modified = 0;      // seconds since 1 January 1904, local time
 };
 bool mtb_pb_get_file_info(const FileSpec& spec, FileInfo& out);
-// Sorted by name, hidden files left out.
+// Sorted by name, hidden files left out. The user's data folder also shows the originals
+// beside the program that it has no copy of.
 std::vector<FileInfo> folder_entries(int16_t volume, int32_t folder);
 
 // The default folder of the program, not of the process.
@@ -70,19 +85,18 @@ std::string user_cache_folder();
 struct Volume {
     int16_t number = 0;
     std::string name;           // of its mount point
-    std::string path;
+    std::string path;           // of its top folder, ends in '/'
+    std::string work_folder;    // where the program may write on it, ends in '/'; empty: nowhere
     bool removable = false, locked = false;
     int64_t free_bytes = 0;
 };
-std::vector<Volume> writable_volumes();
+std::vector<Volume> writable_volumes();                 // the one with the user's cache folder first
+bool volume_info(int16_t volume, Volume& out);          // of the file system with that folder
 
-struct FileType {
-    uint32_t type = 0;
-    std::string extension;      // "RIF"
-    std::string filter_text;    // "RIFF Files (*.RIF)"
-};
-void mtb_register_file_types(std::vector<FileType> types);
+// The types of files and their extensions in capital letters.
 uint32_t file_type_from_name(std::string_view name);    // any case; 0 when no type has the extension
-std::string extension_of_type(uint32_t type);
+uint32_t file_type_from_bytes(std::span<const uint8_t> first_bytes);    // 0 when nothing tells it
+std::string extension_of_type(uint32_t type);           // "RIF"
+std::string filter_text_of_type(uint32_t type);         // "RIFF Files (*.RIF)", from the resources
 
 }  // namespace canvora

@@ -20,26 +20,42 @@ constexpr ResFile no_res_file = -1;
 struct Resource {
     uint32_t type = 0;
     int16_t id = 0;
-    std::string name;
+    std::string name;               // at most 255 bytes
     std::vector<uint8_t> data;
-    ResFile file = no_res_file;     // none: detached, or never added
+    ResFile file = no_res_file;
     bool loaded = false;            // false: data is still on disk
     bool changed = false;
     uint32_t stored_size = 0;       // bytes on disk while not loaded
+    uint32_t stored_offset = 0;
 };
 
 // Set once at start-up: converts the data of one resource in place. `to_disk` tells the direction.
 extern void (*resource_byte_order)(uint32_t type, int16_t id, std::vector<uint8_t>& data, bool to_disk);
 
-// All name a file by its path. Creating keeps the resources of an existing file.
+// All name a file by its path. Creating keeps the resources of an existing file; one that
+// holds something else is refused.
 bool mtb_create_res_file(const std::string& path);
-// The opened file becomes current; one that is open already gives the same reference.
+// The opened file becomes current. One that is open already gives the same reference, and
+// stays open until it has been closed as often as opened. A damaged file is refused and
+// stays as it is.
 ResFile mtb_open_res_file(const std::string& path, bool writable);
-void mtb_close_res_file(ResFile file);          // writes changes first
+// Writes changes first; false when that failed and they are lost. The file stays open for
+// its other users; when it was the last, the file opened before it becomes current.
+bool mtb_close_res_file(ResFile file);
 bool mtb_update_res_file(ResFile file);         // a complete new file replaces the old one, or none does
 ResFile mtb_current_res_file();
 void mtb_use_res_file(ResFile file);
 std::string res_file_path(ResFile file);
+bool res_file_writable(ResFile file);
+
+// Restores the current file at the end of a block.
+struct ResFileScope {
+    explicit ResFileScope(ResFile file) : saved(mtb_current_res_file()) { mtb_use_res_file(file); }
+    ~ResFileScope() { mtb_use_res_file(saved); }
+    ResFileScope(const ResFileScope&) = delete;
+    ResFileScope& operator=(const ResFileScope&) = delete;
+    ResFile saved;
+};
 
 // Current file only.
 int mtb_count_resources(uint32_t type);
@@ -53,12 +69,15 @@ Resource* mtb_get_resource_any(uint32_t type, int16_t id);
 void mtb_set_res_load(bool on);                 // off: found resources come without data
 bool mtb_load_resource(Resource& resource);
 uint32_t mtb_resource_size(const Resource& resource);
+// Gives the memory of unchanged data back; the next look-up reads it again.
+void mtb_release_resource(Resource& resource);
 
-// The current file takes the data. Null when the file can't be changed.
+// The current file takes the data, in place of a resource of the same type and id. Null when
+// the file can't be changed.
 Resource* mtb_add_resource(std::vector<uint8_t> data, uint32_t type, int16_t id, std::string_view name);
 void mtb_changed_resource(Resource& resource);
 void mtb_remove_resource(Resource* resource);   // gone from the file; the pointer is dead
-int16_t mtb_unique_id(uint32_t type);           // unused, positive, another one at every call
+int16_t mtb_unique_id(uint32_t type);           // unused, positive, another one at every call; 0 when all are taken
 
 // Text `index` (from 1) of a string list; empty when missing.
 std::string mtb_get_indexed_string(int16_t list, int index);
