@@ -9,6 +9,9 @@ namespace canvora {
 
 uint32_t mtb_tick_count();              // steady; wraps, so subtract
 void set_tick_source(uint32_t (*ticks)());  // tests and replays move the clock themselves; null = real time
+// The tick at which an input event happened, from its milliseconds. With a tick source of a
+// test these count from its tick 0.
+uint32_t tick_of_input(uint32_t ms);
 
 // Waits while windows stay alive; ends early when the user aborts.
 void mtb_delay(uint32_t ticks);

@@ -1,0 +1,256 @@
+#include "platform/drawing.h"
+#include "platform/input.h"
+#include "platform/tablet.h"
+#include "platform/time.h"
+#include "platform/windows.h"
+
+#include <chrono>
+#include <utility>
+
+namespace canvora {
+
+AppCallbacks app_callbacks;
+bool quit_requested = false;
+
+static Point reported_pointer;          // when the region was last found left
+static bool release_seen = false;       // by a drag that polls the button
+
+// Activations go first and updates last; between them what the user did, in its order.
+static bool find_event(uint16_t mask, Event& out, bool take)
+{
+    out = {};
+    if (mask & event_bit(activate_event) && next_activation(out, take)) {
+        out.kind = activate_event;
+    } else {
+        for (auto event = input.events.begin(); event != input.events.end(); ++event) {
+            if (!(mask & event_bit(EventKind(event->kind))))
+                continue;
+            out = *event;
+            if (take)
+                input.events.erase(event);
+            return true;
+        }
+        if (mask & event_bit(update_event) && next_update(out))
+            out.kind = update_event;
+    }
+    out.when = mtb_tick_count();
+    out.where = pointer_position();
+    out.modifiers |= input.modifiers;
+    return out.kind != null_event;
+}
+
+// Whoever waits without asking for presses or releases lets the pointer pass them.
+static void pass_unwanted_holds(uint16_t mask)
+{
+    for (const Event& event : input.events) {
+        if ((event.kind == mouse_down || event.kind == mouse_up) && !(mask & event_bit(EventKind(event.kind))))
+            input.passed_order = std::max(input.passed_order, event.order);
+    }
+}
+
+static void hand_to_program(const host::Event& e)
+{
+    const std::vector<std::string>& paths = e.paths;
+    switch (e.kind) {
+    case host::Kind::resize:
+        screen_was_resized();
+        if (app_callbacks.screen_resized)
+            app_callbacks.screen_resized();
+        break;
+    case host::Kind::close:
+        if (app_callbacks.close_request)
+            app_callbacks.close_request();
+        else
+            quit_requested = true;
+        break;
+    case host::Kind::focus:
+        if (!e.active && app_callbacks.suspend)
+            app_callbacks.suspend();
+        if (e.active && app_callbacks.resume)
+            app_callbacks.resume(std::exchange(input.clipboard_changed, false));
+        break;
+    case host::Kind::open_documents:
+        host::raise();
+        [[fallthrough]];
+    default:
+        if (!paths.empty() && app_callbacks.open_files)
+            app_callbacks.open_files(paths);
+    }
+}
+
+static void call_program()
+{
+    // A dialog that a call opens waits for events too; what comes meanwhile follows after it.
+    static bool calling = false;
+    if (calling)
+        return;
+    calling = true;
+    while (!input.app_events.empty() && !quit_requested) {
+        const host::Event e = std::move(input.app_events.front());
+        input.app_events.pop_front();
+        hand_to_program(e);
+    }
+    calling = false;
+}
+
+// Shows what was drawn, but not a new window that is about to be filled.
+static void present_unless_unfinished(const Event& next)
+{
+    using clock = std::chrono::steady_clock;
+    static clock::time_point last;
+    const clock::time_point now = clock::now();
+    if (next.kind == update_event && now - last < std::chrono::milliseconds(50))
+        return;
+    last = now;
+    present_screen();
+}
+
+bool mtb_get_next_event(uint16_t mask, Event& out)
+{
+    take_input(0);
+    call_program();
+    const bool found = !quit_requested && find_event(mask, out, true);
+    if (!found)
+        find_event(0, out, false);
+    present_unless_unfinished(out);
+    return found;
+}
+
+bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region* region)
+{
+    using namespace std::chrono;
+    const auto end = steady_clock::now() + microseconds(sleep * uint64_t(1000000) / 60);
+    for (;;) {
+        if (mtb_get_next_event(mask, out))
+            return true;
+        if (quit_requested)
+            return false;
+        if (region && out.where != reported_pointer && !mtb_point_in_region(out.where, *region)) {
+            reported_pointer = out.where;
+            out.kind = os_event;
+            out.message = pointer_left_region;
+            return true;
+        }
+        const auto left = ceil<milliseconds>(end - steady_clock::now()).count();
+        if (left <= 0)
+            return false;
+        pass_unwanted_holds(mask);
+        take_input(int(std::min<int64_t>(left, 60000)));
+    }
+}
+
+void wait_for_input(uint16_t mask, Event& out, int timeout_ms)
+{
+    take_input(0);
+    const Point before = pointer_position();
+    present_screen();
+    while (!quit_requested && !find_event(mask, out, true) && pointer_position() == before && timeout_ms > 0) {
+        pass_unwanted_holds(mask);
+        take_input(timeout_ms);
+        timeout_ms = 0;
+    }
+}
+
+bool mtb_event_available(uint16_t mask, Event& out)
+{
+    take_input(0);
+    return find_event(mask, out, false);
+}
+
+const std::deque<Event>& mtb_get_event_queue()
+{
+    take_input(0);
+    return input.events;
+}
+
+void mtb_flush_events(uint16_t mask, uint16_t stop_mask)
+{
+    take_input(0);
+    auto event = input.events.begin();
+    while (event != input.events.end() && !(stop_mask & event_bit(EventKind(event->kind))))
+        event = mask & event_bit(EventKind(event->kind)) ? input.events.erase(event) : event + 1;
+}
+
+void mtb_post_event(uint16_t kind, uint32_t message, uint16_t modifiers)
+{
+    Event& event = input.events.emplace_back();
+    event.kind = kind;
+    event.message = message;
+    event.character = message & 0xFF;
+    event.when = mtb_tick_count();
+    event.where = pointer_position();
+    event.modifiers = modifiers;
+    event.order = ++input.order;
+}
+
+// Loops that ask again and again without doing anything in between leave the processor to others.
+static void poll_input()
+{
+    using clock = std::chrono::steady_clock;
+    static clock::time_point last;
+    static int idle_polls = 0;
+    const bool hurried = clock::now() - last < std::chrono::microseconds(50);
+    idle_polls = hurried ? idle_polls + 1 : 0;
+    if (take_input(idle_polls > 20 ? 1 : 0))
+        idle_polls = 0;
+    present_screen();
+    last = clock::now();
+}
+
+bool mtb_still_down()
+{
+    poll_input();
+    for (const Event& event : input.events) {
+        if (event.kind == mouse_up) {
+            release_seen = true;
+            return false;
+        }
+    }
+    return input.holder != ButtonHolder::nobody && !quit_requested;
+}
+
+void mtb_get_mouse(Point& out)
+{
+    poll_input();
+    out = pointer_position();
+    mtb_global_to_local(out);
+    if (const Event* holding = holding_event(); holding && holding->kind == mouse_up && release_seen)
+        input.passed_order = holding->order;    // the drag has its last point
+    release_seen = false;
+}
+
+void mtb_yield()
+{
+    take_input(1);
+    present_screen();
+}
+
+std::array<uint8_t, 16> mtb_get_keys()
+{
+    take_input(0);
+    std::array<uint8_t, 16> keys = input.keys;
+    const std::pair<uint16_t, uint16_t> held[] = {{command_key, key_command}, {shift_key, key_shift},
+        {caps_lock_key, key_caps_lock}, {option_key, key_option}, {control_key, key_control}};
+    for (auto [modifier, key] : held) {
+        if (input.modifiers & modifier)
+            keys[key / 8] |= uint8_t(1 << key % 8);
+    }
+    return keys;
+}
+
+uint16_t current_modifiers()
+{
+    return input.modifiers;
+}
+
+uint32_t mtb_get_double_click_time()
+{
+    return 30;
+}
+
+uint32_t mtb_get_caret_time()
+{
+    return 30;
+}
+
+}  // namespace canvora

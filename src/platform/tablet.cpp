@@ -1,0 +1,118 @@
+#include "platform/tablet.h"
+
+#include "platform/input.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace canvora {
+
+static TabletState state;
+static uint16_t last_pressure = 0;      // of the pen on the tablet; stands in for values that a driver leaves out
+
+static std::vector<PeriodicTask*> tasks;    // null: removed while they run
+static uint32_t task_tick = 0;          // up to here they have run
+static uint32_t sampled_serial = 0;     // of the record when they ran last
+
+static constexpr int32_t longest_delay = 10 * 60 * 60;      // ticks that are caught up with
+
+const TabletState& tablet_state()
+{
+    return state;
+}
+
+void mtb_install_periodic_task(PeriodicTask* task)
+{
+    if (std::ranges::find(tasks, task) == tasks.end())
+        tasks.push_back(task);
+}
+
+void mtb_remove_periodic_task(PeriodicTask* task)
+{
+    for (PeriodicTask*& installed : tasks) {
+        if (installed == task)
+            installed = nullptr;
+    }
+}
+
+static void run_tasks_once()
+{
+    for (size_t i = 0; i < tasks.size(); ++i) {
+        PeriodicTask* task = tasks[i];
+        if (task && task->ticks > 0 && --task->ticks == 0)
+            task->run(*task, task_tick);
+    }
+    sampled_serial = state.serial;
+}
+
+void run_periodic_tasks(uint32_t tick)
+{
+    const int32_t behind = int32_t(tick - task_tick);
+    if (behind <= 0)
+        return;
+    std::erase(tasks, nullptr);
+    if (tasks.empty())
+        task_tick = tick;
+    else if (behind > longest_delay)
+        task_tick = tick - longest_delay;
+    while (task_tick != tick) {
+        ++task_tick;
+        run_tasks_once();
+    }
+}
+
+void sample_release()
+{
+    if (state.serial == sampled_serial || tasks.empty())
+        return;
+    ++task_tick;
+    run_tasks_once();
+}
+
+static uint16_t to_pressure(double pressure)
+{
+    return uint16_t(std::lround(std::clamp(pressure, 0.0, 1.0) * 65535));
+}
+
+static int16_t to_tilt(double degrees)
+{
+    return int16_t(std::lround(std::clamp(degrees / 90, -1.0, 1.0) * 100));
+}
+
+void apply_report(const PointerReport& report)
+{
+    run_periodic_tasks(report.when);
+    state.when = report.when;
+    switch (report.kind) {
+    case PointerReport::Kind::moved:
+        state.x = report.x;
+        state.y = report.y;
+        state.tilt_x = to_tilt(report.tilt_x);
+        state.tilt_y = to_tilt(report.tilt_y);
+        state.eraser = report.eraser;
+        state.from_pen = report.from_pen;
+        if (state.tip_down && report.from_pen) {
+            if (report.pressure > 0)
+                last_pressure = to_pressure(report.pressure);
+            state.pressure = last_pressure;
+        }
+        ++state.serial;
+        break;
+    case PointerReport::Kind::pressed:
+        state.tip_down = true;
+        last_pressure = to_pressure(report.pressure);
+        if (!report.from_pen) {
+            state.pressure = 65535;
+            ++state.serial;
+        }
+        break;
+    case PointerReport::Kind::released:
+        state.tip_down = false;
+        state.pressure = 0;
+        ++state.serial;
+        break;
+    }
+}
+
+}  // namespace canvora
