@@ -6,17 +6,21 @@
 #include <cstdint>
 #include <deque>
 #include <string>
+#include <vector>
 
 // The toolbox's event queue. Waiting, polling and `mtb_still_down` all take new input from
 // the desktop and bring what was drawn to the screen, so a tracking loop that calls any of
 // them stays alive and visible.
+//
+// However late the program asks, it sees the pointer as it was: the pointer stands still at
+// a press or release that waits in the queue, and moves on when the program has taken it.
 
 namespace canvora {
 
 struct Window;
 
 enum EventKind : uint16_t {
-    null_event = 0, mouse_down = 1, mouse_up = 2, key_down = 3, key_up = 4, auto_key = 5, update_event = 6,
+    null_event = 0, mouse_down = 1, mouse_up = 2, key_down = 3, auto_key = 5, update_event = 6,
     activate_event = 8, wheel_event = 10, os_event = 15,
 };
 constexpr uint16_t event_bit(EventKind kind) { return uint16_t(1 << kind); }
@@ -46,6 +50,11 @@ enum KeyCharacter : uint8_t {
     char_up = 30, char_down = 31, char_delete = 127,
 };
 
+// Messages of os_event. The second one has pen_end_eraser or nothing added.
+constexpr uint32_t pointer_left_region = 0xFA000000;
+constexpr uint32_t pen_end_changed = 0xFA00000C;
+constexpr uint32_t pen_end_eraser = 0x30;
+
 struct Event {
     uint16_t kind = null_event;
     uint32_t message = 0;       // keys: character below 128, key code in the next byte
@@ -55,12 +64,14 @@ struct Event {
     Window* window = nullptr;   // update and activate events
     char32_t character = 0;     // keys: any character
     int16_t wheel_h = 0, wheel_v = 0;   // notches x 120; away from the user is positive
+    uint32_t order = 0;         // of arrival
 };
 
 constexpr char32_t event_character(const Event& e) { return e.character ? e.character : e.message & 0xFF; }
 constexpr uint8_t event_key_code(const Event& e) { return uint8_t(e.message >> 8); }
 
-// Returns at an event, after `sleep` ticks, or when the pointer leaves `region`; true for an event.
+// Returns at an event or after `sleep` ticks; true for an event. A pointer that moves outside
+// `region` (null: none) is an event too. Returns at once when the program is to quit.
 bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region* region);
 // A null event still tells time, pointer and modifiers.
 bool mtb_get_next_event(uint16_t mask, Event& out);
@@ -69,7 +80,8 @@ const std::deque<Event>& mtb_get_event_queue();         // all that waits, oldes
 void mtb_flush_events(uint16_t mask, uint16_t stop_mask);
 void mtb_post_event(uint16_t kind, uint32_t message, uint16_t modifiers = 0);
 
-bool mtb_still_down();
+bool mtb_still_down();                      // the button is held since the last press
+void mtb_yield();                           // sleeps for a millisecond unless input comes
 void mtb_get_mouse(Point& out);             // local to the current port
 std::array<uint8_t, 16> mtb_get_keys();     // key k: bit k % 8 of byte k / 8
 uint16_t current_modifiers();
@@ -81,12 +93,14 @@ void mtb_beep(int count);
 void present_screen();
 
 // Suspend, resume (with "the clipboard changed"), dropped files and the frame's close box
-// reach the program from here, between events.
+// reach the program from here, between events: only from mtb_wait_next_event and
+// mtb_get_next_event.
 struct AppCallbacks {
     void (*suspend)() = nullptr;
     void (*resume)(bool clipboard_changed) = nullptr;
-    void (*open_files)(const std::deque<std::string>& paths) = nullptr;
+    void (*open_files)(const std::vector<std::string>& paths) = nullptr;
     void (*close_request)() = nullptr;
+    void (*screen_resized)() = nullptr;
 };
 extern AppCallbacks app_callbacks;
 

@@ -7,6 +7,10 @@
 // pen plugged in later just works. Periodic tasks run from the input pump by event time:
 // before a pen event changes the record, every task runs for each tick that has passed
 // since the last one. A busy program so loses no sample, and tests repeat exactly.
+//
+// A press reaches the program as mouse_down before the record says that the tip is down; the
+// record moves on only when the program has taken it, so a task installed then sees the whole
+// stroke. The press itself is no report: the first pressure comes with the report after it.
 
 namespace canvora {
 

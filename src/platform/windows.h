@@ -8,7 +8,12 @@
 
 // Windows inside the frame. Each keeps its own pixels, so moving or uncovering one never
 // asks for a redraw; update events come only from what the program itself invalidated,
-// and from new or larger windows. Floating windows stay above the others.
+// and from new or larger windows. Floating windows stay above documents, dialogs and plain
+// boxes above all.
+//
+// The window that the user works in is the frontmost one that doesn't float. When another
+// one takes its place, both get activate events. Dialogs are highlighted by themselves, a
+// document window by the program, which also draws scroll bars and cells into it.
 
 namespace canvora {
 
@@ -67,6 +72,9 @@ WindowSize mtb_grow_window(Window* window, Point start, const Rect& limits);
 enum class DragAxis { both, horizontal, vertical };
 bool mtb_drag_gray_region(const Region& outline, Point start, const Rect& limit, const Rect& slop, DragAxis axis,
                           int& dh, int& dv);
+// The outline of such a drag, as long as the program tracks it itself; global.
+void show_drag_outline(const Region& outline);
+void hide_drag_outline();
 bool mtb_track_go_away(Window* window, Point start);
 bool mtb_track_box(Window* window, Point start, int part);
 
@@ -76,17 +84,25 @@ void mtb_send_behind(Window* window, Window* behind);
 void mtb_highlight_window(Window* window, bool on);
 void mtb_set_floating_window(Window* window);
 
+// The corner of a document window and the lines of its scroll bar strips.
+void mtb_draw_grow_icon(Window* window);
+
 // Every update event must be answered by this pair, or it comes again for ever.
 void mtb_begin_update(Window* window);
 void mtb_end_update(Window* window);
 void mtb_invalidate_rect(const Rect& local);    // of the current port's window
 void invalidate_window(Window* window);
 
+Rect window_frame(const Window* window);        // with title bar and outlines, global
+// The window fills the whole screen, without frame or menu bar, until null brings all back.
+void set_full_screen(Window* window);
+Window* full_screen_window();
+
 Rect screen_rect();                             // the frame window's inside, global
 Region mtb_get_desktop_region();                // the same, without the menu bar
 int menu_bar_height();                          // 0 in full screen
 
-// What lies behind all windows; null draws the plain workspace.
-extern void (*draw_workspace)(const Rect& rect);
+// What lies behind all windows.
+void set_workspace_color(uint32_t rgb);
 
 }  // namespace canvora
