@@ -2,14 +2,14 @@
 #include "platform/controls.h"
 #include "platform/files.h"
 #include "platform/text_edit.h"
+#include "platform/text_lines.h"
 
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
-// Dialogs from 'DLOG' and 'DITL' resources, alerts from 'ALRT', and the file dialogs.
+// Dialogs from 'DLOG' resources, alerts from 'ALRT', and the file dialogs.
 // Items count from 1. All of them work by keyboard alone.
 
 namespace canvora {
@@ -24,10 +24,16 @@ enum DialogItemType : uint8_t {
 struct DialogItem {
     uint8_t type = item_user;
     Rect rect;                          // local; left + 16384 while hidden
-    std::string text;                   // of texts; the title of buttons
+    std::string text;                   // of texts; the active field's is in the text record
     Control* control = nullptr;         // of types 4 to 7
+    std::unique_ptr<ListBox> list;      // user items that are lists; drawn, clicked and typed into by the dialog
     void (*draw)(Dialog* dialog, int item) = nullptr;   // user items
-    int16_t resource = 0;               // icons, pictures, popup menus
+    int16_t resource = 0;               // pictures, popup menus; of icons the AlertStyle
+    TextAlign align = TextAlign::left;
+    bool dimmed = false;                // texts, fields and lists that can't be used now
+    bool is_group = false;              // an etched frame; the item after it is its title
+    bool several_lines = false;         // fields: Return types a line
+    size_t max_bytes = 255;             // fields
 };
 
 struct Dialog : Window {
@@ -35,33 +41,39 @@ struct Dialog : Window {
     std::unique_ptr<TextEdit> edit;     // the one text record, lent to the active field
     int edit_field = -1;                // item - 1
     int default_item = 1, cancel_item = 2;
-    int focus_item = 0;                 // button, list or popup with the keyboard focus
+    int focus_item = 0;                 // control or list with the keyboard focus; 0 = the active field
 };
 
 // Consumes the event and sets `item` when it answers true.
 using DialogFilter = bool (*)(Dialog* dialog, Event& event, int& item);
 
-Dialog* mtb_new_dialog_from_resource(int16_t id, Window* behind);   // hidden unless the resource says visible
+// Null when the resource is missing. Hidden unless it says visible.
+Dialog* mtb_new_dialog_from_resource(int16_t id, Window* behind);
 void mtb_dispose_dialog(Dialog* dialog);
 void mtb_draw_dialog(Dialog* dialog);
-// Returns at an enabled item, or with 0 when the program is to quit. Events that the
+// Returns at an enabled item, or with 0 when the program is to quit. Fields answer at each
+// change, lists at each choice. Without a filter the standard one applies. Events that the
 // dialog does not take go to `other_events`, so the rest of the program stays alive.
 void mtb_modal_dialog(DialogFilter filter, int& item);
 extern void (*other_events)(Event& event, Dialog* dialog);
 // For dialogs with their own loop.
 bool mtb_is_dialog_event(const Event& event);
 bool mtb_dialog_event(Event& event, Dialog*& dialog, int& item);
-DialogFilter mtb_get_standard_filter();     // Return and Enter press the default item, Escape the cancel item
+// Return and Enter press the focused or else the default button, Escape and Command-period the cancel item.
+DialogFilter mtb_get_standard_filter();
+bool press_dialog_button(Dialog* dialog, int item);     // shows it pressed; false when it is none or inactive
 
 int dialog_item_count(const Dialog* dialog);
 DialogItem& dialog_item(Dialog* dialog, int item);      // a row of zeros when there is none
 std::string mtb_get_dialog_item_text(Dialog* dialog, int item);
 void mtb_set_dialog_item_text(Dialog* dialog, int item, std::string_view text);
-void select_dialog_text(Dialog* dialog, int item, int start, int end);
+void select_dialog_text(Dialog* dialog, int item, int start, int end);  // makes the field active
 void hide_dialog_item(Dialog* dialog, int item);
 void show_dialog_item(Dialog* dialog, int item);
+bool dialog_item_hidden(Dialog* dialog, int item);
+void move_dialog_item(Dialog* dialog, int item, const Rect& rect);
 void enable_dialog_item(Dialog* dialog, int item, bool on);
-int32_t dialog_item_value(Dialog* dialog, int item);
+int32_t dialog_item_value(Dialog* dialog, int item);    // of check boxes, radio buttons, popups; a list's row from 1
 void set_dialog_item_value(Dialog* dialog, int item, int32_t value);
 void invalidate_dialog_item(Dialog* dialog, int item);
 
@@ -70,8 +82,8 @@ void mtb_set_param_text(std::string_view p0, std::string_view p1 = {}, std::stri
                         std::string_view p3 = {});
 std::string replace_param_text(std::string_view text);
 
-enum class AlertStyle { note, caution, stop };
-// The item hit; -1 when the resource is missing.
+enum class AlertStyle : uint8_t { note, caution, stop };
+// The item hit; -1 when the resource is missing. A quitting program gets item 2, or 1 when there is one only.
 int mtb_alert(int16_t id, AlertStyle style, DialogFilter filter);
 // Answers alerts without a user: tests and replays. Returns the item, or 0 to leave it to the screen.
 extern int (*alert_answer)(int16_t id, const std::string& text);
@@ -83,9 +95,16 @@ void mtb_set_popup_value(Dialog* dialog, int item, int value);
 
 struct FileReply {
     bool good = false;
-    FileSpec file;
+    FileSpec file;              // its folder also holds when an extra button ended the dialog
     uint32_t type = 0;
-    int button = 0;             // the extra button that ended the dialog
+    int button = 0;             // that button, from 1; `good` tells whether a file was chosen
+};
+
+// What the open dialog shows at the moment, for its hooks.
+struct FileChoice {
+    FileSpec file;              // no name: none is chosen
+    bool checked = false;       // the extra check box
+    std::string note;           // a line under the list
 };
 
 struct FileDialogOptions {
@@ -93,6 +112,10 @@ struct FileDialogOptions {
     std::vector<uint32_t> types;                // none: all files
     bool (*hide)(const FileInfo& file) = nullptr;
     std::vector<std::string> extra_buttons;     // "New", "Browse"
+    std::string check_box;                      // an extra one, with its title
+    void (*check_changed)(FileChoice& choice) = nullptr;
+    // Runs when a file is opened; false keeps the dialog up.
+    bool (*accept)(FileChoice& choice) = nullptr;
     // Draws the preview of the chosen file into the rectangle of the current port.
     void (*preview)(const FileSpec& file, const Rect& rect) = nullptr;
 };

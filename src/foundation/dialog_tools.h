@@ -1,0 +1,22 @@
+#pragma once
+#include "platform/dialogs.h"
+
+// Dialogs at their place on the screen, and dialogs that stay open beside the program.
+
+namespace canvora {
+
+// Centred across the screen, with `percent` of the free height above it. Hidden until shown.
+// Null when the resource is missing.
+Dialog* open_dialog_at(int16_t id, Window* behind, int percent);
+Dialog* open_dialog(int16_t id, Window* behind = nullptr);      // in the middle
+
+// The standard keys; every other event is left to the dialog.
+bool dialog_key_filter(Dialog* dialog, Event& event, int& item);
+
+// Handles an event of a dialog without a loop of its own. True when an item was hit.
+bool modeless_dialog_select(Event& event, Dialog* dialog, int& item);
+
+// A group's frame; its title is the text of the item after it.
+void draw_etched_frame(Dialog* dialog, const Rect& rect, int item);
+
+}  // namespace canvora
