@@ -23,11 +23,15 @@ struct PixMap {
     std::unique_ptr<uint8_t[]> block;   // set when the map owns its pixels
 };
 
+Region open_clip();                     // lets everything through
+
 struct Port {
-    PixMap* map = nullptr;
+    ~Port();                            // a port that goes while it is current leaves the fallback
+
+    PixMap* map = nullptr;              // null: nothing is drawn
     Point origin;                       // global position of local (0, 0)
     Rect port_rect;                     // what may be drawn on, local
-    Region clip;                        // set by the program, local
+    Region clip = open_clip();          // set by the program, local
     Region update_clip;                 // between begin_update and end_update: what was invalid
     bool updating = false;
     Region damage;                      // drawn since the last presentation, local
@@ -35,7 +39,7 @@ struct Port {
     Point pen;
     int pen_width = 1, pen_height = 1;
     int pen_mode = 8;
-    uint8_t pattern[8] = {255, 255, 255, 255, 255, 255, 255, 255};
+    uint8_t pattern[8] = {255, 255, 255, 255, 255, 255, 255, 255};     // a set bit is a dot of the pen
     uint32_t fore = 0x000000, back = 0xFFFFFF;  // 0x00RRGGBB
     int16_t font = 0, font_size = 0, text_mode = 1;
     bool bold = false;
@@ -43,7 +47,7 @@ struct Port {
 
 int screen_scale();
 
-// Ports. There always is a current one.
+// Ports. There always is a current one: null sets a fallback on which nothing is drawn.
 Port* mtb_get_port();
 void mtb_set_port(Port* port);
 void mtb_local_to_global(Point& point);
@@ -52,23 +56,28 @@ void mtb_get_clip(Region& out);
 void mtb_set_clip(const Region& clip);
 void mtb_clip_rect(const Rect& rect);
 
-// Restores the current port at the end of a block.
+// Restores the current port at the end of a block, or the fallback if the port has gone.
 struct PortScope {
-    explicit PortScope(Port* port) : saved(mtb_get_port()) { mtb_set_port(port); }
-    ~PortScope() { mtb_set_port(saved); }
+    explicit PortScope(Port* port);
+    ~PortScope();
     PortScope(const PortScope&) = delete;
     PortScope& operator=(const PortScope&) = delete;
     Port* saved;
+    PortScope* outer;
 };
+
+// For those who write into a port's map themselves: `local` is shown at the next presentation.
+void note_damage(Port& port, const Rect& local);
 
 // Pen and colours.
 enum PenMode { pen_copy = 8, pen_xor = 10 };
-void mtb_pen_normal();                  // 1 x 1, copy, black
+void mtb_pen_normal();                  // 1 x 1, copy, solid; the colour stays
 void mtb_pen_size(int width, int height);
-void mtb_pen_mode(int mode);            // with pen_xor, drawing twice restores every pixel
+void mtb_pen_mode(int mode);            // pen_xor inverts: drawing twice restores every pixel
 void mtb_pen_pattern(const uint8_t pattern[8]);
+extern const uint8_t solid_pattern[8], gray_pattern[8];
 const uint8_t* marching_pattern(int phase);     // of selection outlines; phases 0 to 7
-void mtb_fore_color(int color);         // 33 black, 69 yellow
+void mtb_fore_color(int color);         // 33 black, 30 white, 69 yellow, 205 red, 341 green, 409 blue
 void mtb_set_fore_rgb(uint16_t red, uint16_t green, uint16_t blue);
 void set_fore_color(uint32_t rgb);
 void set_back_color(uint32_t rgb);
@@ -88,6 +97,7 @@ void mtb_paint_oval(const Rect& r);
 void mtb_frame_round_rect(const Rect& r, int oval_width, int oval_height);
 void paint_round_rect(const Rect& r, int oval_width, int oval_height);
 void mtb_paint_region(const Region& region);
+
 // Smooth edges, in units with fractions: ticks, triangles and diamonds of the controls.
 struct SmoothPoint { float h, v; };
 void paint_polygon(std::span<const SmoothPoint> points, uint32_t rgb);
@@ -96,8 +106,10 @@ void paint_smooth_round_rect(const Rect& r, float radius, uint32_t face, uint32_
 void paint_smooth_oval(float top, float left, float bottom, float right, uint32_t face, uint32_t frame);
 
 // Pixels.
-std::unique_ptr<PixMap> mtb_new_pixmap();
-// Scales when the rectangles differ; `mask` is in destination coordinates, null = all.
+std::unique_ptr<PixMap> mtb_new_pixmap();       // 32 bits, without pixels
+// Scales when the rectangles differ, by taking the nearest pixel. `mask` is in destination
+// coordinates, null = all. Modes: 0 and 64 copy (top bytes too), 1 or, 2 exclusive-or,
+// 3 clear, 4 to 7 the same with the source inverted, 36 leaves out the port's back colour.
 void mtb_copy_bits(const PixMap& from, PixMap& to, const Rect& from_rect, const Rect& to_rect, int mode,
                    const Region* mask);
 // The same into the current port, which notes the damage.
