@@ -10,6 +10,7 @@ void compile_picture(const Block& block, Words& headline, Compiled& out);
 void compile_patterns(const Block& block, Words& headline, Compiled& out);
 void compile_density_tables(const Block& block, Words& headline, Compiled& out);
 void compile_menu(const Block& block, Words& headline, Compiled& out);
+void compile_dialog(const Block& block, Words& headline, Compiled& out);
 void compile_alert(const Block& block, Words& headline, Compiled& out);
 void compile_data(const Block& block, Words& headline, Compiled& out);
 

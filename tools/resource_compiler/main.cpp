@@ -23,6 +23,7 @@ constexpr struct {
     {"patterns", compile_patterns},
     {"density_tables", compile_density_tables},
     {"menu", compile_menu},
+    {"dialog", compile_dialog},
     {"alert", compile_alert},
     {"data", compile_data},
 };
