@@ -116,6 +116,35 @@ static void read_line(const Line& line, std::vector<DialogPart>& parts, int& dep
     read_row(words, parts, false);
 }
 
+static void expect_own_numbers(const Line& line, const std::vector<DialogPart>& parts, size_t first_new)
+{
+    const auto last_item = [](const DialogPart& part) { return part.item + (part.kind == PartKind::group); };
+    for (size_t i = first_new; i < parts.size(); ++i)
+        for (size_t other = 0; other < i; ++other)
+            if (parts[i].item > 0 && parts[other].item > 0 && parts[i].item <= last_item(parts[other])
+                && parts[other].item <= last_item(parts[i]))
+                fail(line, "this dialog has an item " + std::to_string(parts[i].item) + " already");
+}
+
+// Tells the program that the toolbox draws these popups.
+static void list_popups(const Line& source, int16_t id, const std::vector<DialogPart>& parts, Compiled& out)
+{
+    ByteWriter entries;
+    for (const DialogPart& part : parts) {
+        if (part.kind == PartKind::popup) {
+            write_i16(entries, part.item);
+            write_u16(entries, 1);
+        }
+    }
+    if (entries.bytes.empty())
+        return;
+    ByteWriter data;
+    write_u16(data, 0);
+    write_u16(data, uint16_t(entries.bytes.size() / 4));
+    write_bytes(data, entries.bytes);
+    add_resource(out, type_code("ASID"), id, data.bytes, source);
+}
+
 // dialog 21 "General Preferences" [plain] [visible] [closable] [size HEIGHT WIDTH] [default ITEM] [cancel ITEM]
 void compile_dialog(const Block& block, Words& headline, Compiled& out)
 {
@@ -141,8 +170,11 @@ void compile_dialog(const Block& block, Words& headline, Compiled& out)
         }
     }
     int depth = 0;
-    for (const Line& line : block.body)
+    for (const Line& line : block.body) {
+        const size_t first_new = plan.parts.size();
         read_line(line, plan.parts, depth);
+        expect_own_numbers(line, plan.parts, first_new);
+    }
     if (depth != 0)
         fail(block.headline, "a group or columns without `end`");
 
@@ -164,4 +196,5 @@ void compile_dialog(const Block& block, Words& headline, Compiled& out)
         write_text(data, part.text);
     }
     add_resource(out, type_code("DLOG"), id, data.bytes, block.headline);
+    list_popups(block.headline, id, plan.parts, out);
 }
