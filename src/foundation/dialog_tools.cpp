@@ -1,5 +1,7 @@
 #include "foundation/dialog_tools.h"
 
+#include "platform/cursors.h"
+
 namespace canvora {
 
 Dialog* open_dialog_at(int16_t id, Window* behind, int percent)
@@ -15,6 +17,16 @@ Dialog* open_dialog_at(int16_t id, Window* behind, int percent)
 }
 
 Dialog* open_dialog(int16_t id, Window* behind) { return open_dialog_at(id, behind, 50); }
+
+Dialog* show_dialog(int16_t id, Window* behind)
+{
+    Dialog* dialog = open_dialog(id, behind);
+    if (dialog) {
+        mtb_init_cursor();
+        mtb_show_window(dialog);
+    }
+    return dialog;
+}
 
 bool dialog_key_filter(Dialog* dialog, Event& event, int& item)
 {
