@@ -305,13 +305,15 @@ void end_without_display(QtMsgType type, const QMessageLogContext&, const QStrin
     _exit(1);
 }
 
+// Beside a program started where it was built, else where installing put them.
 QIcon program_icon()
 {
+    const QString folder = QCoreApplication::applicationDirPath();
     QIcon icon;
-    for (const char* size : {"16", "32", "48", "128"}) {
-        const QString file = QCoreApplication::applicationDirPath() + "/resources/icons/" + size + ".png";
-        if (QFileInfo::exists(file))
-            icon.addFile(file);
+    for (const QString size : {"16", "32", "48", "128"}) {
+        const QString built = folder + "/icons/" + size + ".png";
+        const QString installed = folder + "/../share/icons/hicolor/" + size + "x" + size + "/apps/canvora.png";
+        icon.addFile(QFileInfo::exists(built) ? built : installed);
     }
     return icon;
 }
