@@ -13,6 +13,7 @@ AppCallbacks app_callbacks;
 bool quit_requested = false;
 
 static Point reported_pointer;          // when the region was last found left
+static uint32_t press_order = 0;        // of the last press that the program took
 static bool release_seen = false;       // by a drag that polls the button
 
 // Activations go first and updates last; between them what the user did, in its order.
@@ -26,6 +27,8 @@ static bool find_event(uint16_t mask, Event& out, bool take)
             if (!(mask & event_bit(EventKind(event->kind))))
                 continue;
             out = *event;
+            if (take && event->kind == mouse_down)
+                press_order = event->order;
             if (take)
                 input.events.erase(event);
             return true;
@@ -141,14 +144,15 @@ bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region
 
 void wait_for_input(uint16_t mask, Event& out, int timeout_ms)
 {
+    static Point last;
     take_input(0);
-    const Point before = pointer_position();
     present_screen();
-    while (!quit_requested && !find_event(mask, out, true) && pointer_position() == before && timeout_ms > 0) {
-        pass_unwanted_holds(mask);
+    pass_unwanted_holds(mask);
+    if (!find_event(mask, out, true) && out.where == last && !quit_requested) {
         take_input(timeout_ms);
-        timeout_ms = 0;
+        find_event(mask, out, true);
     }
+    last = out.where;
 }
 
 bool mtb_event_available(uint16_t mask, Event& out)
@@ -201,12 +205,20 @@ bool mtb_still_down()
 {
     poll_input();
     for (const Event& event : input.events) {
-        if (event.kind == mouse_up) {
+        if (event.kind == mouse_up && event.order > press_order) {
             release_seen = true;
             return false;
         }
     }
     return input.holder != ButtonHolder::nobody && !quit_requested;
+}
+
+void end_drag()
+{
+    const auto is_release = [](const Event& event) { return event.kind == mouse_up; };
+    const auto release = std::ranges::find_if(input.events, is_release);
+    if (release != input.events.end())
+        input.events.erase(release);
 }
 
 void mtb_get_mouse(Point& out)
