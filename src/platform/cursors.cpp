@@ -22,21 +22,10 @@ static const Cursor arrow = {
     {1, 1},
 };
 
-// What the host shows now, so that it hears only of changes.
-static struct {
-    std::vector<uint32_t> pixels;
-    Point hot_spot;
-    int scale = 0;                  // 0: none yet, or hidden
-    bool hidden = false;
-} shown;
-
+// The host passes on only what has changed, so callers may set a cursor at every step.
 static void show(const uint32_t pixels[side * side], Point hot_spot)
 {
     const int scale = screen_scale();
-    if (scale == shown.scale && hot_spot == shown.hot_spot &&
-        std::equal(shown.pixels.begin(), shown.pixels.end(), pixels))
-        return;
-    shown = {{pixels, pixels + side * side}, hot_spot, scale, false};
     std::vector<uint32_t> doubled(size_t(side * scale * side * scale));
     for (int y = 0; y < side * scale; ++y) {
         for (int x = 0; x < side * scale; ++x)
@@ -47,9 +36,6 @@ static void show(const uint32_t pixels[side * side], Point hot_spot)
 
 void hide_cursor()
 {
-    if (shown.hidden)
-        return;
-    shown = {{}, {}, 0, true};
     host::hide_cursor();
 }
 
