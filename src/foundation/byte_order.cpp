@@ -15,7 +15,7 @@ void convert_record(uint32_t type, std::span<uint8_t> data, RecordWay way)
     }
 }
 
-void convert_resource(uint32_t type, int16_t, std::vector<uint8_t>& data, bool to_disk)
+void swap_resource_bytes(uint32_t type, int16_t, std::vector<uint8_t>& data, bool to_disk)
 {
     // Tilings are chunks of documents; a resource of that type is none of ours.
     if (type != type_code("WRAP"))

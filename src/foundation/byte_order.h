@@ -16,6 +16,6 @@ enum class RecordWay { to_memory, to_disk };
 void convert_record(uint32_t type, std::span<uint8_t> data, RecordWay way);
 
 // For resource_byte_order.
-void convert_resource(uint32_t type, int16_t id, std::vector<uint8_t>& data, bool to_disk);
+void swap_resource_bytes(uint32_t type, int16_t id, std::vector<uint8_t>& data, bool to_disk);
 
 }  // namespace canvora

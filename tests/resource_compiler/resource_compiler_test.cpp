@@ -1,4 +1,6 @@
 #include "platform/bytes.h"
+#include "platform/menus.h"
+#include "platform/paper.h"
 #include "platform/resources.h"
 
 #include <cstdlib>
@@ -86,17 +88,15 @@ patterns 1
     EXPECT_EQ(mtb_get_indexed_string(5, 3), " three");
     EXPECT_EQ(mtb_get_indexed_string(5, 4), "");
 
-    const std::vector<uint8_t> menu = data_of(type_code("MENU"), 9);
-    ByteReader in{menu};
-    EXPECT_EQ(read_text(in), "File");
-    EXPECT_EQ(read_u16(in), 2);
-    EXPECT_EQ(read_text(in), "New…|New File");
-    EXPECT_EQ(read_u32(in), uint32_t('N'));
-    EXPECT_EQ(read_i16(in), 0);
-    EXPECT_EQ(read_text(in), "Clone");
-    EXPECT_EQ(read_u32(in), 0u);
-    EXPECT_EQ(read_i16(in), 192);
-    EXPECT_TRUE(in.rest.empty() && !in.failed);
+    const std::unique_ptr<Menu> menu = copy_menu_resource(9);
+    ASSERT_TRUE(menu);
+    EXPECT_EQ(menu->title, "File");
+    ASSERT_EQ(menu->items.size(), 2u);
+    EXPECT_EQ(menu->items[0].text, "New…|New File");
+    EXPECT_EQ(menu->items[0].key, U'N');
+    EXPECT_TRUE(menu->items[0].enabled && !menu->items[0].checked);
+    EXPECT_EQ(menu->items[1].text, "Clone");
+    EXPECT_EQ(menu->items[1].submenu, 192);
 
     EXPECT_EQ(mtb_get_resource(type_code("NETP"), -1)->name, "host");
     EXPECT_EQ(data_of(type_code("NETP"), -1),
@@ -132,4 +132,17 @@ TEST(ResourceCompiler, TurnsAndOutlinesCursors)
     EXPECT_EQ(turned[7], 0x08);
     EXPECT_EQ(turned[65], 2);
     EXPECT_EQ(turned[67], 12);
+}
+
+TEST(ResourceCompiler, DrawsPictures)
+{
+    ASSERT_EQ(compile("picture 20\n    r = CC0000\n    #.r\n    o..\n"), "");
+    const ResFile file = mtb_open_res_file(compiled, false);
+    const Paper paper(3, 2);
+    EXPECT_TRUE(mtb_draw_picture(data_of(type_code("PICT"), 20), paper.map.bounds));
+    mtb_close_res_file(file);
+    EXPECT_EQ(paper.at(0, 0), 0x222222u);
+    EXPECT_EQ(paper.at(1, 0), 0xCCCCCCu);
+    EXPECT_EQ(paper.at(2, 0), 0xCC0000u);
+    EXPECT_EQ(paper.at(0, 1), 0xFFFFFFu);
 }

@@ -29,8 +29,12 @@ std::string take_suffix(std::string& text, char mark)
 void compile_menu(const Block& block, Words& headline, Compiled& out)
 {
     const int16_t id = int16_t(next_number(headline, 1, INT16_MAX));
+    const std::string title = rest_of_line(headline);
+    if (title.size() > 255)
+        fail(block.headline, "the title is too long");
     ByteWriter data;
-    write_text(data, rest_of_line(headline));
+    write_i16(data, id);
+    write_counted_string(data, title, title.size() + 1);
     write_u16(data, uint16_t(block.body.size()));
     int item = 0;
     for (const Line& line : block.body) {
@@ -58,9 +62,10 @@ void compile_menu(const Block& block, Words& headline, Compiled& out)
             fail(line, "the item has no text");
         const Line source{text, line.file, line.number};
         Words words(source);
-        write_text(data, rest_of_line(words));
+        write_u8(data, 1);          // enabled, not checked
         write_u32(data, key);
         write_i16(data, submenu);
+        write_text(data, rest_of_line(words));
     }
     add_resource(out, type_code("MENU"), id, data.bytes, block.headline);
 }
