@@ -187,15 +187,16 @@ void mtb_post_event(uint16_t kind, uint32_t message, uint16_t modifiers)
     event.order = ++input.order;
 }
 
-// Loops that ask again and again without doing anything in between leave the processor to others.
-static void poll_input()
+// A loop that does nothing but ask again leaves the processor to others for a millisecond,
+// as soon as it has asked `patience` times in a row. One that works in between never waits.
+static void poll_input(int patience)
 {
     using clock = std::chrono::steady_clock;
     static clock::time_point last;
     static int idle_polls = 0;
-    const bool hurried = clock::now() - last < std::chrono::microseconds(50);
-    idle_polls = hurried ? idle_polls + 1 : 0;
-    if (take_input(idle_polls > 20 ? 1 : 0))
+    const bool idle = clock::now() - last < std::chrono::microseconds(3);
+    idle_polls = idle ? idle_polls + 1 : 0;
+    if (take_input(idle_polls >= patience ? 1 : 0))
         idle_polls = 0;
     present_screen();
     last = clock::now();
@@ -203,7 +204,7 @@ static void poll_input()
 
 bool mtb_still_down()
 {
-    poll_input();
+    poll_input(input.holder == ButtonHolder::nobody ? 1000 : 20);
     for (const Event& event : input.events) {
         if (event.kind == mouse_up && event.order > press_order) {
             release_seen = true;
@@ -223,7 +224,7 @@ void end_drag()
 
 void mtb_get_mouse(Point& out)
 {
-    poll_input();
+    poll_input(20);
     out = pointer_position();
     mtb_global_to_local(out);
     if (const Event* holding = holding_event(); holding && holding->kind == mouse_up && release_seen)
@@ -233,8 +234,7 @@ void mtb_get_mouse(Point& out)
 
 void mtb_yield()
 {
-    take_input(1);
-    present_screen();
+    poll_input(1);
 }
 
 std::array<uint8_t, 16> mtb_get_keys()

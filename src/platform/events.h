@@ -82,7 +82,7 @@ void mtb_flush_events(uint16_t mask, uint16_t stop_mask);
 void mtb_post_event(uint16_t kind, uint32_t message, uint16_t modifiers = 0);
 
 bool mtb_still_down();                      // the button is held since the last press
-void mtb_yield();                           // sleeps for a millisecond unless input comes
+void mtb_yield();                           // for loops that wait: sleeps shortly unless input comes
 void mtb_get_mouse(Point& out);             // local to the current port
 std::array<uint8_t, 16> mtb_get_keys();     // key k: bit k % 8 of byte k / 8
 uint16_t current_modifiers();

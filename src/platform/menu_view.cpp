@@ -10,7 +10,7 @@
 namespace canvora {
 
 static constexpr int row_height = 22, line_height = 9, padding = 4;
-static constexpr int text_left = 24, keys_right = 14, keys_gap = 26;
+static constexpr int text_left = 24, text_right = 30, keys_right = 14, keys_gap = 24;
 static constexpr int outline = 1, shadow = 2;   // left and top; right and bottom
 static constexpr int arrow_height = 14;         // at the ends of a menu that scrolls
 
@@ -29,17 +29,18 @@ static std::string key_text(const MenuItem& item)
 void mtb_calc_menu_size(Menu* menu)
 {
     const PortScope scope(nullptr);
-    int text = 0, keys = 0;
+    mtb_text_font(0);
+    mtb_text_size(0);
+    text_bold(false);
+    int text = 0, right = text_right;
     menu->height = 2 * padding;
     for (const MenuItem& item : menu->items) {
         text = std::max(text, mtb_string_width(item.text));
         if (item.key)
-            keys = std::max(keys, keys_gap + mtb_string_width(key_text(item)));
-        else if (item.submenu)
-            keys = std::max(keys, keys_gap);
+            right = std::max(right, keys_gap + mtb_string_width(key_text(item)) + keys_right);
         menu->height += height_of(item);
     }
-    menu->width = text_left + text + keys + keys_right;
+    menu->width = text_left + text + right;
 }
 
 // Of row `item` below the first one; the number of rows + 1 gives the end.
@@ -84,8 +85,8 @@ OpenMenu open_menu(Menu* menu, int top, int left, int item)
 // A tick of the menu's own size, drawn from the row's top left.
 static void draw_check(int top, int left, uint32_t rgb)
 {
-    const SmoothPoint points[] = {{left + 7.6f, top + 10.9f}, {left + 10.3f, top + 13.6f}, {left + 15.7f, top + 7.2f}};
-    draw_smooth_line(points, 2, rgb);
+    const SmoothPoint points[] = {{left + 7.5f, top + 11.5f}, {left + 10.2f, top + 14.2f}, {left + 15.5f, top + 7.5f}};
+    draw_smooth_line(points, 1.8f, rgb);
 }
 
 static void draw_row(const OpenMenu& open, int item, int top)
@@ -197,10 +198,10 @@ static int16_t highlighted_menu = 0;
 static int title_width(const Menu* menu)
 {
     const PortScope scope(nullptr);
-    text_bold(menu == menu_bar_menus().front());
-    const int width = mtb_string_width(menu->title) + 18;
+    mtb_text_font(0);
+    mtb_text_size(0);
     text_bold(false);
-    return width;
+    return mtb_string_width(menu->title) + 18;
 }
 
 Rect menu_title_rect(const Menu* menu)
