@@ -62,15 +62,12 @@ Face* open_face(FcPattern* pattern)
 
 // The best file for a family, weight and slant, then those that help out for characters it
 // lacks; these are looked for only when the first one is missed.
-struct FreeFontSet {
-    void operator()(FcFontSet* set) const { FcFontSetDestroy(set); }
-};
 struct Typeface {
     std::string family;
     int weight = 400;
     bool italic = false;
     Face* first = nullptr;
-    std::unique_ptr<FcFontSet, FreeFontSet> others;
+    FcFontSet* others = nullptr;
 };
 
 std::vector<std::unique_ptr<Typeface>> typefaces;
@@ -94,7 +91,7 @@ Typeface& find_typeface(const Font& font)
         if (typeface->family == font.family && typeface->weight == font.weight && typeface->italic == font.italic)
             return *typeface;
     }
-    typefaces.push_back(std::make_unique<Typeface>(Typeface{font.family, font.weight, font.italic, nullptr, nullptr}));
+    typefaces.push_back(std::make_unique<Typeface>(Typeface{font.family, font.weight, font.italic}));
     Typeface& typeface = *typefaces.back();
     FcPattern* pattern = search_pattern(typeface);
     FcResult result = FcResultNoMatch;
@@ -114,7 +111,7 @@ Face* face_with(Typeface& typeface, char32_t character)
     FcPattern* pattern = search_pattern(typeface);
     FcResult result = FcResultNoMatch;
     if (!typeface.others)
-        typeface.others.reset(FcFontSort(nullptr, pattern, FcTrue, nullptr, &result));
+        typeface.others = FcFontSort(nullptr, pattern, FcTrue, nullptr, &result);
     Face* found = typeface.first;
     for (int i = 0; typeface.others && i < typeface.others->nfont; ++i) {
         FcCharSet* characters = nullptr;
@@ -376,6 +373,10 @@ bool add_font_file(const std::string& path)
 {
     if (!FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str())))
         return false;
+    for (const auto& typeface : typefaces) {
+        if (typeface->others)
+            FcFontSetDestroy(typeface->others);
+    }
     typefaces.clear();      // the new file may match better
     sized_fonts.clear();
     cached_bytes = 0;
