@@ -29,6 +29,9 @@ struct ScreenLayer : Port {
     Rect place;                     // global
 };
 
+// Keeps what was drawn and invalidates what is new. False when memory is short.
+bool resize_content(Window& window, int width, int height, bool update);
+
 // What surrounds a window's content. The title bar has pixels of its own, in the window; the
 // rest is bands of one colour.
 struct FrameSides { int top = 0, left = 0, bottom = 0, right = 0; };

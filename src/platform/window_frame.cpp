@@ -1,3 +1,4 @@
+#include "platform/control_drawing.h"
 #include "platform/look.h"
 #include "platform/screen.h"
 #include "platform/windows.h"
@@ -66,8 +67,6 @@ FrameBands frame_bands(const Window& window)
 static constexpr uint16_t document_cross[] = {0xC300, 0x6600, 0x3C00, 0x1800, 0x3C00, 0x6600, 0xC300, 0x8100};
 static constexpr uint16_t palette_cross[] = {0xCC00, 0x7800, 0x3000, 0x7800, 0xCC00, 0x8400};
 static constexpr uint16_t zoom_box[] = {0xFF80, 0xFF80, 0x8080, 0x8080, 0x8080, 0x8080, 0x8080, 0x8080, 0xFF80};
-static constexpr uint16_t triangle_up[] = {0x1000, 0x3800, 0x7C00, 0xFE00};
-static constexpr uint16_t triangle_down[] = {0xFE00, 0x7C00, 0x3800, 0x1000};
 
 static void draw_sign(std::span<const uint16_t> rows, int top, int left, uint32_t rgb)
 {
@@ -101,7 +100,7 @@ static void draw_palette_title(const Window& window, int width, uint32_t ink)
         draw_sign(palette_cross, 5, 6, ink);
     const bool zooms = window.proc == palette_zoom_proc;
     if (zooms)
-        draw_sign(window.zoomed ? std::span(triangle_up) : std::span(triangle_down), 7, width - 13, ink);
+        draw_arrow(window.zoomed ? Arrow::up : Arrow::down, 7, width - 13, 7, ink);
     mtb_text_font(3);
     text_bold(true);
     mtb_move_to(19, 12);

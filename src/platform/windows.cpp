@@ -1,7 +1,6 @@
 #include "platform/windows.h"
 
 #include "platform/controls.h"
-#include "platform/host.h"
 #include "platform/input.h"
 #include "platform/look.h"
 #include "platform/screen.h"
@@ -13,8 +12,6 @@ namespace canvora {
 
 static std::vector<Window*> windows;            // front to back, hidden ones too
 static Window* active_window = nullptr;         // that the program was told last
-static Window* full_screen = nullptr;
-static Rect frame_before_full_screen;           // its content
 
 const std::vector<Window*>& window_list()
 {
@@ -25,24 +22,6 @@ Window* mtb_front_window()
 {
     const auto front = std::ranges::find_if(windows, &Window::visible);
     return front == windows.end() ? nullptr : *front;
-}
-
-Window* full_screen_window()
-{
-    return full_screen;
-}
-
-int menu_bar_height()
-{
-    return full_screen ? 0 : look::menu_bar_height;
-}
-
-Region mtb_get_desktop_region()
-{
-    const Rect screen = screen_rect();
-    Region region;
-    mtb_set_rect_region(region, screen.left, screen.top + menu_bar_height(), screen.right, screen.bottom);
-    return region;
 }
 
 static bool is_listed(const Window* window)
@@ -119,8 +98,7 @@ static void invalidate(Window& window, const Rect& local)
     mtb_union_region(window.update_region, added, window.update_region);
 }
 
-// Keeps what was drawn and invalidates what is new. False when memory is short.
-static bool resize_content(Window& window, int width, int height, bool update)
+bool resize_content(Window& window, int width, int height, bool update)
 {
     PixMap larger;
     const Rect bounds = make_rect(0, 0, height, width);
@@ -175,7 +153,7 @@ void mtb_close_window(Window* window)
 {
     if (!is_listed(window))
         return;
-    if (full_screen == window)
+    if (window == full_screen_window())
         set_full_screen(nullptr);
     while (!window->controls.empty())
         mtb_dispose_control(window->controls.back());
@@ -269,81 +247,6 @@ void mtb_select_window(Window* window)
     mtb_highlight_window(window, window == front_that_stays());
 }
 
-void mtb_move_window(Window* window, int h, int v, bool to_front)
-{
-    damage_screen(window_frame(window));
-    window->origin = {to_coordinate(v), to_coordinate(h)};
-    damage_screen(window_frame(window));
-    update_visible_regions();
-    if (to_front)
-        mtb_select_window(window);
-}
-
-void mtb_size_window(Window* window, int width, int height, bool update)
-{
-    width = std::max(0, width);
-    height = std::max(0, height);
-    if (width == rect_width(window->port_rect) && height == rect_height(window->port_rect))
-        return;
-    damage_screen(window_frame(window));
-    if (!resize_content(*window, width, height, update))
-        return;
-    if (window->proc == document_proc)
-        window->zoomed = false;
-    draw_title_bar(*window);
-    damage_screen(window_frame(window));
-    update_visible_regions();
-}
-
-static void place_content(Window* window, const Rect& content)
-{
-    mtb_move_window(window, content.left, content.top, false);
-    mtb_size_window(window, rect_width(content), rect_height(content), true);
-}
-
-// As large as the desktop allows.
-static Rect largest_content(const Window& window)
-{
-    const Rect desktop = mtb_get_desktop_region().bounds;
-    const FrameSides sides = frame_sides(window);
-    return make_rect(desktop.top + sides.top, desktop.left + sides.left, desktop.bottom - sides.bottom,
-                     desktop.right - sides.right);
-}
-
-void mtb_zoom_window(Window* window, int part, bool to_front)
-{
-    const bool out = part == in_zoom_out;
-    if (out && !window->zoomed)
-        window->user_frame = content_rect(*window);
-    if (out && mtb_empty_rect(window->standard_frame))
-        window->standard_frame = largest_content(*window);
-    const Rect target = out ? window->standard_frame : window->user_frame;
-    if (!mtb_empty_rect(target))
-        place_content(window, target);
-    window->zoomed = out;
-    if (to_front)
-        mtb_select_window(window);
-}
-
-void set_full_screen(Window* window)
-{
-    if (window == full_screen)
-        return;
-    if (Window* before = std::exchange(full_screen, nullptr)) {
-        place_content(before, frame_before_full_screen);
-        draw_title_bar(*before);
-    }
-    if (window) {
-        frame_before_full_screen = content_rect(*window);
-        full_screen = window;
-        mtb_bring_to_front(window);
-        place_content(window, screen_rect());
-    }
-    host::set_full_screen(window != nullptr);
-    update_visible_regions();
-    damage_screen(screen_rect());
-}
-
 void mtb_begin_update(Window* window)
 {
     window->update_clip = std::exchange(window->update_region, {});
@@ -391,36 +294,6 @@ bool next_update(Event& out)
         }
     }
     return false;
-}
-
-// So much of a title bar stays on the screen that the user can get hold of it.
-static void keep_reachable(Window& window)
-{
-    constexpr int handle = 40;
-    const Rect desktop = mtb_get_desktop_region().bounds, frame = window_frame(&window);
-    const int top = frame_sides(window).top;
-    const int left = std::clamp<int>(frame.left, std::min(0, desktop.left + handle - rect_width(frame)),
-                                     std::max(0, desktop.right - handle));
-    const int above = std::clamp<int>(frame.top, desktop.top, std::max<int>(desktop.top, desktop.bottom - top));
-    if (left != frame.left || above != frame.top)
-        mtb_move_window(&window, window.origin.h + left - frame.left, window.origin.v + above - frame.top, false);
-}
-
-void screen_was_resized()
-{
-    for (Window* window : windows) {
-        if (window->content.scale != screen_scale()) {
-            resize_content(*window, rect_width(window->port_rect), rect_height(window->port_rect), true);
-            window->title_bar = {};
-            draw_title_bar(*window);
-        }
-        if (window == full_screen)
-            place_content(window, screen_rect());
-        else
-            keep_reachable(*window);
-    }
-    update_visible_regions();
-    damage_screen(screen_rect());
 }
 
 }  // namespace canvora

@@ -154,12 +154,27 @@ TEST(Windows, FollowADragAndStayInReach)
     Window* under = nullptr;
     EXPECT_EQ(mtb_find_window({599, 0}, under), in_drag);
 
+    Window* palette = make_window(590, 100, 790, 200, palette_proc);
     host::Event smaller = desk.input(host::Kind::resize, 300, 200);
     host::inject(smaller);
     mtb_get_next_event(0, event);
     const Rect frame = window_frame(window);
     EXPECT_LE(frame.top, 200 - 23);
     EXPECT_GE(frame.right, 40);
+    EXPECT_EQ(palette->origin.h, 90) << "palettes at the edge go with it";
+}
+
+TEST(Windows, AnOutlineLeavesNoTrace)
+{
+    const Desktop desk;
+    const uint32_t before = desk.pixel(100, 101);
+    Region outline;
+    mtb_set_rect_region(outline, 100, 100, 200, 200);
+    show_drag_outline(outline);
+    EXPECT_NE(desk.pixel(100, 101), before);
+    EXPECT_EQ(desk.pixel(150, 151), before) << "only its edge shows";
+    hide_drag_outline();
+    EXPECT_EQ(desk.pixel(100, 101), before);
 }
 
 TEST(Windows, GrowWithinLimitsAndZoomBack)
