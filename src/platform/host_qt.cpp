@@ -62,99 +62,6 @@ void resize_frame(int width, int height)
     frame_height = height;
 }
 
-// Input carries the display server's own milliseconds. The smallest difference seen to our
-// clock is the true one; the rest is the time an event waited for us.
-uint32_t event_ms(const QInputEvent& event)
-{
-    static bool known = false;
-    static uint32_t offset = 0;
-    const uint32_t now = steady_ms(), stamp = uint32_t(event.timestamp());
-    if (stamp == 0)
-        return now;
-    if (!known || int32_t(now - (stamp + offset)) < 0)
-        offset = now - stamp;
-    known = true;
-    return stamp + offset;
-}
-
-uint8_t button_number(Qt::MouseButton button)
-{
-    return button == Qt::LeftButton ? 1 : button == Qt::RightButton ? 2 : button == Qt::MiddleButton ? 3 : 0;
-}
-
-Event pointer_event(const QSinglePointEvent& from, Kind kind)
-{
-    Event event;
-    event.kind = kind;
-    event.ms = event_ms(from);
-    event.x = from.position().x() * window->devicePixelRatio();
-    event.y = from.position().y() * window->devicePixelRatio();
-    event.modifiers = modifiers_of(from.modifiers());
-    event.button = button_number(from.button());
-    return event;
-}
-
-void append_mouse(const QMouseEvent& from)
-{
-    const Kind kind = from.type() == QEvent::MouseMove          ? Kind::move
-                      : from.type() == QEvent::MouseButtonPress ? Kind::down
-                                                                : Kind::up;
-    if (kind == Kind::move || button_number(from.button()))
-        append_event(pointer_event(from, kind));
-}
-
-void append_pen(const QTabletEvent& from)
-{
-    const Kind kind = from.type() == QEvent::TabletMove    ? Kind::pen_move
-                      : from.type() == QEvent::TabletPress ? Kind::pen_down
-                                                           : Kind::pen_up;
-    if (kind != Kind::pen_move && !button_number(from.button()))
-        return;
-    Event event = pointer_event(from, kind);
-    // Not every device reports which end comes near; each event tells it.
-    event.eraser = from.pointerType() == QPointingDevice::PointerType::Eraser;
-    event.pressure = from.pressure();
-    event.tilt_x = from.xTilt();
-    event.tilt_y = from.yTilt();
-    event.rotation = from.rotation();
-    append_event(event);
-}
-
-void append_wheel(const QWheelEvent& from)
-{
-    Event event = pointer_event(from, Kind::wheel);
-    QPoint turned = from.angleDelta();
-    // On X the library swaps the axes while Alt is held; the program wants what was turned.
-    if (from.modifiers() & Qt::AltModifier && QGuiApplication::platformName() == "xcb")
-        turned = turned.transposed();
-    event.wheel_x = turned.x() / 120.0;
-    event.wheel_y = turned.y() / 120.0;
-    append_event(event);
-}
-
-QStringList dropped_paths(const QMimeData& data)
-{
-    QStringList paths;
-    for (const QUrl& address : data.urls()) {
-        if (address.isLocalFile())
-            paths.append(address.toLocalFile());
-    }
-    return paths;
-}
-
-void append_drop(const QDropEvent& from)
-{
-    Event event;
-    event.kind = Kind::drop;
-    event.ms = steady_ms();
-    event.x = from.position().x() * window->devicePixelRatio();
-    event.y = from.position().y() * window->devicePixelRatio();
-    event.modifiers = modifiers_of(from.modifiers());
-    for (const QString& path : dropped_paths(*from.mimeData()))
-        event.paths.push_back(path.toStdString());
-    append_event(event);
-}
-
 void append_plain(Kind kind, bool active = false)
 {
     Event event;
@@ -215,7 +122,7 @@ bool FrameWindow::event(QEvent* event)
     case QEvent::MouseMove:
     case QEvent::MouseButtonPress:      // of a double click too, which then sends another event of its own
     case QEvent::MouseButtonRelease:
-        append_mouse(*static_cast<QMouseEvent*>(event));
+        append_mouse(*static_cast<QMouseEvent*>(event), devicePixelRatio());
         return true;
     case QEvent::MouseButtonDblClick:
         return true;
@@ -223,14 +130,14 @@ bool FrameWindow::event(QEvent* event)
     case QEvent::TabletPress:
     case QEvent::TabletRelease:
         event->accept();                // else it comes again as a mouse event
-        append_pen(*static_cast<QTabletEvent*>(event));
+        append_pen(*static_cast<QTabletEvent*>(event), devicePixelRatio());
         return true;
     case QEvent::Wheel:
-        append_wheel(*static_cast<QWheelEvent*>(event));
+        append_wheel(*static_cast<QWheelEvent*>(event), devicePixelRatio());
         return true;
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
-        append_key(*static_cast<QKeyEvent*>(event), event_ms(*static_cast<QKeyEvent*>(event)));
+        append_key(*static_cast<QKeyEvent*>(event));
         return true;
     case QEvent::InputMethodQuery: {
         // Without this answer, dead keys give no accented letters.
@@ -241,7 +148,7 @@ bool FrameWindow::event(QEvent* event)
         return true;
     }
     case QEvent::InputMethod:
-        append_composed_text(static_cast<QInputMethodEvent*>(event)->commitString(), steady_ms());
+        append_composed_text(static_cast<QInputMethodEvent*>(event)->commitString());
         event->accept();
         return true;
     case QEvent::DragEnter:
@@ -254,7 +161,7 @@ bool FrameWindow::event(QEvent* event)
         return true;
     }
     case QEvent::Drop:
-        append_drop(*static_cast<QDropEvent*>(event));
+        append_drop(*static_cast<QDropEvent*>(event), devicePixelRatio());
         static_cast<QDropEvent*>(event)->acceptProposedAction();
         return true;
     case QEvent::FocusIn:

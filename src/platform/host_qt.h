@@ -1,17 +1,27 @@
 #pragma once
 #include "platform/host.h"
 
-#include <QInputMethodEvent>
 #include <QKeyEvent>
+#include <QStringList>
+
+class QDropEvent;
+class QMimeData;
 
 // Shared by the host_qt*.cpp files only.
 
 namespace canvora::host {
 
-// Appends what a key event means for the program, if anything.
-void append_key(const QKeyEvent& event, uint32_t ms);
-void append_composed_text(const QString& text, uint32_t ms);
+uint32_t event_ms(const QInputEvent& event);
 uint8_t modifiers_of(Qt::KeyboardModifiers modifiers);
+
+// Append what the event means for the program, if anything.
+void append_key(const QKeyEvent& event);
+void append_composed_text(const QString& text);
+void append_mouse(const QMouseEvent& from, double ratio);
+void append_pen(const QTabletEvent& from, double ratio);
+void append_wheel(const QWheelEvent& from, double ratio);
+void append_drop(const QDropEvent& from, double ratio);
+QStringList dropped_paths(const QMimeData& data);
 
 void watch_clipboard();
 

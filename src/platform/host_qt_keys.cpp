@@ -110,7 +110,7 @@ uint8_t modifiers_of(Qt::KeyboardModifiers modifiers)
            (modifiers & Qt::GroupSwitchModifier ? alt_gr : 0) | (caps_lock_on ? caps_lock : 0);
 }
 
-void append_key(const QKeyEvent& event, uint32_t ms)
+void append_key(const QKeyEvent& event)
 {
     const bool pressed = event.type() == QEvent::KeyPress;
     // A held key repeats its release too.
@@ -119,7 +119,7 @@ void append_key(const QKeyEvent& event, uint32_t ms)
     note_caps_lock(event);
     Event out;
     out.kind = pressed ? Kind::key : Kind::key_up;
-    out.ms = ms;
+    out.ms = event_ms(event);
     out.modifiers = modifiers_of(event.modifiers());
     out.repeat = event.isAutoRepeat();
     const auto named = std::find_if(std::begin(named_keys), std::end(named_keys),
@@ -136,10 +136,10 @@ void append_key(const QKeyEvent& event, uint32_t ms)
     append_event(out);
 }
 
-void append_composed_text(const QString& text, uint32_t ms)
+void append_composed_text(const QString& text)
 {
     Event out;
-    out.ms = ms;
+    out.ms = steady_ms();
     out.key = unknown_key;
     for (uint character : text.toUcs4()) {
         out.kind = Kind::key;
