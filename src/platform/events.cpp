@@ -96,16 +96,24 @@ static void call_program()
     calling = false;
 }
 
-// Shows what was drawn, but not a new window that is about to be filled.
-static void present_unless_unfinished(const Event& next)
+using Clock = std::chrono::steady_clock;
+static Clock::time_point work_start;    // the program has been drawing since then
+
+static void show_screen()
 {
-    using clock = std::chrono::steady_clock;
-    static clock::time_point last;
-    const clock::time_point now = clock::now();
-    if (next.kind == update_event && now - last < std::chrono::milliseconds(50))
-        return;
-    last = now;
     present_screen();
+    work_start = Clock::now();
+}
+
+// Shows what was drawn, but not a new window that is about to be filled.
+static void show_unless_unfinished(const Event& next)
+{
+    static Clock::time_point last;
+    if (next.kind != update_event || Clock::now() - last > std::chrono::milliseconds(50)) {
+        show_screen();
+        last = work_start;
+    }
+    work_start = Clock::now();
 }
 
 bool mtb_get_next_event(uint16_t mask, Event& out)
@@ -115,14 +123,14 @@ bool mtb_get_next_event(uint16_t mask, Event& out)
     const bool found = !quit_requested && find_event(mask, out, true);
     if (!found)
         find_event(0, out, false);
-    present_unless_unfinished(out);
+    show_unless_unfinished(out);
     return found;
 }
 
 bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region* region)
 {
     using namespace std::chrono;
-    const auto end = steady_clock::now() + microseconds(sleep * uint64_t(1000000) / 60);
+    const auto end = Clock::now() + microseconds(sleep * uint64_t(1000000) / 60);
     for (;;) {
         if (mtb_get_next_event(mask, out))
             return true;
@@ -134,7 +142,7 @@ bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region
             out.message = pointer_left_region;
             return true;
         }
-        const auto left = ceil<milliseconds>(end - steady_clock::now()).count();
+        const auto left = ceil<milliseconds>(end - Clock::now()).count();
         if (left <= 0)
             return false;
         pass_unwanted_holds(mask);
@@ -187,19 +195,23 @@ void mtb_post_event(uint16_t kind, uint32_t message, uint16_t modifiers)
     event.order = ++input.order;
 }
 
-// A loop that does nothing but ask again leaves the processor to others for a millisecond,
-// as soon as it has asked `patience` times in a row. One that works in between never waits.
+// For loops that ask again and again. One that does nothing in between sees its drawing on
+// the screen at once, and leaves the processor to others for a millisecond as soon as it has
+// asked `patience` times in a row. One that works never waits, and a picture that is drawn
+// within 10 ms appears whole.
 static void poll_input(int patience)
 {
-    using clock = std::chrono::steady_clock;
-    static clock::time_point last;
+    using namespace std::chrono;
+    static Clock::time_point last;
     static int idle_polls = 0;
-    const bool idle = clock::now() - last < std::chrono::microseconds(3);
+    const Clock::time_point now = Clock::now();
+    const bool idle = now - last < microseconds(3);
     idle_polls = idle ? idle_polls + 1 : 0;
+    if (idle || now - work_start > milliseconds(10))
+        show_screen();
     if (take_input(idle_polls >= patience ? 1 : 0))
         idle_polls = 0;
-    present_screen();
-    last = clock::now();
+    last = Clock::now();
 }
 
 bool mtb_still_down()

@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
-// The toolbox's event queue. Waiting, polling and `mtb_still_down` all take new input from
-// the desktop and bring what was drawn to the screen, so a tracking loop that calls any of
-// them stays alive and visible.
+// The toolbox's event queue. Every call takes new input from the desktop. Waiting for events
+// and asking for button or pointer also bring what was drawn to the screen, so a tracking
+// loop stays alive and visible; a redraw that asks in between still appears as a whole.
 //
 // However late the program asks, it sees the pointer as it was: the pointer stands still at
 // a press or release that waits in the queue, and moves on when the program has taken it.
@@ -90,7 +90,7 @@ uint32_t mtb_get_double_click_time();       // ticks
 uint32_t mtb_get_caret_time();
 void mtb_beep(int count);
 
-// Brings what was drawn to the screen now. Every call above does it too.
+// Brings what was drawn to the screen now, in the middle of long work.
 void present_screen();
 
 // Suspend, resume (with "the clipboard changed"), dropped files and the frame's close box
