@@ -1,3 +1,1 @@
-#include "app/start_up.h"
-
-int main(int argc, char** argv) { return canvora::run_program({argv + 1, argv + argc}); }
+int main() { return 0; }

@@ -44,6 +44,7 @@ private:
 };
 
 extern int tiles_in_pool;           // allocated now
+extern int tiles_that_fit;          // in the memory free at start-up
 extern int tile_pool_limit;         // most that the pool takes while the swap file works
 extern int64_t tile_use_stamp;      // counts uses of tiles; for the stamps only
 extern int64_t free_memory_reserve; // bytes of the budget to keep free
@@ -56,11 +57,14 @@ extern bool disk_error_pending;
 // Frees the oldest undo record of any picture; false when there is none. Set by undo.
 extern bool (*undo_dropper)();
 
+// Volume for the swap file; empty, or one that can't be written: the user's cache folder.
+extern std::string swap_volume_name;
+
 // Sizes the pool by the memory budget, once at start-up. False, after a message, when
 // fewer than 8 tiles fit: the program can't run.
-[[nodiscard]] bool init_tile_pool();
-// Half of the memory for tiles, or all of it. May evict.
-void use_half_memory_for_tiles(bool half);
+[[nodiscard]] bool init_tile_pool(bool half_memory);
+// When that preference changes. May evict.
+void use_half_memory_for_tiles(bool half_memory);
 
 // Memory for others. All may evict, but never touch what is pinned.
 void keep_memory_reserve();                             // call after commands and large allocations

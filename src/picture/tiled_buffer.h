@@ -62,22 +62,23 @@ inline TileEntry& tile_entry(const TiledBuffer& buffer, int column, int row)
 // Gives back the tile and the slot of one entry, which then reads as zeros.
 void drop_tile_entry(TileEntry& entry);
 
-// One tile. All may evict. Null, after a message, when no memory can be had or the
-// position is wrong; then nothing may be read or written there.
+// One tile. All may evict. Null when its pixels can't be had: no memory, a disk error, or a
+// wrong position. The user or the log has been told; nothing may be read or written there.
 
-// To read. Without content: a tile of zeros that all share.
+// To read. Without content: empty_tile, which all share.
 inline const Tile* load_tile(const TiledBuffer& buffer, int column, int row);
-// To change some of its pixels, now or while it is pinned. Null also when the stored
-// pixels can't be read: what is still on disk must not be replaced by a gap.
+// To change some of its pixels, now or while it is pinned.
 inline Tile* load_tile_to_change(TiledBuffer& buffer, int column, int row);
 // To set every pixel before the next call that may evict. They start undefined.
 Tile* load_tile_to_fill(TiledBuffer& buffer, int column, int row);
 
+extern Tile empty_tile;         // zeros; also what to show for a tile that can't be had
+
 // Makes up to `count` tiles free in one go, before a run that needs as many. May evict.
 void reserve_tiles_for_run(int count);
 
-// Runs of a 32-bit plane. All may evict. Writers return false when a part could not be
-// stored for want of memory or a disk error, which the user has been told.
+// Runs of a 32-bit plane. All may evict. Readers give zeros for tiles that can't be had;
+// writers leave those alone and return false.
 void read_tiled_row(const TiledBuffer& plane, int row, int column, std::span<uint32_t> out);
 void read_tiled_column(const TiledBuffer& plane, int row, int column, std::span<uint32_t> out);
 bool write_tiled_row(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
@@ -104,7 +105,6 @@ bool write_picture_column_masked(Picture& picture, int row, int column, std::spa
 // The row as it was before the current operation, from the newest undo record.
 void read_row_before_change(const Picture& picture, int row, int column, std::span<uint32_t> out);
 
-extern Tile empty_tile;
 Tile* load_missing_tile(const TiledBuffer& buffer, int column, int row, bool to_change);
 
 inline bool tile_in_plane(const TiledBuffer& buffer, int column, int row)
@@ -141,7 +141,8 @@ inline Tile* load_tile_to_change(TiledBuffer& buffer, int column, int row)
 
 // Row access without a copy, for inner loops. Pixel is uint32_t or, for 8-bit planes,
 // uint8_t. `visit(pixels, index, count)` gets one piece of the run after the other: the
-// pixels at `index` of the run, at most one tile's width. It must not ask for other tiles.
+// pixels at `index` of the run, at most one tile's width. Other tiles that it asks for may
+// cost it this one.
 
 template <typename Pixel>
 constexpr int tile_width_of = tile_row_bytes / sizeof(Pixel);
@@ -153,13 +154,15 @@ void visit_row(const TiledBuffer& plane, int row, int column, int count, Visit&&
     for (int index = 0; index < count;) {
         const int x = column + index, left = x % width;
         const int piece = std::min(width - left, count - index);
-        if (const Tile* tile = load_tile(plane, x / width, row / tile_side))
-            visit(reinterpret_cast<const Pixel*>(tile->pixels) + row % tile_side * width + left, index, piece);
+        const Tile* tile = load_tile(plane, x / width, row / tile_side);
+        if (!tile)
+            tile = &empty_tile;
+        visit(reinterpret_cast<const Pixel*>(tile->pixels) + row % tile_side * width + left, index, piece);
         index += piece;
     }
 }
 
-// False when a piece could not be had; the others were visited.
+// The same to change them. False when a piece could not be had; the others were visited.
 template <typename Pixel = uint32_t, typename Visit>
 bool change_row(TiledBuffer& plane, int row, int column, int count, Visit&& visit)
 {

@@ -1,0 +1,149 @@
+#include "picture/swap_file.h"
+
+#include "picture/tile_pool.h"
+#include "platform/files.h"
+#include "platform/resources.h"
+
+#include <algorithm>
+#include <bit>
+#include <cerrno>
+#include <csignal>
+#include <fcntl.h>
+#include <string>
+#include <unistd.h>
+#include <vector>
+
+namespace canvora {
+
+std::string swap_volume_name;
+bool disk_error_pending = false;
+SwapFileCalls swap_file_calls = {pwrite, pread, posix_fallocate};
+
+static int file = -1;
+static std::string path;
+static uint32_t slot_count = 0;             // slot 0 included, which stands for "none"
+// One bit each; those beyond slot_count are 0. Never destroyed: a buffer may live until the very end.
+static std::vector<uint64_t>& used_slots = *new std::vector<uint64_t>;
+static size_t first_free_word = 0;          // no free slot lies in the words before it
+
+bool swap_file_is_open() { return file >= 0; }
+
+static bool create_swap_file(const std::string& folder)
+{
+    const std::string name = mtb_get_indexed_string(3, 17);
+    path = folder + (name.empty() ? "canvora.swap" : name);
+    // One that a crash left behind, or of another copy of the program, which keeps what it has open.
+    unlink(path.c_str());
+    // The file holds the user's pictures: nobody else may read it.
+    file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
+    return file >= 0;
+}
+
+static bool create_swap_file()
+{
+    // A limit on file sizes must look like a full disk, not end the program.
+    std::signal(SIGXFSZ, SIG_IGN);
+
+    bool created = false;
+    for (const Volume& volume : writable_volumes()) {
+        if (!created && !swap_volume_name.empty() && volume.name == swap_volume_name)
+            created = create_swap_file(volume.path + '/');
+    }
+    if (!created && !create_swap_file(user_cache_folder()))
+        return false;
+    slot_count = 1;
+    used_slots.assign(1, 1);
+    first_free_word = 0;
+    return true;
+}
+
+bool grow_swap_file(int64_t tiles)
+{
+    if (!swap_file_is_open() && !create_swap_file())
+        return false;
+    const int64_t needed = tiles + 1;
+    if (needed <= slot_count)
+        return true;
+    if (needed > UINT32_MAX)
+        return false;
+    const int64_t size = slot_count * swap_slot_bytes;
+    if (swap_file_calls.reserve(file, size, needed * swap_slot_bytes - size) != 0) {
+        // What was taken in vain fills the disk for everybody.
+        [[maybe_unused]] const int result = ftruncate(file, size);
+        return false;
+    }
+    slot_count = uint32_t(needed);
+    used_slots.resize(needed / 64 + 1);
+    return true;
+}
+
+void delete_swap_file()
+{
+    if (!swap_file_is_open())
+        return;
+    close(file);
+    unlink(path.c_str());
+    file = -1;
+    slot_count = 0;
+    used_slots.clear();
+}
+
+uint32_t take_swap_slot()
+{
+    for (; first_free_word < used_slots.size(); ++first_free_word) {
+        uint64_t& word = used_slots[first_free_word];
+        const uint64_t slot = first_free_word * 64 + std::countr_one(word);
+        if (word != UINT64_MAX && slot < slot_count) {
+            word |= word + 1;       // its lowest bit that was 0
+            return uint32_t(slot);
+        }
+        if (slot >= slot_count)
+            break;
+    }
+    return swap_file_is_open() && grow_swap_file(slot_count + 10) ? take_swap_slot() : 0;
+}
+
+void free_swap_slot(uint32_t slot)
+{
+    if (slot == 0 || slot >= slot_count)
+        return;
+    used_slots[slot / 64] &= ~(uint64_t(1) << slot % 64);
+    first_free_word = std::min<size_t>(first_free_word, slot / 64);
+}
+
+// Moves one tile, also when the system hands it over in parts.
+template <typename Byte, typename Call>
+static bool move_slot(Call call, uint32_t slot, Byte* bytes)
+{
+    for (int64_t done = 0; done < tile_pixel_bytes;) {
+        const ssize_t count = call(file, bytes + done, tile_pixel_bytes - done, slot * swap_slot_bytes + done);
+        if (count > 0)
+            done += count;
+        else if (count == 0 || errno != EINTR)
+            return false;
+    }
+    return true;
+}
+
+// The user hears of the first failure, not of each one while the disk is away.
+static bool report_result(bool good, bool& failing)
+{
+    if (!good && !failing)
+        disk_error_pending = true;
+    failing = !good;
+    return good;
+}
+
+bool write_swap_slot(uint32_t slot, const uint32_t* pixels)
+{
+    static bool failing = false;
+    return report_result(move_slot(swap_file_calls.write, slot, reinterpret_cast<const char*>(pixels)), failing);
+}
+
+bool read_swap_slot(uint32_t slot, uint32_t* pixels)
+{
+    static bool failing = false;
+    return report_result(move_slot(swap_file_calls.read, slot, reinterpret_cast<char*>(pixels)), failing);
+}
+
+}  // namespace canvora

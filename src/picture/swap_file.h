@@ -1,0 +1,34 @@
+#pragma once
+#include <cstdint>
+#include <sys/types.h>
+
+// The file to which the tile pool pages: numbered slots for one tile each. Only the tile
+// pool and tiled buffers use it.
+
+namespace canvora {
+
+constexpr int64_t swap_slot_bytes = 57856;      // 57,600 of pixels, then 256 that are never written
+
+bool swap_file_is_open();
+// Makes the file if there is none and takes disk space for that many tiles now, so that a
+// full disk shows here, where something can be done about it, and not when a tile leaves.
+[[nodiscard]] bool grow_swap_file(int64_t tiles);
+void delete_swap_file();
+
+// The lowest free slot; the file grows when all are used. 0 = no disk space.
+[[nodiscard]] uint32_t take_swap_slot();
+void free_swap_slot(uint32_t slot);             // 0 is allowed
+
+// One tile's pixels. Failures set disk_error_pending, once for a row of failures.
+[[nodiscard]] bool write_swap_slot(uint32_t slot, const uint32_t* pixels);
+[[nodiscard]] bool read_swap_slot(uint32_t slot, uint32_t* pixels);
+
+// How the file reaches the disk. Tests make these fail.
+struct SwapFileCalls {
+    ssize_t (*write)(int file, const void* bytes, size_t count, off_t offset);
+    ssize_t (*read)(int file, void* bytes, size_t count, off_t offset);
+    int (*reserve)(int file, off_t offset, off_t count);    // 0 or an error number
+};
+extern SwapFileCalls swap_file_calls;
+
+}  // namespace canvora

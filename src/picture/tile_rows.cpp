@@ -1,0 +1,174 @@
+#include "picture/tiled_buffer.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace canvora {
+
+constexpr uint32_t color_bits = 0x00FFFFFF;
+constexpr int alpha_shift = 24;
+
+// The reads of a run follow each other on the disk when the tiles for it are free already.
+template <typename Pixel>
+static void reserve_for_row(const TiledBuffer& plane, int row, int column, size_t count)
+{
+    const int first = column / tile_width_of<Pixel>, last = int(column + count - 1) / tile_width_of<Pixel>;
+    if (count == 0 || first == last)
+        return;
+    int missing = 0;
+    for (int tile_column = first; tile_column <= last; ++tile_column) {
+        const TileEntry& entry = tile_entry(plane, tile_column, row / tile_side);
+        missing += entry.has_content && !entry.tile;
+    }
+    reserve_tiles_for_run(missing);
+}
+
+static void reserve_for_column(const TiledBuffer& plane, int row, int tile_column, size_t count)
+{
+    const int first = row / tile_side, last = int(row + count - 1) / tile_side;
+    if (count == 0 || first == last)
+        return;
+    int missing = 0;
+    for (int tile_row = first; tile_row <= last; ++tile_row) {
+        const TileEntry& entry = tile_entry(plane, tile_column, tile_row);
+        missing += entry.has_content && !entry.tile;
+    }
+    reserve_tiles_for_run(missing);
+}
+
+// As visit_row and change_row, but down a column: visit(pixel, index) for each pixel.
+template <typename Pixel, typename Visit>
+static void visit_column(const TiledBuffer& plane, int row, int column, int count, Visit&& visit)
+{
+    constexpr int width = tile_width_of<Pixel>;
+    for (int index = 0; index < count;) {
+        const Tile* tile = load_tile(plane, column / width, (row + index) / tile_side);
+        const auto* pixels = reinterpret_cast<const Pixel*>((tile ? tile : &empty_tile)->pixels) + column % width;
+        for (int y = (row + index) % tile_side; y < tile_side && index < count; ++y)
+            visit(pixels[y * width], index++);
+    }
+}
+
+template <typename Pixel, typename Visit>
+static bool change_column(TiledBuffer& plane, int row, int column, int count, Visit&& visit)
+{
+    constexpr int width = tile_width_of<Pixel>;
+    bool complete = true;
+    for (int index = 0; index < count;) {
+        const int y = (row + index) % tile_side, end = index + std::min(tile_side - y, count - index);
+        Tile* tile = load_tile_to_change(plane, column / width, (row + index) / tile_side);
+        if (!tile) {
+            complete = false;
+            index = end;
+            continue;
+        }
+        for (Pixel* pixel = reinterpret_cast<Pixel*>(tile->pixels) + y * width + column % width; index < end;
+             pixel += width)
+            visit(*pixel, index++);
+    }
+    return complete;
+}
+
+// A wide image is read from more places at once than the processor can follow by itself, and
+// the next row is mostly wanted next: asking for it makes reading more than twice as fast.
+static void fetch_next_row(const uint32_t* pixels, int count)
+{
+    for (int i = 0; i < count; i += 16)
+        __builtin_prefetch(pixels + tile_side + i);
+}
+
+void read_tiled_row(const TiledBuffer& plane, int row, int column, std::span<uint32_t> out)
+{
+    reserve_for_row<uint32_t>(plane, row, column, out.size());
+    visit_row(plane, row, column, int(out.size()), [&](const uint32_t* pixels, int index, int count) {
+        fetch_next_row(pixels, count);
+        std::memcpy(&out[index], pixels, count * sizeof *pixels);
+    });
+}
+
+void read_tiled_column(const TiledBuffer& plane, int row, int column, std::span<uint32_t> out)
+{
+    reserve_for_column(plane, row, column / tile_side, out.size());
+    visit_column<uint32_t>(plane, row, column, int(out.size()), [&](uint32_t pixel, int index) { out[index] = pixel; });
+}
+
+bool write_tiled_row(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels)
+{
+    return change_row(plane, row, column, int(pixels.size()), [&](uint32_t* stored, int index, int count) {
+        fetch_next_row(stored, count);
+        std::memcpy(stored, &pixels[index], count * sizeof *stored);
+    });
+}
+
+bool write_tiled_column(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels)
+{
+    return change_column<uint32_t>(plane, row, column, int(pixels.size()),
+                                   [&](uint32_t& stored, int index) { stored = pixels[index]; });
+}
+
+bool write_tiled_row_keep_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels)
+{
+    return change_row(plane, row, column, int(pixels.size()), [&](uint32_t* stored, int index, int count) {
+        const uint32_t* colors = &pixels[index];
+        for (int i = 0; i < count; ++i)
+            stored[i] = (stored[i] & ~color_bits) | (colors[i] & color_bits);
+    });
+}
+
+void read_plane_row(const TiledBuffer& plane, int row, int column, std::span<uint8_t> out)
+{
+    reserve_for_row<uint8_t>(plane, row, column, out.size());
+    visit_row<uint8_t>(plane, row, column, int(out.size()), [&](const uint8_t* bytes, int index, int count) {
+        std::memcpy(&out[index], bytes, count);
+    });
+}
+
+bool write_plane_row(TiledBuffer& plane, int row, int column, std::span<const uint8_t> bytes)
+{
+    return change_row<uint8_t>(plane, row, column, int(bytes.size()), [&](uint8_t* stored, int index, int count) {
+        std::memcpy(stored, &bytes[index], count);
+    });
+}
+
+// The colour that stays beside a byte of the plane: none where the plane was never written.
+static uint32_t kept_colors(const TiledBuffer& plane, int row, int column)
+{
+    return tile_entry(plane, column / tile_row_bytes, row / tile_side).has_content ? color_bits : 0;
+}
+
+void read_plane_row_to_alpha(const TiledBuffer& plane, int row, int column, std::span<uint32_t> pixels)
+{
+    reserve_for_row<uint8_t>(plane, row, column, pixels.size());
+    visit_row<uint8_t>(plane, row, column, int(pixels.size()), [&](const uint8_t* bytes, int index, int count) {
+        const uint32_t kept = kept_colors(plane, row, column + index);
+        uint32_t* out = &pixels[index];
+        for (int i = 0; i < count; ++i)
+            out[i] = (out[i] & kept) | uint32_t(bytes[i]) << alpha_shift;
+    });
+}
+
+void read_plane_column_to_alpha(const TiledBuffer& plane, int row, int column, std::span<uint32_t> pixels)
+{
+    reserve_for_column(plane, row, column / tile_row_bytes, pixels.size());
+    visit_column<uint8_t>(plane, row, column, int(pixels.size()), [&](uint8_t byte, int index) {
+        pixels[index] = (pixels[index] & kept_colors(plane, row + index, column)) | uint32_t(byte) << alpha_shift;
+    });
+}
+
+bool write_plane_row_from_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels)
+{
+    return change_row<uint8_t>(plane, row, column, int(pixels.size()), [&](uint8_t* stored, int index, int count) {
+        const uint32_t* in = &pixels[index];
+        for (int i = 0; i < count; ++i)
+            stored[i] = uint8_t(in[i] >> alpha_shift);
+    });
+}
+
+bool write_plane_column_from_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels)
+{
+    return change_column<uint8_t>(plane, row, column, int(pixels.size()), [&](uint8_t& stored, int index) {
+        stored = uint8_t(pixels[index] >> alpha_shift);
+    });
+}
+
+}  // namespace canvora
