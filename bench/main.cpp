@@ -1,1 +1,63 @@
-int main() { return 0; }
+#include "bench.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <malloc.h>
+#include <vector>
+
+using namespace canvora::bench;
+
+std::string canvora::bench::files;
+
+static constexpr std::span<const Workload> (*tables[])() = {
+    limit_workloads,
+    screen_workloads,
+};
+
+static bool is_wanted(const char* name, const std::vector<std::string>& beginnings)
+{
+    return beginnings.empty() || std::any_of(beginnings.begin(), beginnings.end(), [&](const std::string& beginning) {
+               return std::strncmp(name, beginning.c_str(), beginning.size()) == 0;
+           });
+}
+
+static bool measure(const Workload& workload)
+{
+    if (workload.prepare && !workload.prepare())
+        return false;
+    workload.run();                     // fills caches and takes the memory
+    double results[7];
+    for (double& result : results)
+        result = workload.run();
+    if (workload.finish)
+        workload.finish();
+    std::nth_element(results, results + 3, results + 7);
+    std::printf("%s %.4g %s\n", workload.name, results[3], workload.unit);
+    std::fflush(stdout);
+    return true;
+}
+
+// canvora_bench [--files FOLDER] [NAME ...]
+int main(int count, char** arguments)
+{
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, -1);
+    std::vector<std::string> wanted;
+    for (int i = 1; i < count; ++i) {
+        if (std::strcmp(arguments[i], "--files") == 0 && i + 1 < count)
+            files = arguments[++i];
+        else
+            wanted.push_back(arguments[i]);
+    }
+    int run = 0, failed = 0;
+    for (const auto table : tables) {
+        for (const Workload& workload : table()) {
+            if (is_wanted(workload.name, wanted))
+                ++(measure(workload) ? run : failed);
+        }
+    }
+    if (run + failed == 0)
+        std::fputs("No workload has that name.\n", stderr);
+    return run == 0 || failed > 0;
+}

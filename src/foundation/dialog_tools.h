@@ -9,6 +9,7 @@ namespace canvora {
 // Null when the resource is missing.
 Dialog* open_dialog_at(int16_t id, Window* behind, int percent);
 Dialog* open_dialog(int16_t id, Window* behind = nullptr);      // in the middle
+Dialog* show_dialog(int16_t id, Window* behind = nullptr);      // the same, visible and with the arrow cursor
 
 // The standard keys; every other event is left to the dialog.
 bool dialog_key_filter(Dialog* dialog, Event& event, int& item);

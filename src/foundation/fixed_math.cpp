@@ -31,12 +31,11 @@ Fixed fixed_hypot(Fixed a, Fixed b)
     return clamp_to_32(big * mtb_fraction_sqrt(sum) >> 30);
 }
 
-// Adds a half and cuts towards zero, for negative values too.
-static Fixed to_fixed(double value)
+Fixed real_to_fixed(double value)
 {
     if (value > INT32_MAX / 65536.0)
         return INT32_MAX;
-    if (value < -32768.0)
+    if (!(value >= -32768.0))       // no number either
         return INT32_MIN;
     return Fixed(value * fixed_one + 0.5);
 }
@@ -45,16 +44,16 @@ Fixed fixed_pow(Fixed a, Fixed b)
 {
     if (a <= 20)
         return 0;
-    return to_fixed(std::pow(a / 65536.0, b / 65536.0));
+    return real_to_fixed(std::pow(a / 65536.0, b / 65536.0));
 }
 
-Fixed fixed_exp(Fixed a) { return to_fixed(std::exp(a / 65536.0)); }
+Fixed fixed_exp(Fixed a) { return real_to_fixed(std::exp(a / 65536.0)); }
 
 Fixed fixed_log(Fixed a)
 {
     if (a <= 0)
         return INT32_MIN;
-    return to_fixed(std::log(a / 65536.0));
+    return real_to_fixed(std::log(a / 65536.0));
 }
 
 static int32_t to_int32(double value)

@@ -18,8 +18,9 @@ Fraction fract_div(Fraction a, Fraction b);
 
 Fixed fixed_hypot(Fixed a, Fixed b);    // length of the vector (a, b)
 
-// These stop at the largest value.
-Fixed fixed_pow(Fixed a, Fixed b);      // 0 for a of 20 or less, about 0.0003
+// All below stop at the largest value.
+Fixed real_to_fixed(double value);      // adds a half and cuts towards zero, also below 0
+Fixed fixed_pow(Fixed a, Fixed b);      // 0 for an a of 20 or less, about 0.0003
 Fixed fixed_exp(Fixed a);
 Fixed fixed_log(Fixed a);               // INT32_MIN for 0 or less
 

@@ -164,6 +164,19 @@ void write_bytes(ByteWriter& out, std::span<const uint8_t> bytes)
 
 void write_zeros(ByteWriter& out, size_t count) { out.bytes.resize(out.bytes.size() + count); }
 
+std::string read_text(ByteReader& in)
+{
+    const auto text = read_bytes(in, read_u16(in));
+    return std::string(text.begin(), text.end());
+}
+
+void write_text(ByteWriter& out, std::string_view text)
+{
+    text = cut_text(text, UINT16_MAX);
+    write_u16(out, uint16_t(text.size()));
+    out.bytes.insert(out.bytes.end(), text.begin(), text.end());
+}
+
 void write_counted_string(ByteWriter& out, std::string_view text, size_t field_size)
 {
     if (field_size == 0)

@@ -56,6 +56,9 @@ inline void write_i16(ByteWriter& out, int16_t value) { write_u16(out, uint16_t(
 inline void write_i32(ByteWriter& out, int32_t value) { write_u32(out, uint32_t(value)); }
 void write_bytes(ByteWriter& out, std::span<const uint8_t> bytes);
 void write_zeros(ByteWriter& out, size_t count);
+// Text of any sensible length, as the program's own resources have it: a u16 length, then its bytes.
+std::string read_text(ByteReader& in);
+void write_text(ByteWriter& out, std::string_view text);    // cut at a whole character beyond 65,535 bytes
 // Text too long for the field is cut at a whole character; the rest of the field is zeros.
 void write_counted_string(ByteWriter& out, std::string_view text, size_t field_size);
 

@@ -74,8 +74,7 @@ void draw_arrow(Arrow arrow, int v, int h, int long_side, uint32_t rgb)
     paint_polygon(points, rgb);
 }
 
-// Two units wide, round the rectangle.
-static void frame_around(const Rect& r, int width, uint32_t rgb)
+void fill_around(const Rect& r, int width, uint32_t rgb)
 {
     fill_rect(make_rect(r.top - width, r.left - width, r.top, r.right + width), rgb);
     fill_rect(make_rect(r.bottom, r.left - width, r.bottom + width, r.right + width), rgb);
@@ -83,7 +82,7 @@ static void frame_around(const Rect& r, int width, uint32_t rgb)
     fill_rect(make_rect(r.top, r.right, r.bottom, r.right + width), rgb);
 }
 
-void draw_focus_frame(const Rect& around) { frame_around(around, 2, look::ink); }
+void draw_focus_frame(const Rect& around) { fill_around(around, 2, look::ink); }
 
 void draw_etched_line(int left, int right, int v)
 {

@@ -26,6 +26,8 @@ struct StyleScope {
 void draw_control(const Control& control);      // in the current port
 void draw_menu_text(std::string_view text, int h, int baseline, uint32_t rgb);  // in the port's font
 
+void fill_around(const Rect& r, int width, uint32_t rgb);      // a frame outside the rectangle
+
 // Triangles of whole pixels at scale 1, with smooth edges above.
 enum class Arrow : uint8_t { up, down, left, right };
 // `long_side` is odd: 7 units and 4 deep, 5 and 3. The position is that of the box round it.

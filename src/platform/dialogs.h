@@ -28,6 +28,8 @@ struct DialogItem {
     Control* control = nullptr;         // of types 4 to 7
     std::unique_ptr<ListBox> list;      // user items that are lists; drawn, clicked and typed into by the dialog
     void (*draw)(Dialog* dialog, int item) = nullptr;   // user items
+    // User items that work by keyboard, such as sliders. True for a hit.
+    bool (*key)(Dialog* dialog, int item, const Event& event) = nullptr;
     int16_t resource = 0;               // pictures, popup menus; of icons the AlertStyle
     TextAlign align = TextAlign::left;
     bool dimmed = false;                // texts, fields and lists that can't be used now
@@ -36,8 +38,11 @@ struct DialogItem {
     size_t max_bytes = 255;             // fields
 };
 
+constexpr int16_t dialog_kind = 2;      // of a dialog's window
+
 struct Dialog : Window {
     std::vector<DialogItem> items;
+    std::vector<Rect> lines;            // etched, across the dialog
     std::unique_ptr<TextEdit> edit;     // the one text record, lent to the active field
     int edit_field = -1;                // item - 1
     int default_item = 1, cancel_item = 2;

@@ -117,7 +117,8 @@ void copy_bits_to_port(const PixMap& from, const Rect& from_rect, const Rect& to
 // The top byte of each pixel is its opacity.
 void draw_argb(const uint32_t* pixels, int width, int height, int h, int v);
 void mtb_scroll_rect(const Rect& r, int dh, int dv, Region& uncovered);
-// Plays a stored picture scaled into `r`.
+// Plays a stored picture scaled into `r`. Opacity comes into the top bytes of the map. False
+// when the data is damaged, which ends the drawing there, or holds pixels of an unknown kind.
 bool mtb_draw_picture(std::span<const uint8_t> picture, const Rect& r);
 
 // Text. Fonts: 0 menus and dialogs, 3 palettes, 4 read-outs of fixed width, 21 palette titles;

@@ -13,6 +13,7 @@ AppCallbacks app_callbacks;
 bool quit_requested = false;
 
 static Point reported_pointer;          // when the region was last found left
+static uint32_t press_order = 0;        // of the last press that the program took
 static bool release_seen = false;       // by a drag that polls the button
 
 // Activations go first and updates last; between them what the user did, in its order.
@@ -26,6 +27,8 @@ static bool find_event(uint16_t mask, Event& out, bool take)
             if (!(mask & event_bit(EventKind(event->kind))))
                 continue;
             out = *event;
+            if (take && event->kind == mouse_down)
+                press_order = event->order;
             if (take)
                 input.events.erase(event);
             return true;
@@ -93,16 +96,24 @@ static void call_program()
     calling = false;
 }
 
-// Shows what was drawn, but not a new window that is about to be filled.
-static void present_unless_unfinished(const Event& next)
+using Clock = std::chrono::steady_clock;
+static Clock::time_point work_start;    // the program has been drawing since then
+
+static void show_screen()
 {
-    using clock = std::chrono::steady_clock;
-    static clock::time_point last;
-    const clock::time_point now = clock::now();
-    if (next.kind == update_event && now - last < std::chrono::milliseconds(50))
-        return;
-    last = now;
     present_screen();
+    work_start = Clock::now();
+}
+
+// Shows what was drawn, but not a new window that is about to be filled.
+static void show_unless_unfinished(const Event& next)
+{
+    static Clock::time_point last;
+    if (next.kind != update_event || Clock::now() - last > std::chrono::milliseconds(50)) {
+        show_screen();
+        last = work_start;
+    }
+    work_start = Clock::now();
 }
 
 bool mtb_get_next_event(uint16_t mask, Event& out)
@@ -112,14 +123,14 @@ bool mtb_get_next_event(uint16_t mask, Event& out)
     const bool found = !quit_requested && find_event(mask, out, true);
     if (!found)
         find_event(0, out, false);
-    present_unless_unfinished(out);
+    show_unless_unfinished(out);
     return found;
 }
 
 bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region* region)
 {
     using namespace std::chrono;
-    const auto end = steady_clock::now() + microseconds(sleep * uint64_t(1000000) / 60);
+    const auto end = Clock::now() + microseconds(sleep * uint64_t(1000000) / 60);
     for (;;) {
         if (mtb_get_next_event(mask, out))
             return true;
@@ -131,7 +142,7 @@ bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region
             out.message = pointer_left_region;
             return true;
         }
-        const auto left = ceil<milliseconds>(end - steady_clock::now()).count();
+        const auto left = ceil<milliseconds>(end - Clock::now()).count();
         if (left <= 0)
             return false;
         pass_unwanted_holds(mask);
@@ -141,14 +152,15 @@ bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region
 
 void wait_for_input(uint16_t mask, Event& out, int timeout_ms)
 {
+    static Point last;
     take_input(0);
-    const Point before = pointer_position();
     present_screen();
-    while (!quit_requested && !find_event(mask, out, true) && pointer_position() == before && timeout_ms > 0) {
-        pass_unwanted_holds(mask);
+    pass_unwanted_holds(mask);
+    if (!find_event(mask, out, true) && out.where == last && !quit_requested) {
         take_input(timeout_ms);
-        timeout_ms = 0;
+        find_event(mask, out, true);
     }
+    last = out.where;
 }
 
 bool mtb_event_available(uint16_t mask, Event& out)
@@ -183,25 +195,30 @@ void mtb_post_event(uint16_t kind, uint32_t message, uint16_t modifiers)
     event.order = ++input.order;
 }
 
-// Loops that ask again and again without doing anything in between leave the processor to others.
-static void poll_input()
+// For loops that ask again and again. One that does nothing in between sees its drawing on
+// the screen at once, and leaves the processor to others for a millisecond as soon as it has
+// asked `patience` times in a row. One that works never waits, and a picture that is drawn
+// within 10 ms appears whole.
+static void poll_input(int patience)
 {
-    using clock = std::chrono::steady_clock;
-    static clock::time_point last;
+    using namespace std::chrono;
+    static Clock::time_point last;
     static int idle_polls = 0;
-    const bool hurried = clock::now() - last < std::chrono::microseconds(50);
-    idle_polls = hurried ? idle_polls + 1 : 0;
-    if (take_input(idle_polls > 20 ? 1 : 0))
+    const Clock::time_point now = Clock::now();
+    const bool idle = now - last < microseconds(3);
+    idle_polls = idle ? idle_polls + 1 : 0;
+    if (idle || now - work_start > milliseconds(10))
+        show_screen();
+    if (take_input(idle_polls >= patience ? 1 : 0))
         idle_polls = 0;
-    present_screen();
-    last = clock::now();
+    last = Clock::now();
 }
 
 bool mtb_still_down()
 {
-    poll_input();
+    poll_input(input.holder == ButtonHolder::nobody ? 1000 : 20);
     for (const Event& event : input.events) {
-        if (event.kind == mouse_up) {
+        if (event.kind == mouse_up && event.order > press_order) {
             release_seen = true;
             return false;
         }
@@ -209,9 +226,17 @@ bool mtb_still_down()
     return input.holder != ButtonHolder::nobody && !quit_requested;
 }
 
+void end_drag()
+{
+    const auto is_release = [](const Event& event) { return event.kind == mouse_up; };
+    const auto release = std::ranges::find_if(input.events, is_release);
+    if (release != input.events.end())
+        input.events.erase(release);
+}
+
 void mtb_get_mouse(Point& out)
 {
-    poll_input();
+    poll_input(20);
     out = pointer_position();
     mtb_global_to_local(out);
     if (const Event* holding = holding_event(); holding && holding->kind == mouse_up && release_seen)
@@ -221,8 +246,7 @@ void mtb_get_mouse(Point& out)
 
 void mtb_yield()
 {
-    take_input(1);
-    present_screen();
+    poll_input(1);
 }
 
 std::array<uint8_t, 16> mtb_get_keys()

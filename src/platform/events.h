@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
-// The toolbox's event queue. Waiting, polling and `mtb_still_down` all take new input from
-// the desktop and bring what was drawn to the screen, so a tracking loop that calls any of
-// them stays alive and visible.
+// The toolbox's event queue. Every call takes new input from the desktop. Waiting for events
+// and asking for button or pointer also bring what was drawn to the screen, so a tracking
+// loop stays alive and visible; a redraw that asks in between still appears as a whole.
 //
 // However late the program asks, it sees the pointer as it was: the pointer stands still at
 // a press or release that waits in the queue, and moves on when the program has taken it.
@@ -33,7 +33,8 @@ enum Modifiers : uint16_t {
     chord_keys = 0x1B00,        // all but caps lock
 };
 
-// Key codes of physical keys, in the second byte of a key event's message.
+// Key codes of physical keys, in the second byte of a key event's message. Modifier keys
+// make no events; but Option, pressed and released alone, is a key_down: it opens the menus.
 enum KeyCode : uint8_t {
     key_return = 0x24, key_tab = 0x30, key_space = 0x31, key_backspace = 0x33, key_escape = 0x35,
     key_command = 0x37, key_shift = 0x38, key_caps_lock = 0x39, key_option = 0x3A, key_control = 0x3B,
@@ -81,7 +82,7 @@ void mtb_flush_events(uint16_t mask, uint16_t stop_mask);
 void mtb_post_event(uint16_t kind, uint32_t message, uint16_t modifiers = 0);
 
 bool mtb_still_down();                      // the button is held since the last press
-void mtb_yield();                           // sleeps for a millisecond unless input comes
+void mtb_yield();                           // for loops that wait: sleeps shortly unless input comes
 void mtb_get_mouse(Point& out);             // local to the current port
 std::array<uint8_t, 16> mtb_get_keys();     // key k: bit k % 8 of byte k / 8
 uint16_t current_modifiers();
@@ -89,7 +90,7 @@ uint32_t mtb_get_double_click_time();       // ticks
 uint32_t mtb_get_caret_time();
 void mtb_beep(int count);
 
-// Brings what was drawn to the screen now. Every call above does it too.
+// Brings what was drawn to the screen now, in the middle of long work.
 void present_screen();
 
 // Suspend, resume (with "the clipboard changed"), dropped files and the frame's close box

@@ -37,7 +37,7 @@ struct Event {
     uint8_t modifiers = 0;
     uint8_t button = 0;             // 1 left, 2 right, 3 middle
     uint16_t key = 0;               // toolbox key code of the physical key, see events.h
-    char32_t character = 0;         // what the key types, 0 if nothing
+    char32_t character = 0;         // what the key types, else its KeyCharacter (events.h), 0 for modifiers
     bool repeat = false;
     bool active = false;            // focus: gained
     bool eraser = false;
@@ -48,22 +48,29 @@ struct Event {
     std::vector<std::string> paths;
 };
 
-// False, with a reason on standard error, when there is no display.
+// Size in units of the desktop. False, with a reason on standard error, when there is no display.
 bool open(int width, int height, const char* title);
 void close();
 void set_title(std::string_view title);
 void raise();
 void set_full_screen(bool on);
 
-Image frame();                      // ask again after a resize event
+// Keeps its size and place until next_event returns a resize event; then ask again. That
+// event's x and y are the new size, so an injected one makes a frame without a display.
+Image frame();
 double scale();                     // device pixels for one unit of the desktop
 void present(const Area* damage, int count);
 
 bool next_event(Event& out, int timeout_ms);    // 0: only what is there
 const std::deque<Event>& queued_events();       // pumps first
-bool still_down();                              // pumps, then looks for an up event in the queue
+bool still_down();                              // pumps; false as soon as a press or release waits
 void mouse(double& x, double& y);               // pumps; last known position
 void inject(const Event& event);                // tests: the same queue, no display needed
+
+// Calls `ready` from the pump whenever the descriptor can be read. It may inject events
+// but must not run the program's own code, which may be in the middle of anything.
+void watch(int descriptor, void (*ready)(int descriptor));
+void unwatch(int descriptor);
 
 void set_cursor(const Image& argb, int hot_x, int hot_y);   // top byte: opacity
 void hide_cursor();

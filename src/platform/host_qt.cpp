@@ -1,7 +1,432 @@
-#include "platform/host.h"
+#include "platform/host_qt.h"
+
+#include "platform/host_queue.h"
+
+#include <QBackingStore>
+#include <QDeadlineTimer>
+#include <QDropEvent>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QIcon>
+#include <QMimeData>
+#include <QPainter>
+#include <QProcess>
+#include <QScreen>
+#include <QSocketNotifier>
+#include <QTimer>
+#include <QUrl>
+#include <QWindow>
+
+#include <clocale>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <span>
+#include <thread>
+#include <unistd.h>
 
 namespace canvora::host {
+namespace {
 
-void raise() {}
+class FrameWindow : public QWindow {
+public:
+    FrameWindow() : store(this) {}
+    bool event(QEvent* event) override;
+    void show_pixels(QRegion region);
+    void report_size();
+
+    QBackingStore store;
+    QSize reported;                 // in pixels, as positions and areas are everywhere but in the library
+};
+
+std::unique_ptr<QGuiApplication> application;
+std::unique_ptr<FrameWindow> window;
+std::map<int, std::pair<void (*)(int), std::unique_ptr<QSocketNotifier>>> watched;
+
+// The program's pixels. They change their size only when the resize event is taken, so
+// that a frame() in use stays valid while input is pumped.
+std::vector<uint32_t> frame_pixels;
+int frame_width = 0, frame_height = 0;
+constexpr uint32_t workspace_color = 0x4A4A4A;
+
+void resize_frame(int width, int height)
+{
+    if (width == frame_width && height == frame_height)
+        return;
+    std::vector<uint32_t> pixels(size_t(width) * height, workspace_color);
+    for (int y = 0; y < std::min(height, frame_height); ++y)
+        std::copy_n(&frame_pixels[size_t(y) * frame_width], std::min(width, frame_width), &pixels[size_t(y) * width]);
+    frame_pixels = std::move(pixels);
+    frame_width = width;
+    frame_height = height;
+}
+
+void append_plain(Kind kind, bool active = false)
+{
+    Event event;
+    event.kind = kind;
+    event.ms = steady_ms();
+    event.active = active;
+    append_event(event);
+}
+
+void FrameWindow::report_size()
+{
+    const QSize size(int(std::ceil(width() * devicePixelRatio())), int(std::ceil(height() * devicePixelRatio())));
+    if (size == reported || size.isEmpty())
+        return;
+    reported = size;
+    Event event;
+    event.kind = Kind::resize;
+    event.ms = steady_ms();
+    event.x = size.width();
+    event.y = size.height();
+    append_event(event);
+}
+
+void FrameWindow::show_pixels(QRegion region)
+{
+    if (!isExposed() || region.isEmpty())
+        return;
+    if (store.size() != size()) {
+        store.resize(size());
+        region = QRect(QPoint(), reported);
+    }
+    const double ratio = devicePixelRatio();
+    QRegion units;
+    for (const QRect& r : region)
+        units += QRectF(r.x() / ratio, r.y() / ratio, r.width() / ratio, r.height() / ratio).toAlignedRect();
+    const QImage drawn(reinterpret_cast<const uchar*>(frame_pixels.data()), frame_width, frame_height,
+                       qsizetype(frame_width) * 4, QImage::Format_RGB32);
+    store.beginPaint(units);
+    if (auto* stored = dynamic_cast<QImage*>(store.paintDevice())) {
+        // Wrapped once more, without its scale: pixels go to pixels, also at 1.5.
+        QImage screen(stored->bits(), stored->width(), stored->height(), stored->bytesPerLine(), stored->format());
+        QPainter painter(&screen);
+        painter.setCompositionMode(QPainter::CompositionMode_Source);
+        for (const QRect& r : region) {
+            // While the window grows, the program has not drawn all of it yet.
+            if (!drawn.rect().contains(r))
+                painter.fillRect(r, QColor(QRgb(workspace_color)));
+            painter.drawImage(r.topLeft(), drawn, r);
+        }
+    }
+    store.endPaint();
+    store.flush(units);
+}
+
+bool FrameWindow::event(QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonPress:      // of a double click too, which then sends another event of its own
+    case QEvent::MouseButtonRelease:
+        append_mouse(*static_cast<QMouseEvent*>(event), devicePixelRatio());
+        return true;
+    case QEvent::MouseButtonDblClick:
+        return true;
+    case QEvent::TabletMove:
+    case QEvent::TabletPress:
+    case QEvent::TabletRelease:
+        event->accept();                // else it comes again as a mouse event
+        append_pen(*static_cast<QTabletEvent*>(event), devicePixelRatio());
+        return true;
+    case QEvent::Wheel:
+        append_wheel(*static_cast<QWheelEvent*>(event), devicePixelRatio());
+        return true;
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        append_key(*static_cast<QKeyEvent*>(event));
+        return true;
+    case QEvent::InputMethodQuery: {
+        // Without this answer, dead keys give no accented letters.
+        auto* query = static_cast<QInputMethodQueryEvent*>(event);
+        if (query->queries() & Qt::ImEnabled)
+            query->setValue(Qt::ImEnabled, true);
+        query->accept();
+        return true;
+    }
+    case QEvent::InputMethod:
+        append_composed_text(static_cast<QInputMethodEvent*>(event)->commitString());
+        event->accept();
+        return true;
+    case QEvent::DragEnter:
+    case QEvent::DragMove: {
+        auto* drag = static_cast<QDragMoveEvent*>(event);
+        if (dropped_paths(*drag->mimeData()).isEmpty())
+            drag->ignore();
+        else
+            drag->acceptProposedAction();
+        return true;
+    }
+    case QEvent::Drop:
+        append_drop(*static_cast<QDropEvent*>(event), devicePixelRatio());
+        static_cast<QDropEvent*>(event)->acceptProposedAction();
+        return true;
+    case QEvent::FocusIn:
+        append_plain(Kind::focus, true);
+        return true;
+    case QEvent::FocusOut:
+        release_keys();
+        append_plain(Kind::focus, false);
+        return true;
+    case QEvent::Hide:
+        release_button();
+        break;
+    case QEvent::Close:
+        event->ignore();                // the program decides
+        append_plain(Kind::close);
+        return true;
+    case QEvent::Resize:
+        report_size();
+        break;
+    case QEvent::Expose:
+        report_size();
+        show_pixels(QRect(QPoint(), reported));
+        return true;
+    default:
+        break;
+    }
+    return QWindow::event(event);
+}
+
+bool display_is_named()
+{
+    for (const char* name : {"QT_QPA_PLATFORM", "DISPLAY", "WAYLAND_DISPLAY"}) {
+        const char* value = getenv(name);
+        if (value && *value)
+            return true;
+    }
+    return false;
+}
+
+void say_no_display() { fputs("Canvora needs a display, and there is none that it can reach.\n", stderr); }
+
+// The library ends the process when the display can't be reached; with this, in plain words.
+void end_without_display(QtMsgType type, const QMessageLogContext&, const QString&)
+{
+    if (type != QtFatalMsg)
+        return;
+    say_no_display();
+    _exit(1);
+}
+
+// Beside a program started where it was built, else where installing put them.
+QIcon program_icon()
+{
+    const QString folder = QCoreApplication::applicationDirPath();
+    QIcon icon;
+    for (const QString size : {"16", "32", "48", "128"}) {
+        const QString built = folder + "/icons/" + size + ".png";
+        const QString installed = folder + "/../share/icons/hicolor/" + size + "x" + size + "/apps/canvora.png";
+        icon.addFile(QFileInfo::exists(built) ? built : installed);
+    }
+    return icon;
+}
+
+void start_application()
+{
+    static char name[] = "canvora";
+    static char* arguments[] = {name, nullptr};
+    static int count = 1;
+    const QtMessageHandler usual = qInstallMessageHandler(end_without_display);
+    application = std::make_unique<QGuiApplication>(count, arguments);
+    qInstallMessageHandler(usual);
+    setlocale(LC_NUMERIC, "C");         // the constructor took the user's, which would change our files
+    // Only after the constructor, which sets it itself: else half of all mouse moves are merged away.
+    QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
+    QGuiApplication::setQuitOnLastWindowClosed(false);
+    QGuiApplication::setDesktopFileName("canvora");
+    QGuiApplication::setWindowIcon(program_icon());
+    watch_clipboard();
+}
+
+void start_notifier(int descriptor)
+{
+    auto& [ready, notifier] = watched[descriptor];
+    notifier = std::make_unique<QSocketNotifier>(descriptor, QSocketNotifier::Read);
+    QObject::connect(notifier.get(), &QSocketNotifier::activated, notifier.get(),
+                     [descriptor, call = ready] { call(descriptor); });
+}
+
+void pump(int timeout_ms)
+{
+    if (!application) {
+        if (timeout_ms && waiting_events().empty())
+            std::this_thread::sleep_for(std::chrono::milliseconds(timeout_ms));
+        return;
+    }
+    QCoreApplication::processEvents();
+    if (timeout_ms && waiting_events().empty()) {
+        const QDeadlineTimer end(timeout_ms);
+        QTimer wake;                    // else waiting for more may last longer than asked
+        wake.setTimerType(Qt::PreciseTimer);
+        wake.start(timeout_ms);
+        while (waiting_events().empty() && !end.hasExpired())
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    }
+    if (release_may_be_repeat()) {
+        // The press that goes with it is under way; append_event then joins the two.
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        QCoreApplication::processEvents();
+    }
+}
+
+}  // namespace
+
+bool open(int width, int height, const char* title)
+{
+    if (window)
+        return true;
+    if (!display_is_named()) {
+        say_no_display();
+        return false;
+    }
+    if (!application)
+        start_application();
+    window = std::make_unique<FrameWindow>();
+    window->setTitle(QString::fromUtf8(title));
+    window->setMinimumSize({320, 240});
+    if (QGuiApplication::platformName() != "offscreen") {
+        const QSize room = window->screen()->availableSize();
+        width = std::min(width, room.width());
+        height = std::min(height, room.height());
+    }
+    window->resize(width, height);
+    QObject::connect(window.get(), &QWindow::screenChanged, window.get(), [] { window->report_size(); });
+    window->create();
+    window->report_size();
+    resize_frame(window->reported.width(), window->reported.height());
+    window->show();
+    for (const auto& [descriptor, entry] : watched)
+        start_notifier(descriptor);
+    return true;
+}
+
+void close()
+{
+    for (auto& [descriptor, entry] : watched)
+        entry.second.reset();
+    window.reset();
+    application.reset();
+}
+
+void set_title(std::string_view title)
+{
+    if (window)
+        window->setTitle(QString::fromUtf8(title.data(), qsizetype(title.size())));
+}
+
+void raise()
+{
+    if (!window)
+        return;
+    window->setWindowStates(window->windowStates() & ~Qt::WindowMinimized);
+    window->raise();
+    window->requestActivate();
+}
+
+void set_full_screen(bool on)
+{
+    if (window)
+        window->setWindowStates(window->windowStates().setFlag(Qt::WindowFullScreen, on));
+}
+
+Image frame() { return {frame_pixels.data(), frame_width, frame_height, frame_width}; }
+
+double scale() { return window ? window->devicePixelRatio() : 1; }
+
+void present(const Area* damage, int count)
+{
+    if (!window)
+        return;
+    const QRect all(QPoint(), window->reported);
+    QRegion region;
+    for (const Area& area : std::span(damage, size_t(count)))
+        region += QRect(area.left, area.top, area.right - area.left, area.bottom - area.top) & all;
+    window->show_pixels(region);
+}
+
+bool next_event(Event& out, int timeout_ms)
+{
+    pump(timeout_ms);
+    if (!take_event(out))
+        return false;
+    if (out.kind == Kind::resize)
+        resize_frame(int(out.x), int(out.y));
+    return true;
+}
+
+const std::deque<Event>& queued_events()
+{
+    pump(0);
+    return waiting_events();
+}
+
+bool still_down()
+{
+    pump(0);
+    return button_held();
+}
+
+void mouse(double& x, double& y)
+{
+    pump(0);
+    last_position(x, y);
+}
+
+void inject(const Event& event) { append_event(event); }
+
+void watch(int descriptor, void (*ready)(int descriptor))
+{
+    watched[descriptor].first = ready;
+    if (application)
+        start_notifier(descriptor);
+}
+
+void unwatch(int descriptor)
+{
+    auto entry = watched.extract(descriptor);
+    if (!entry || !entry.mapped().second)
+        return;
+    // It may be calling this very function.
+    entry.mapped().second->setEnabled(false);
+    entry.mapped().second.release()->deleteLater();
+}
+
+void set_cursor(const Image& argb, int hot_x, int hot_y)
+{
+    if (!window)
+        return;
+    // Callers set it again at every step; the display server need not hear of it.
+    static std::vector<uint32_t> shown;
+    std::vector<uint32_t> pixels = {uint32_t(argb.width), uint32_t(argb.height), uint32_t(hot_x), uint32_t(hot_y)};
+    for (int y = 0; y < argb.height; ++y)
+        pixels.insert(pixels.end(), argb.pixels + ptrdiff_t(y) * argb.row, argb.pixels + ptrdiff_t(y) * argb.row + argb.width);
+    if (pixels == shown && window->cursor().shape() == Qt::BitmapCursor)
+        return;
+    shown = std::move(pixels);
+    QImage image(reinterpret_cast<const uchar*>(&shown[4]), argb.width, argb.height, qsizetype(argb.width) * 4,
+                 QImage::Format_ARGB32);
+    const double ratio = window->devicePixelRatio();
+    QPixmap pixmap = QPixmap::fromImage(image);
+    pixmap.setDevicePixelRatio(ratio);
+    window->setCursor(QCursor(pixmap, int(hot_x / ratio), int(hot_y / ratio)));
+}
+
+void hide_cursor()
+{
+    if (window && window->cursor().shape() != Qt::BlankCursor)
+        window->setCursor(Qt::BlankCursor);
+}
+
+bool open_address(const std::string& address)
+{
+    const QUrl url(QString::fromStdString(address), QUrl::StrictMode);
+    if (!url.isValid() || url.host().isEmpty() || (url.scheme() != "http" && url.scheme() != "https"))
+        return false;
+    return QProcess::startDetached("xdg-open", {QString::fromLatin1(url.toEncoded())});
+}
 
 }  // namespace canvora::host

@@ -29,32 +29,9 @@ static uint16_t to_modifiers(uint8_t host_modifiers)
     return result;
 }
 
-static char32_t to_character(const host::Event& e)
-{
-    switch (e.key) {
-    case key_return: return char_return;
-    case key_enter: return char_enter;
-    case key_tab: return char_tab;
-    case key_backspace: return char_backspace;
-    case key_escape: return char_escape;
-    case key_delete: return char_delete;
-    case key_home: return char_home;
-    case key_end: return char_end;
-    case key_page_up: return char_page_up;
-    case key_page_down: return char_page_down;
-    case key_left: return char_left;
-    case key_right: return char_right;
-    case key_up_arrow: return char_up;
-    case key_down_arrow: return char_down;
-    case key_f1: case key_f2: case key_f3: case key_f4: case key_f5: case key_f6:
-    case key_f7: case key_f8: case key_f9: case key_f10: case key_f11: case key_f12:
-        return char_function;
-    }
-    return e.character;
-}
-
 static Event& post(EventKind kind, const host::Event& e)
 {
+    input.option_alone = false;
     Event& event = input.events.emplace_back();
     event.kind = kind;
     event.when = tick_of_input(e.ms);
@@ -97,6 +74,9 @@ static void release(const host::Event& e, ButtonHolder holder)
 
 static void take_pen(const host::Event& e)
 {
+    // A pen that only lies near the tablet doesn't disturb the mouse.
+    if (input.holder == ButtonHolder::mouse && e.pressure <= 0)
+        return;
     input.last_pen_ms = e.ms;
     input.pen_seen = true;
     if (e.eraser != input.eraser_end && input.holder == ButtonHolder::nobody) {
@@ -108,7 +88,7 @@ static void take_pen(const host::Event& e)
         press(e, ButtonHolder::pen);
     else if (e.kind == host::Kind::pen_up)
         release(e, ButtonHolder::pen);
-    else if (input.holder != ButtonHolder::mouse)
+    else
         report(PointerReport::Kind::moved, e, true);
 }
 
@@ -118,7 +98,7 @@ static void take_mouse(const host::Event& e)
     if (e.kind == host::Kind::up) {
         if (e.button <= 1)
             release(e, ButtonHolder::mouse);
-    } else if (input.holder == ButtonHolder::pen || (echo && input.holder == ButtonHolder::nobody)) {
+    } else if (input.holder == ButtonHolder::pen || echo) {
         return;
     } else if (e.kind == host::Kind::move) {
         report(PointerReport::Kind::moved, e, false);
@@ -135,19 +115,38 @@ static void note_key(uint16_t key, bool down)
     input.keys[key / 8] = uint8_t(down ? input.keys[key / 8] | bit : input.keys[key / 8] & ~bit);
 }
 
+static bool is_modifier(uint16_t key)
+{
+    return key >= key_command && key <= key_control;
+}
+
 static void take_key(const host::Event& e)
 {
     note_key(e.key, true);
-    const EventKind kind = e.repeat ? auto_key : key_down;
+    if (is_modifier(e.key)) {
+        if (!e.repeat)
+            input.option_alone = e.key == key_option;
+        return;
+    }
     const uint32_t code = uint32_t(e.key & 0xFF) << 8;
     // A slow program gets one repetition at a time, or it would go on long after the key is up.
     if (e.repeat && !input.events.empty() && input.events.back().kind == auto_key &&
         (input.events.back().message & 0xFF00) == code)
         return;
-    Event& event = post(kind, e);
+    Event& event = post(e.repeat ? auto_key : key_down, e);
     event.where = pointer_position();
-    event.character = to_character(e);
-    event.message = code | (event.character < 128 ? event.character : 0);
+    event.character = e.character;
+    event.message = code | (e.character < 128 ? e.character : 0);
+}
+
+static void take_key_up(const host::Event& e)
+{
+    note_key(e.key, false);
+    if (e.key == key_option && input.option_alone) {
+        Event& event = post(key_down, e);
+        event.where = pointer_position();
+        event.message = uint32_t(key_option) << 8;
+    }
 }
 
 static void take_wheel(const host::Event& e)
@@ -182,7 +181,7 @@ static void sort_in(const host::Event& e)
         take_key(e);
         break;
     case Kind::key_up:
-        note_key(e.key, false);
+        take_key_up(e);
         break;
     case Kind::wheel:
         take_wheel(e);
@@ -193,6 +192,7 @@ static void sort_in(const host::Event& e)
     case Kind::focus:
         if (!e.active)
             input.keys = {};
+        input.option_alone = false;
         input.app_events.push_back(e);
         break;
     case Kind::resize: case Kind::close: case Kind::drop: case Kind::open_documents:

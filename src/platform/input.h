@@ -37,6 +37,7 @@ struct Input {
     bool pen_seen = false, eraser_end = false;
     uint16_t modifiers = 0;
     std::array<uint8_t, 16> keys = {};  // as mtb_get_keys
+    bool option_alone = false;          // it went down, and nothing has happened since
 
     // For the program, as soon as it waits for an event.
     std::deque<host::Event> app_events;
@@ -53,6 +54,8 @@ bool take_input(int timeout_ms);
 // Waits for an event of `mask`, for the pointer to move, or for the time to pass, without ever
 // calling the program: for menus and drags. A null event tells where the pointer is.
 void wait_for_input(uint16_t mask, Event& out, int timeout_ms);
+
+void end_drag();                    // takes the release that ended it
 
 Point pointer_position();           // global, whole units
 

@@ -33,6 +33,14 @@ static void rgb_to_gray(const uint32_t* __restrict pixels, uint8_t* __restrict o
         out[i] = gray_of(pixels[i]);
 }
 
+static void double_pixels(const uint32_t* __restrict pixels, uint32_t* __restrict out, int count)
+{
+    for (int i = 0; i < count; ++i) {
+        out[2 * i] = pixels[i];
+        out[2 * i + 1] = pixels[i];
+    }
+}
+
 // Combines a run with what lies below it. Black counts as all bits set, white as none.
 static void combine_run(uint32_t* __restrict run, const uint32_t* __restrict below, int count, int mode, uint32_t back)
 {
@@ -92,9 +100,11 @@ static void copy_rows(const Copy& copy, const Area& part, const std::vector<int>
     const int width = part.right - part.left;
     const int from_height = copy.from_area.bottom - copy.from_area.top, to_height = copy.to_area.bottom - copy.to_area.top;
     const bool plain = copy.mode == copy_plain || copy.mode == copy_dithered;
-    const bool consecutive = columns.back() - columns.front() == width - 1 &&
-                             copy.from_area.right - copy.from_area.left == copy.to_area.right - copy.to_area.left;
-    std::vector<uint32_t> run(width), grays(width);
+    const int from_width = copy.from_area.right - copy.from_area.left;
+    const int to_width = copy.to_area.right - copy.to_area.left;
+    const bool second_half = (part.left - copy.to_area.left) % 2;   // of a doubled pixel
+    std::vector<uint32_t> buffer(width + 2), grays(width);
+    uint32_t* run = buffer.data();
     int last_row = -1;
     for (int y = part.top; y < part.bottom; ++y) {
         uint8_t* out = row_of(copy.to, y) + ptrdiff_t(part.left) * bytes_per_pixel(copy.to);
@@ -105,11 +115,15 @@ static void copy_rows(const Copy& copy, const Area& part, const std::vector<int>
         }
         last_row = row;
         const uint8_t* in = row_of(copy.from, row);
-        if (copy.from.pixel_size == 8 && consecutive) {
-            gray_to_rgb(in + columns[0], run.data(), width);
+        if (copy.from.pixel_size == 8 && from_width == to_width) {
+            gray_to_rgb(in + columns[0], run, width);
         } else if (copy.from.pixel_size == 8) {
             for (int i = 0; i < width; ++i)
                 run[i] = in[columns[i]] * 0x010101u;
+        } else if (to_width == 2 * from_width) {    // pictures on a fine screen
+            run = buffer.data() + second_half;
+            double_pixels(reinterpret_cast<const uint32_t*>(in) + columns[0], buffer.data(),
+                          columns.back() - columns[0] + 1);
         } else {
             const uint32_t* pixels = reinterpret_cast<const uint32_t*>(in);
             for (int i = 0; i < width; ++i)
@@ -121,12 +135,12 @@ static void copy_rows(const Copy& copy, const Area& part, const std::vector<int>
                 gray_to_rgb(out, grays.data(), width);
                 below = grays.data();
             }
-            combine_run(run.data(), below, width, copy.mode, copy.back);
+            combine_run(run, below, width, copy.mode, copy.back);
         }
         if (copy.to.pixel_size == 8)
-            rgb_to_gray(run.data(), out, width);
+            rgb_to_gray(run, out, width);
         else
-            std::memcpy(out, run.data(), size_t(width) * 4);
+            std::memcpy(out, run, size_t(width) * 4);
     }
 }
 

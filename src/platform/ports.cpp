@@ -1,6 +1,13 @@
 #include "platform/paint.h"
 
+#include <cmath>
+
 namespace canvora {
+
+int screen_scale()
+{
+    return std::clamp(int(std::lround(host::scale())), 1, 4);
+}
 
 static Port fallback_port;
 static Port* current_port = &fallback_port;

@@ -449,8 +449,7 @@ std::string mtb_get_indexed_string(int16_t list, int index)
         return {};
     for (int i = 1; i < index; ++i)
         skip_bytes(in, read_u16(in));
-    const auto text = read_bytes(in, read_u16(in));
-    return std::string(text.begin(), text.end());
+    return read_text(in);
 }
 
 int count_indexed_strings(int16_t list)

@@ -48,13 +48,14 @@ constexpr int lines_per_row = 16;
 constexpr int full_coverage = lines_per_row * 256;
 
 // Adds to `steps` what the coverage gains and loses from pixel to pixel, counted from `left`.
-static void cover_line(std::vector<Crossing>& crossings, int left, int right, std::vector<int>& steps)
+// The line stands for `lines` of its row.
+static void cover_line(std::vector<Crossing>& crossings, int left, int right, int lines, std::vector<int>& steps)
 {
     std::sort(crossings.begin(), crossings.end(), [](Crossing a, Crossing b) { return a.x < b.x; });
     const auto step_at = [&](int x, int sign) {
         x = std::clamp(x, left * 256, right * 256) - left * 256;
-        steps[x / 256] += sign * (256 - x % 256);
-        steps[x / 256 + 1] += sign * (x % 256);
+        steps[x / 256] += sign * lines * (256 - x % 256);
+        steps[x / 256 + 1] += sign * lines * (x % 256);
     };
     int winding = 0;
     for (const Crossing& crossing : crossings) {
@@ -85,19 +86,23 @@ static void fill_outline(Port& port, const SmoothOutline& outline, uint32_t rgb)
         coverage.resize(part.right - part.left);
         for (int row = part.top; row < part.bottom; ++row) {
             near.clear();
+            bool upright = true;        // then all lines of the row are alike
             for (const Edge& edge : edges) {
-                if (edge.top < row + 1 && edge.bottom > row)
-                    near.push_back(edge);
+                if (edge.top >= row + 1 || edge.bottom <= row)
+                    continue;
+                near.push_back(edge);
+                upright &= edge.slope == 0 && edge.top <= row && edge.bottom >= row + 1;
             }
             steps.assign(coverage.size() + 2, 0);
-            for (int i = 0; i < lines_per_row; ++i) {
+            const int lines = upright ? lines_per_row : 1;
+            for (int i = 0; i < lines_per_row; i += lines) {
                 const float y = row + (i + 0.5f) / lines_per_row;
                 crossings.clear();
                 for (const Edge& edge : near) {
                     if (edge.top <= y && edge.bottom > y)
                         crossings.push_back({int(std::lround((edge.x + (y - edge.top) * edge.slope) * 256)), edge.winding});
                 }
-                cover_line(crossings, part.left, part.right, steps);
+                cover_line(crossings, part.left, part.right, lines, steps);
             }
             int covered = 0;
             for (size_t i = 0; i < coverage.size(); ++i) {

@@ -1,3 +1,4 @@
+#include "platform/bytes.h"
 #include "platform/paint.h"
 
 #include <cmath>
@@ -63,22 +64,7 @@ int mtb_string_width(std::string_view text)
 int mtb_char_width(char32_t character)
 {
     std::string text;
-    const auto add = [&](int shift, uint32_t lead) { text += char(lead | (character >> shift & 0x3F)); };
-    if (character < 0x80) {
-        text += char(character);
-    } else if (character < 0x800) {
-        text += char(0xC0 | character >> 6);
-        add(0, 0x80);
-    } else if (character < 0x10000) {
-        text += char(0xE0 | character >> 12);
-        add(6, 0x80);
-        add(0, 0x80);
-    } else {
-        text += char(0xF0 | (character >> 18 & 7));
-        add(12, 0x80);
-        add(6, 0x80);
-        add(0, 0x80);
-    }
+    append_utf8(text, character);
     return mtb_string_width(text);
 }
 

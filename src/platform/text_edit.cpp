@@ -105,7 +105,9 @@ void draw_text(const TextEdit& edit, const std::vector<TextLine>& lines)
     }
     if (edit.active && edit.caret_shown && from == to) {
         const Spot caret = spot_of(edit, lines, from);
-        const int v = origin.v + caret.line * line_height(edit), h = origin.h + caret.h;
+        const TextLine& line = lines[size_t(caret.line)];
+        const int behind_last = from >= line.end && line.end > line.start;      // keeps clear of its stem
+        const int v = origin.v + caret.line * line_height(edit), h = origin.h + caret.h + behind_last;
         fill_rect(make_rect(v, h, v + line_height(edit), h + 1), edit.fore);
     }
 }

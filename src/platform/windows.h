@@ -33,12 +33,15 @@ struct Window : Port {
     std::string title;
     bool visible = false, highlighted = false, floating = false;
     bool has_close_box = false, zoomed = false;
-    Region visible_region;          // not covered by others; global
+    // What others don't cover; global. For the pointer, not for drawing: covered parts keep
+    // their pixels too, so an update draws all that is invalid.
+    Region visible_region;
     Region update_region;           // invalid, local
     Rect user_frame, standard_frame;    // content rectangles the zoom box switches between; global
     void* ref_value = nullptr;      // the caller's; below 256 = a number, no object
     std::vector<Control*> controls; // topmost last
     PixMap content;                 // its pixels
+    PixMap title_bar;               // drawn by the toolbox
 };
 
 // `bounds` is the content in global coordinates. Behind null: in front of all of its kind.

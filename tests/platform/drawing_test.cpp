@@ -1,4 +1,4 @@
-#include "platform/drawing.h"
+#include "platform/paper.h"
 
 #include <gtest/gtest.h>
 
@@ -6,55 +6,10 @@ using namespace canvora;
 
 namespace {
 
-// A port of its own on white paper. Coordinates begin at 100, as in the middle of a picture.
-struct Paper {
-    Paper(int width, int height, int scale = 1, int pixel_size = 32)
-        : pixels(size_t(width * height * scale * scale * pixel_size / 8), 0xFF)
-    {
-        map.pixels = pixels.data();
-        map.row_bytes = width * scale * pixel_size / 8;
-        map.pixel_size = pixel_size;
-        map.scale = scale;
-        map.bounds = make_rect(100, 100, 100 + height, 100 + width);
-        port.map = &map;
-        port.port_rect = map.bounds;
-        if (pixel_size == 32)
-            std::fill_n(reinterpret_cast<uint32_t*>(map.pixels), pixels.size() / 4, 0xFFFFFF);
-        mtb_set_port(&port);
-    }
-
-    uint32_t at(int x, int y) const
-    {
-        const uint8_t* row = map.pixels + y * map.row_bytes;
-        return map.pixel_size == 8 ? row[x] * 0x010101u : reinterpret_cast<const uint32_t*>(row)[x];
-    }
-
-    // '#' black, '.' white, '+' between.
-    std::string text() const
-    {
-        std::string text;
-        for (int y = 0; y < rect_height(map.bounds) * map.scale; ++y) {
-            for (int x = 0; x < rect_width(map.bounds) * map.scale; ++x)
-                text += at(x, y) == 0 ? '#' : at(x, y) == 0xFFFFFF ? '.' : '+';
-            text += '\n';
-        }
-        return text;
-    }
-
-    std::vector<uint8_t> pixels;
-    PixMap map;
-    Port port;
-};
-
 void line(int h1, int v1, int h2, int v2)
 {
     mtb_move_to(100 + h1, 100 + v1);
     mtb_line_to(100 + h2, 100 + v2);
-}
-
-Rect rect(int top, int left, int bottom, int right)
-{
-    return make_rect(100 + top, 100 + left, 100 + bottom, 100 + right);
 }
 
 }  // namespace
@@ -94,11 +49,11 @@ TEST(Drawing, InvertingTwiceRestores)
                     mtb_pen_size(3, 2);
                     line(1, 20, 37, 4);
                     line(37, 4, 30, 28);
-                    mtb_frame_rect(rect(2, 2, 20, 35));
-                    mtb_frame_oval(rect(3, 5, 28, 22));
-                    mtb_frame_round_rect(rect(-5, 5, 28, 50), 16, 16);
-                    mtb_paint_oval(rect(10, 10, 17, 17));
-                    mtb_invert_rect(rect(0, 0, 9, 9));
+                    mtb_frame_rect(paper_rect(2, 2, 20, 35));
+                    mtb_frame_oval(paper_rect(3, 5, 28, 22));
+                    mtb_frame_round_rect(paper_rect(-5, 5, 28, 50), 16, 16);
+                    mtb_paint_oval(paper_rect(10, 10, 17, 17));
+                    mtb_invert_rect(paper_rect(0, 0, 9, 9));
                     EXPECT_EQ(paper.pixels == before, pass == 1);
                 }
             }
@@ -110,18 +65,18 @@ TEST(Drawing, StaysInsideEveryClipAndNotesTheDamage)
 {
     Paper paper(8, 4);
     Region left, right, top;
-    mtb_rect_region(left, rect(0, 0, 4, 2));
-    mtb_rect_region(right, rect(0, 5, 4, 9));
+    mtb_rect_region(left, paper_rect(0, 0, 4, 2));
+    mtb_rect_region(right, paper_rect(0, 5, 4, 9));
     mtb_union_region(left, right, left);
     mtb_set_clip(left);
-    mtb_paint_rect(rect(-50, -50, 50, 50));
+    mtb_paint_rect(paper_rect(-50, -50, 50, 50));
     EXPECT_EQ(paper.text(), "##...###\n##...###\n##...###\n##...###\n");
-    EXPECT_EQ(paper.port.damage.rects, (std::vector<Rect>{rect(0, 0, 4, 2), rect(0, 5, 4, 8)}));
+    EXPECT_EQ(paper.port.damage.rects, (std::vector<Rect>{paper_rect(0, 0, 4, 2), paper_rect(0, 5, 4, 8)}));
 
-    mtb_rect_region(top, rect(0, 0, 1, 8));
+    mtb_rect_region(top, paper_rect(0, 0, 1, 8));
     paper.port.update_clip = top;
     paper.port.updating = true;
-    mtb_erase_rect(rect(-50, -50, 50, 50));
+    mtb_erase_rect(paper_rect(-50, -50, 50, 50));
     EXPECT_EQ(paper.text(), "........\n##...###\n##...###\n##...###\n");
 }
 
@@ -129,8 +84,8 @@ TEST(Drawing, PatternsStayInPlaceAndDoubleWithTheScale)
 {
     Paper paper(4, 2, 2);
     mtb_pen_pattern(gray_pattern);
-    mtb_paint_rect(rect(0, 0, 2, 3));
-    mtb_paint_rect(rect(0, 1, 2, 4));       // overlaps: the dots must meet
+    mtb_paint_rect(paper_rect(0, 0, 2, 3));
+    mtb_paint_rect(paper_rect(0, 1, 2, 4));       // overlaps: the dots must meet
     EXPECT_EQ(paper.text(), "##..##..\n##..##..\n..##..##\n..##..##\n");
 }
 
@@ -138,12 +93,12 @@ TEST(Drawing, SmoothShapesCoverTheirArea)
 {
     const struct { const char* what; double area; void (*draw)(); } cases[] = {
         {"triangle", 40, [] { paint_polygon(std::vector<SmoothPoint>{{102, 103}, {112, 103}, {107, 111}}, 0); }},
-        {"oval", 3.14159 * 9 * 6, [] { mtb_paint_oval(rect(3, 3, 15, 21)); }},
-        {"ring", 3.14159 * (100 - 64), [] { mtb_pen_size(2, 2); mtb_frame_oval(rect(0, 0, 20, 20)); }},
+        {"oval", 3.14159 * 9 * 6, [] { mtb_paint_oval(paper_rect(3, 3, 15, 21)); }},
+        {"ring", 3.14159 * (100 - 64), [] { mtb_pen_size(2, 2); mtb_frame_oval(paper_rect(0, 0, 20, 20)); }},
         {"line that turns back", 2 * 10 + 3.14159, [] {
              draw_smooth_line(std::vector<SmoothPoint>{{105, 105}, {115, 105}, {105, 105}}, 2, 0);
          }},
-        {"button", 400 - (4 - 3.14159) * 16, [] { paint_smooth_round_rect(rect(0, 0, 20, 20), 4, 0, 0); }},
+        {"button", 400 - (4 - 3.14159) * 16, [] { paint_smooth_round_rect(paper_rect(0, 0, 20, 20), 4, 0, 0); }},
     };
     for (int scale : {1, 2}) {
         for (const auto& c : cases) {
@@ -168,10 +123,10 @@ TEST(Drawing, CopiesBetweenAllKindsOfMaps)
                 for (int to_size : {8, 32}) {
                     SCOPED_TRACE(testing::Message() << from_scale << to_scale << " " << from_size << to_size);
                     Paper from(3, 2, from_scale, from_size);
-                    mtb_paint_rect(rect(0, 0, 1, 1));
-                    mtb_paint_rect(rect(1, 2, 2, 3));
+                    mtb_paint_rect(paper_rect(0, 0, 1, 1));
+                    mtb_paint_rect(paper_rect(1, 2, 2, 3));
                     Paper to(3, 2, to_scale, to_size);
-                    copy_bits_to_port(from.map, rect(0, 0, 2, 3), rect(0, 0, 2, 3));
+                    copy_bits_to_port(from.map, paper_rect(0, 0, 2, 3), paper_rect(0, 0, 2, 3));
                     for (int y = 0; y < 2 * to_scale; ++y) {
                         for (int x = 0; x < 3 * to_scale; ++x)
                             EXPECT_EQ(to.at(x, y), from.at(x * from_scale / to_scale, y * from_scale / to_scale));
@@ -186,13 +141,13 @@ TEST(Drawing, CopiesScaledMaskedAndPastTheEdges)
 {
     Paper from(2, 2), to(6, 4);
     mtb_set_port(&from.port);
-    mtb_paint_rect(rect(0, 0, 1, 1));
-    mtb_paint_rect(rect(1, 1, 2, 2));
+    mtb_paint_rect(paper_rect(0, 0, 1, 1));
+    mtb_paint_rect(paper_rect(1, 1, 2, 2));
     Region mask;
-    mtb_rect_region(mask, rect(0, 0, 4, 3));
-    mtb_copy_bits(from.map, to.map, from.map.bounds, rect(0, 0, 4, 4), 64, &mask);
+    mtb_rect_region(mask, paper_rect(0, 0, 4, 3));
+    mtb_copy_bits(from.map, to.map, from.map.bounds, paper_rect(0, 0, 4, 4), 64, &mask);
     EXPECT_EQ(to.text(), "##....\n##....\n..#...\n..#...\n");
-    mtb_copy_bits(from.map, to.map, rect(-1, -1, 3, 3), rect(-1, 2, 3, 6), 0, nullptr);   // only two columns exist
+    mtb_copy_bits(from.map, to.map, paper_rect(-1, -1, 3, 3), paper_rect(-1, 2, 3, 6), 0, nullptr);   // only two columns exist
     EXPECT_EQ(to.text(), "##.#..\n##..#.\n..#...\n..#...\n");
 }
 
@@ -202,13 +157,13 @@ TEST(Drawing, ScrollsWhatIsVisible)
     line(0, 0, 3, 3);
     line(0, 1, 2, 3);
     Region uncovered, column;
-    mtb_rect_region(column, rect(0, 0, 4, 5));
+    mtb_rect_region(column, paper_rect(0, 0, 4, 5));
     mtb_set_clip(column);
-    mtb_scroll_rect(rect(0, 0, 9, 9), 1, 1, uncovered);
+    mtb_scroll_rect(paper_rect(0, 0, 9, 9), 1, 1, uncovered);
     EXPECT_EQ(paper.text(), "#.....\n##....\n.##...\n..##..\n");
     Region expected, moved;
-    mtb_rect_region(expected, rect(0, 0, 4, 5));
-    mtb_rect_region(moved, rect(1, 1, 4, 5));
+    mtb_rect_region(expected, paper_rect(0, 0, 4, 5));
+    mtb_rect_region(moved, paper_rect(1, 1, 4, 5));
     mtb_difference_region(expected, moved, expected);
     EXPECT_EQ(uncovered, expected);
 }
@@ -247,10 +202,10 @@ TEST(Drawing, OutlivesItsPort)
         const PortScope scope(&outer.port);
         inner.reset();
     }
-    mtb_paint_rect(rect(0, 0, 4, 4));
+    mtb_paint_rect(paper_rect(0, 0, 4, 4));
     mtb_draw_string("nowhere");
     Region region;
-    mtb_scroll_rect(rect(0, 0, 4, 4), 1, 1, region);
+    mtb_scroll_rect(paper_rect(0, 0, 4, 4), 1, 1, region);
     EXPECT_TRUE(mtb_empty_region(region));
     EXPECT_EQ(mtb_get_port()->map, nullptr);
 }

@@ -101,6 +101,27 @@ TEST(Files, NamesMatchInAnyCaseAndNeverLeaveTheirFolder)
     EXPECT_EQ(file_path({0, 0, "y"}), user_data_folder() + "deep/y");
 }
 
+TEST(Files, TheUsersFolderShowsWhatLiesBesideTheProgram)
+{
+    const FileSpec original = user_file("Canvora.rsr");     // the program's resources
+    const std::string beside = program_folder() + "Canvora.rsr";
+    EXPECT_EQ(file_path(original), beside);
+    EXPECT_EQ(new_file_path(original), user_data_folder() + "Canvora.rsr");
+    FileInfo info;
+    ASSERT_TRUE(mtb_pb_get_file_info(original, info));
+    EXPECT_EQ(info.type, type_code("rsrc"));
+    const auto listed = [&] {
+        const auto entries = folder_entries(original.volume, original.folder);
+        return std::count_if(entries.begin(), entries.end(), [](const FileInfo& i) { return i.name == "Canvora.rsr"; });
+    };
+    EXPECT_EQ(listed(), 1);
+
+    EXPECT_EQ(writable_file_path(original), user_data_folder() + "Canvora.rsr");    // copied
+    EXPECT_EQ(read_text(file_path(original)), read_text(beside));
+    EXPECT_NE(file_path(original), beside);
+    EXPECT_EQ(listed(), 1);
+}
+
 TEST(Files, TypesComeFromTheExtensionOrTheFirstBytes)
 {
     EXPECT_EQ(file_type_from_name("Sea.rif"), type_code("RIFF"));

@@ -1,0 +1,33 @@
+#pragma once
+#include <chrono>
+#include <span>
+#include <string>
+
+// A workload is a row in a table of the file that measures it; main.cpp lists the tables.
+// Each prints a line `name value unit`: the median of several short runs on one thread.
+// Memory that was freed is kept and reused, so no run pays for fresh pages.
+
+namespace canvora::bench {
+
+struct Workload {
+    const char* name;                   // "limit.copy": all with the same beginning run together
+    const char* unit;                   // "Mpx/s", "ms"
+    double (*run)();                    // one short run of 10 to 100 ms; answers in that unit
+    bool (*prepare)() = nullptr;        // once before the runs. False: can't be measured here, said why
+    void (*finish)() = nullptr;
+};
+
+template <class Work> double seconds_of(Work&& work)
+{
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+extern std::string files;               // folder of sample files given with --files; may be empty
+
+// The tables.
+std::span<const Workload> limit_workloads();
+std::span<const Workload> screen_workloads();
+
+}  // namespace canvora::bench

@@ -1,0 +1,92 @@
+#include "app/start_up.h"
+
+#include "app/machine_check.h"
+#include "foundation/byte_order.h"
+#include "foundation/messages.h"
+#include "foundation/program_files.h"
+#include "platform/cursors.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+#include "platform/host.h"
+#include "platform/memory.h"
+#include "platform/menus.h"
+#include "platform/single_instance.h"
+#include "shell/event_loop.h"
+#include "shell/menu_commands.h"
+#include "shell/program_menu.h"
+
+#include <cstdio>
+
+namespace canvora {
+
+// The program's own texts by number, in string list 128: item 1 the title, items from 10 on
+// what check_machine refused.
+static constexpr int16_t program_strings = 128;
+
+static bool open_resources()
+{
+    resource_byte_order = swap_resource_bytes;
+    app_res_file = mtb_open_res_file(program_folder() + "Canvora.rsr", false);
+    if (app_res_file == no_res_file)
+        std::fprintf(stderr, "Canvora: its resources are missing or damaged: %sCanvora.rsr\n", program_folder().c_str());
+    return app_res_file != no_res_file;
+}
+
+static bool machine_can_run_the_program()
+{
+    Machine machine;
+    machine.free_memory = mtb_free_mem();
+    const int code = check_machine(machine);
+    if (code == 0)
+        return true;
+    const int item = code >= 100 && code <= 102 ? 10 + code - 100 : 13;
+    std::fprintf(stderr, "%s: %s\n", mtb_get_indexed_string(program_strings, 2).c_str(),
+                 mtb_get_indexed_string(program_strings, item).c_str());
+    return false;
+}
+
+static void open_dropped_files(const std::vector<std::string>&) {}
+
+static void close_frame()
+{
+    if (quit_application())
+        quit_requested = true;
+}
+
+static void init_application()
+{
+    mtb_init_cursor();
+    add_program_menus();
+    mtb_draw_menu_bar();
+    adjust_menus();
+}
+
+bool quit_application()
+{
+    if (quit_in_progress)
+        return true;
+    quit_in_progress = true;
+    return true;
+}
+
+int run_program(const std::vector<std::string>& documents)
+{
+    const Claim claim = claim_program(documents);
+    if (claim != Claim::first)
+        return claim == Claim::handed_over ? 0 : 1;
+    if (!open_resources())
+        return 1;
+    if (!machine_can_run_the_program())
+        return 1;
+    if (!host::open(1280, 800, mtb_get_indexed_string(program_strings, 1).c_str()))
+        return 1;
+    app_callbacks = {suspend_application, resume_application, open_dropped_files, close_frame, nullptr};
+    other_events = modal_event_filter;
+    init_application();
+    run_event_loop();
+    host::close();
+    release_program();
+    return 0;
+}
+
+}  // namespace canvora

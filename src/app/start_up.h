@@ -1,0 +1,14 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// The order in which the program starts and ends. Every feature's steps stand here, one
+// call each, so that what needs what can be read in one place.
+
+namespace canvora {
+
+int run_program(const std::vector<std::string>& documents);     // the process's result
+
+bool quit_application();            // asks for unsaved work; false: the user goes on
+
+}  // namespace canvora

@@ -1,0 +1,58 @@
+#include "foundation/file_dialogs.h"
+
+#include "foundation/messages.h"
+#include "platform/dialogs.h"
+#include "platform/resources.h"
+
+namespace canvora {
+
+constexpr int16_t texts = 1;                // of many subjects
+constexpr int untitled_text = 6, new_file_prompt = 7, could_not_open = 251;
+constexpr int16_t button_texts = 4100;      // 1: New
+
+bool ask_open_file(std::string_view prompt, std::vector<uint32_t> types, FileSpec& out)
+{
+    FileDialogOptions options;
+    options.prompt = prompt;
+    options.types = std::move(types);
+    const FileReply reply = mtb_get_file_dialog(options);
+    if (reply.good)
+        out = reply.file;
+    return reply.good;
+}
+
+bool ask_save_file(std::string_view prompt, std::string_view default_name, uint32_t type, FileSpec& out)
+{
+    const FileReply reply = mtb_put_file_dialog(prompt, default_name, type);
+    if (reply.good)
+        out = reply.file;
+    return reply.good;
+}
+
+bool choose_or_create_file(std::string_view prompt, const std::vector<uint32_t>& types, FileSpec& out)
+{
+    FileDialogOptions options;
+    options.prompt = prompt;
+    options.types = types;
+    options.extra_buttons = {mtb_get_indexed_string(button_texts, 1)};
+    const FileReply reply = mtb_get_file_dialog(options);
+    if (reply.button == 0) {
+        if (reply.good)
+            out = reply.file;
+        return reply.good;
+    }
+    // The new file is to lie in the folder that the user was looking at.
+    mtb_pb_set_default_dir(reply.file.volume, reply.file.folder);
+    FileSpec made;
+    if (!ask_save_file(mtb_get_indexed_string(texts, new_file_prompt), mtb_get_indexed_string(texts, untitled_text),
+                       types.empty() ? 0 : types.front(), made))
+        return false;
+    if (!mtb_create_res_file(new_file_path(made))) {
+        show_message_with(could_not_open, made.name);
+        return false;
+    }
+    out = made;
+    return true;
+}
+
+}  // namespace canvora

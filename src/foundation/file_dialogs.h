@@ -1,0 +1,18 @@
+#pragma once
+#include "platform/files.h"
+
+#include <vector>
+
+// The standard questions for a file. All answer false when the user cancels.
+
+namespace canvora {
+
+// Shows files of these types; none: all files.
+bool ask_open_file(std::string_view prompt, std::vector<uint32_t> types, FileSpec& out);
+bool ask_save_file(std::string_view prompt, std::string_view default_name, uint32_t type, FileSpec& out);
+
+// The open dialog with a New button, which asks for a name and makes an empty resource file
+// of the first type.
+bool choose_or_create_file(std::string_view prompt, const std::vector<uint32_t>& types, FileSpec& out);
+
+}  // namespace canvora

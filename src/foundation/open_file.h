@@ -1,0 +1,37 @@
+#pragma once
+#include "platform/files.h"
+
+#include <memory>
+
+// An open file with a position, for those who read or write it from front to back.
+
+namespace canvora {
+
+struct OpenFile {
+    FileRef ref = 0;
+    int64_t position = 0;               // of the next read or write
+    FileResult result = file_good;      // of the last operation
+    bool written = false;
+
+    OpenFile() = default;
+    OpenFile(const OpenFile&) = delete;
+    OpenFile& operator=(const OpenFile&) = delete;
+    ~OpenFile();                        // a file from create_typed_file is thrown away
+};
+
+// Null on failure. A missing file is made when it is to be written.
+std::unique_ptr<OpenFile> open_file_pb(const FileSpec& spec, bool writable);
+
+// A new file that takes the place of an old one when close_file_pb succeeds, and not before.
+// Its type is that of its extension.
+FileResult create_typed_file(const FileSpec& spec, std::unique_ptr<OpenFile>& out);
+
+void seek_file_pb(OpenFile& file, int64_t position);
+FileResult read_file_pb(OpenFile& file, std::span<uint8_t> out);    // file_end when fewer bytes came
+FileResult write_file_pb(OpenFile& file, std::span<const uint8_t> bytes);
+FileResult set_file_pb_eof(OpenFile& file, int64_t length);
+
+// To the disk itself. Only this answer tells that all that was written is there.
+[[nodiscard]] FileResult close_file_pb(std::unique_ptr<OpenFile> file);
+
+}  // namespace canvora

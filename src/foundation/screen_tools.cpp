@@ -1,0 +1,31 @@
+#include "foundation/screen_tools.h"
+
+#include "foundation/rects.h"
+#include "platform/windows.h"
+
+namespace canvora {
+
+// How far a span has to move to lie inside another.
+static int way_inside(int from, int to, int inside_from, int inside_to)
+{
+    return std::max(std::min(0, inside_to - to), inside_from - from);
+}
+
+Rect place_on_desktop(const Rect& rect)
+{
+    const Rect desktop = mtb_get_desktop_region().bounds;
+    Rect placed = rect;
+    offset_rect(placed, way_inside(rect.left, rect.right, desktop.left, desktop.right),
+                way_inside(rect.top, rect.bottom, desktop.top, desktop.bottom));
+    return placed;
+}
+
+void invert_rect_frame(const Rect& r)
+{
+    mtb_invert_rect(make_rect(r.top, r.left - 2, r.bottom + 2, r.left));
+    mtb_invert_rect(make_rect(r.bottom, r.left, r.bottom + 2, r.right + 2));
+    mtb_invert_rect(make_rect(r.top - 2, r.right, r.bottom, r.right + 2));
+    mtb_invert_rect(make_rect(r.top - 2, r.left - 2, r.top, r.right));
+}
+
+}  // namespace canvora

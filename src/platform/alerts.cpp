@@ -1,0 +1,133 @@
+#include "platform/bytes.h"
+#include "platform/control_drawing.h"
+#include "platform/cursors.h"
+#include "platform/dialog_plan.h"
+#include "platform/dialogs.h"
+#include "platform/resources.h"
+
+#include <algorithm>
+#include <array>
+
+// An 'ALRT' resource, big-endian: u16 length and the text, u16 number of buttons, then for
+// each u16 length and its title. The first is the default button, the second the one that
+// Escape presses, further ones are helpers at the left.
+
+namespace canvora {
+
+int (*alert_answer)(int16_t id, const std::string& text);
+
+static std::array<std::string, 4> param_texts;
+
+void mtb_set_param_text(std::string_view p0, std::string_view p1, std::string_view p2, std::string_view p3)
+{
+    param_texts = {std::string(p0), std::string(p1), std::string(p2), std::string(p3)};
+}
+
+std::string replace_param_text(std::string_view text)
+{
+    std::string out;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '^' && i + 1 < text.size() && text[i + 1] >= '0' && text[i + 1] <= '3')
+            out += param_texts[size_t(text[++i] - '0')];
+        else
+            out += text[i];
+    }
+    return out;
+}
+
+namespace {
+
+struct Alert {
+    std::string text;
+    std::vector<std::string> buttons;
+};
+
+std::optional<Alert> read_alert(std::span<const uint8_t> stored)
+{
+    ByteReader in{stored};
+    Alert alert;
+    alert.text = read_text(in);
+    const int count = read_u16(in);
+    for (int i = 0; i < count && !in.failed; ++i)
+        alert.buttons.push_back(read_text(in));
+    if (in.failed || count == 0)
+        return std::nullopt;
+    return alert;
+}
+
+DialogPart placed(PartKind kind, int item, int top, int left, int height, int width)
+{
+    DialogPart part;
+    part.kind = kind;
+    part.item = int16_t(item);
+    part.top = int16_t(top);
+    part.left = int16_t(left);
+    part.height = int16_t(height);
+    part.width = int16_t(width);
+    return part;
+}
+
+// Grows with its text: the messages of the program share one alert.
+DialogPlan plan_alert(const Alert& alert, AlertStyle style)
+{
+    constexpr int text_left = 64, margin = 16, narrow = 340, wide = 440, many_lines = 4;
+    StyleScope scope;
+    mtb_text_font(0);
+    mtb_text_size(0);
+    text_bold(false);
+    const auto lines = [&](int width) { return int(find_lines(alert.text, width - text_left - margin).size()); };
+    DialogPlan plan;
+    plan.proc = dialog_proc;
+    int buttons = 2 * margin - 10;
+    for (const std::string& title : alert.buttons)
+        buttons += std::max(84, mtb_string_width(title) + 32) + 10;
+    plan.width = int16_t(std::max(lines(narrow) > many_lines ? wide : narrow, buttons));
+    const int text_bottom = 14 + lines(plan.width) * text_line_height;
+    plan.height = int16_t(std::max(78, text_bottom + 18) + 24 + 12);
+
+    const int count = int(alert.buttons.size());
+    plan.parts.push_back(placed(PartKind::icon, count + 1, 16, 16, 32, 32));
+    plan.parts.back().resource = int16_t(style);
+    plan.parts.push_back(placed(PartKind::text, count + 2, 14, text_left, text_bottom - 14, plan.width - text_left - margin));
+    plan.parts.back().text = alert.text;
+    plan.parts.emplace_back().kind = PartKind::buttons;
+    for (int item = count; item >= 1; --item) {     // the default button stands last
+        DialogPart& button = plan.parts.emplace_back();
+        button.kind = PartKind::button;
+        button.item = int16_t(item);
+        button.text = alert.buttons[size_t(item - 1)];
+        button.flags = item > 2 ? part_left : 0;
+    }
+    return plan;
+}
+
+}  // namespace
+
+int mtb_alert(int16_t id, AlertStyle style, DialogFilter filter)
+{
+    const Resource* resource = mtb_get_resource_any(type_code("ALRT"), id);
+    std::optional<Alert> alert = resource ? read_alert(resource->data) : std::nullopt;
+    if (!alert)
+        return -1;
+    alert->text = replace_param_text(alert->text);
+    for (std::string& title : alert->buttons)
+        title = replace_param_text(title);
+    if (alert_answer) {
+        if (const int item = alert_answer(id, alert->text))
+            return item;
+    }
+    const int count = int(alert->buttons.size());
+    PortScope port(mtb_get_port());
+    mtb_init_cursor();
+    Dialog* dialog = new_dialog_from_plan(plan_alert(*alert, style), nullptr);
+    if (!dialog)
+        return -1;
+    mtb_show_window(dialog);
+    int item = 0;
+    while (!quit_requested && (item < 1 || item > count))
+        mtb_modal_dialog(filter, item);
+    mtb_dispose_dialog(dialog);
+    return item >= 1 && item <= count ? item : std::min(count, 2);
+}
+
+}  // namespace canvora

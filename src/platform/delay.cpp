@@ -1,0 +1,21 @@
+#include "foundation/messages.h"
+#include "platform/events.h"
+#include "platform/time.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+// In steps, so that the wish to stop is noticed soon.
+void mtb_delay(uint32_t ticks)
+{
+    constexpr uint32_t step = 6;
+    while (ticks > 0 && !quit_requested && !user_cancelled()) {
+        const uint32_t now = std::min(ticks, step);
+        Event event;
+        mtb_wait_next_event(0, event, now, nullptr);
+        ticks -= now;
+    }
+}
+
+}  // namespace canvora

@@ -1,0 +1,161 @@
+#include "platform/dialog_focus.h"
+
+#include "platform/control_drawing.h"
+#include "platform/look.h"
+
+namespace canvora {
+
+static bool is_radio(const Dialog* dialog, int item)
+{
+    return item >= 1 && item <= dialog_item_count(dialog)
+        && (dialog->items[size_t(item - 1)].type & ~item_disabled) == item_radio_button;
+}
+
+ItemRun radio_run(const Dialog* dialog, int item)
+{
+    ItemRun run = {item, item};
+    while (is_radio(dialog, run.first - 1))
+        --run.first;
+    while (is_radio(dialog, run.last + 1))
+        ++run.last;
+    return run;
+}
+
+// Of radio buttons the chosen one is a stop for the Tab key, or the first when none is.
+static bool radio_stops(Dialog* dialog, int item)
+{
+    if (dialog_item_value(dialog, item))
+        return true;
+    const ItemRun run = radio_run(dialog, item);
+    for (int other = run.first; other <= run.last; ++other) {
+        if (dialog_item_value(dialog, other))
+            return false;
+    }
+    return item == run.first;
+}
+
+static bool takes_focus(Dialog* dialog, int number)
+{
+    const DialogItem& item = dialog_item(dialog, number);
+    if (dialog_item_hidden(dialog, number) || item.dimmed)
+        return false;
+    if (item.control)
+        return item.control->highlight != control_inactive && item.control->proc != scroll_bar_proc
+            && (!is_radio(dialog, number) || radio_stops(dialog, number));
+    return item.type & item_edit_text || item.list || item.key;
+}
+
+bool has_focus(const Dialog* dialog, int item)
+{
+    return item > 0 && (dialog->focus_item == item || dialog->edit_field == item - 1);
+}
+
+void place_field_text(const DialogItem& field, TextEdit& edit)
+{
+    const Rect& r = field.rect;
+    edit.view = make_rect(r.top + 1, r.left + 1, r.bottom - 1, r.right - 1);
+    edit.dest = make_rect(r.top + (rect_height(r) < 22 ? (rect_height(r) - 16) / 2 : 3), r.left + 6, r.bottom - 3, r.right - 6);
+    edit.one_line = !field.several_lines;
+    edit.max_bytes = field.max_bytes;
+    edit.fore = field.dimmed ? look::dim : look::black;
+    edit.back = field.dimmed ? look::panel : look::field;
+}
+
+static void drop_focus(Dialog* dialog)
+{
+    const int old = dialog->edit_field >= 0 ? dialog->edit_field + 1 : dialog->focus_item;
+    if (old == 0)
+        return;
+    DialogItem& item = dialog_item(dialog, old);
+    if (dialog->edit_field >= 0) {
+        item.text = dialog->edit->text;
+        dialog->edit->active = false;
+    }
+    dialog->edit_field = -1;
+    dialog->focus_item = 0;
+    if (item.control) {
+        set_control_focus(item.control, false);
+        return;
+    }
+    if (item.list)
+        item.list->focused = false;
+    if (!dialog->visible)
+        return;
+    PortScope port(dialog);
+    fill_around(item.rect, 2, dialog->back);
+    draw_dialog_item(dialog, old);
+}
+
+void set_dialog_focus(Dialog* dialog, int number)
+{
+    if (has_focus(dialog, number))
+        return;
+    drop_focus(dialog);
+    if (number == 0)
+        return;
+    DialogItem& item = dialog_item(dialog, number);
+    if (item.type & item_edit_text) {
+        dialog->edit_field = number - 1;
+        TextEdit& edit = *dialog->edit;
+        edit.port = nullptr;            // draws once, below
+        place_field_text(item, edit);
+        mtb_text_edit_set_text(item.text, edit);
+        edit.active = edit.caret_shown = true;
+        edit.port = dialog;
+    } else {
+        dialog->focus_item = number;
+        if (item.list)
+            item.list->focused = true;
+        if (item.control) {
+            set_control_focus(item.control, true);
+            return;
+        }
+    }
+    if (dialog->visible)
+        draw_dialog_item(dialog, number);
+}
+
+void focus_first_item(Dialog* dialog)
+{
+    for (const bool lists : {false, true}) {
+        for (int item = 1; item <= dialog_item_count(dialog); ++item) {
+            const DialogItem& row = dialog_item(dialog, item);
+            if (!takes_focus(dialog, item) || !(lists ? row.list != nullptr : row.type & item_edit_text))
+                continue;
+            set_dialog_focus(dialog, item);
+            if (!lists)
+                select_dialog_text(dialog, item, 0, 32767);
+            return;
+        }
+    }
+}
+
+void move_dialog_focus(Dialog* dialog, int step)
+{
+    const int count = dialog_item_count(dialog);
+    const int old = dialog->edit_field >= 0 ? dialog->edit_field + 1 : dialog->focus_item;
+    int item = old || step > 0 ? old : 1;
+    for (int i = 0; i < count; ++i) {
+        item = (item - 1 + step + count) % count + 1;
+        if (takes_focus(dialog, item))
+            break;
+    }
+    if (!takes_focus(dialog, item))
+        item = 0;
+    set_dialog_focus(dialog, item);
+    if (dialog->edit_field >= 0)
+        select_dialog_text(dialog, item, 0, 32767);
+}
+
+void select_dialog_text(Dialog* dialog, int item, int start, int end)
+{
+    if (!(dialog_item(dialog, item).type & item_edit_text))
+        return;
+    set_dialog_focus(dialog, item);
+    if (!dialog->visible)
+        dialog->edit->port = nullptr;
+    mtb_text_edit_set_select(start, end, *dialog->edit);
+    dialog->edit->port = dialog;
+}
+
+}  // namespace canvora

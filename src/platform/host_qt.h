@@ -1,0 +1,28 @@
+#pragma once
+#include "platform/host.h"
+
+#include <QKeyEvent>
+#include <QStringList>
+
+class QDropEvent;
+class QMimeData;
+
+// Shared by the host_qt*.cpp files only.
+
+namespace canvora::host {
+
+uint32_t event_ms(const QInputEvent& event);
+uint8_t modifiers_of(Qt::KeyboardModifiers modifiers);
+
+// Append what the event means for the program, if anything.
+void append_key(const QKeyEvent& event);
+void append_composed_text(const QString& text);
+void append_mouse(const QMouseEvent& from, double ratio);
+void append_pen(const QTabletEvent& from, double ratio);
+void append_wheel(const QWheelEvent& from, double ratio);
+void append_drop(const QDropEvent& from, double ratio);
+QStringList dropped_paths(const QMimeData& data);
+
+void watch_clipboard();
+
+}  // namespace canvora::host

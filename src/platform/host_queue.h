@@ -1,0 +1,25 @@
+#pragma once
+#include "platform/host.h"
+
+// Between the desktop's callbacks, which only append, and the program, which takes. Every
+// press gets its release here, whatever the desktop forgets to send.
+
+namespace canvora::host {
+
+uint32_t steady_ms();
+
+void append_event(Event event);
+// The frame was hidden or something else takes over: what is held counts as released now.
+void release_button();
+void release_keys();
+
+// A held key may repeat as release and press of the same moment. True, once, when the last
+// event is such a release and no press has followed yet.
+bool release_may_be_repeat();
+
+const std::deque<Event>& waiting_events();
+bool take_event(Event& out);
+bool button_held();                     // by a press that was taken and whose release has not come
+void last_position(double& x, double& y);
+
+}  // namespace canvora::host

@@ -1,0 +1,353 @@
+#include "shell/event_loop.h"
+
+#include "foundation/messages.h"
+#include "platform/cursors.h"
+#include "platform/menus.h"
+#include "platform/time.h"
+#include "shell/feature_hooks.h"
+#include "shell/idle_steps.h"
+#include "shell/menu_commands.h"
+#include "shell/window_object.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+FeatureHooks feature_hooks;
+
+bool in_foreground = true;
+bool quit_in_progress = false;
+bool (*document_tool_is_tracking)() = [] { return false; };
+void (*document_key_down)(Event&) = [](Event&) {};
+
+static constexpr uint32_t quiet_ticks = 150;    // without the user, before unsaved tiles are written
+
+namespace {
+struct LoopState {
+    uint32_t sleep = 0;                 // ticks asked for in the next wait
+    uint32_t wait_start = 0, wait_sleep = 0;
+    Region mouse_region;
+    Point last_mouse;
+    Window* last_window_under_mouse = nullptr;
+    bool user_event_seen = false;
+    uint32_t last_user_event_tick = 0;
+};
+LoopState loop;
+}  // namespace
+
+static void build_mouse_region(Point global)
+{
+    Window* under = nullptr;
+    mtb_find_window(global, under);
+    loop.mouse_region = {};
+    if (under && under == first_document_window()) {
+        // Over the picture every move counts: cursors and read-outs follow the pointer.
+        mtb_set_rect_region(loop.mouse_region, global.h, global.v, global.h + 1, global.v + 1);
+        return;
+    }
+    Region excluded;
+    for (WindowObject& object : list_items<WindowObject>(window_ring)) {
+        if (mtb_empty_region(object.window->visible_region))
+            continue;
+        const Point origin = object.window->origin;
+        const Point local = {to_coordinate(global.v - origin.v), to_coordinate(global.h - origin.h)};
+        Region region;
+        const MouseRegionUse use = object.mouse_region(&object, local, object.window == under, region);
+        if (use == MouseRegionUse::none)
+            continue;
+        mtb_offset_region(region, origin.h, origin.v);
+        if (use == MouseRegionUse::whole) {
+            loop.mouse_region = region;
+            return;
+        }
+        mtb_union_region(excluded, region, excluded);
+    }
+    mtb_difference_region(mtb_get_desktop_region(), excluded, loop.mouse_region);
+}
+
+int adjust_cursor(Event& event)
+{
+    int sleep = feature_hooks.animate_document();
+    Window* under = nullptr;
+    const int part = mtb_find_window(event.where, under);
+    if (!under && feature_hooks.tooltip_shown()) {
+        feature_hooks.close_tooltip();
+        mtb_init_cursor();
+        return sleep;
+    }
+    if (under != loop.last_window_under_mouse)
+        feature_hooks.close_tooltip();
+    else if (feature_hooks.tooltip_shown())
+        sleep = 1;
+    loop.last_mouse = event.where;
+    loop.last_window_under_mouse = under;
+    if (part != in_content && part != in_grow) {
+        mtb_init_cursor();
+        return sleep;
+    }
+    if (WindowObject* object = window_object_of(under)) {
+        PortScope port(under);
+        mtb_global_to_local(event.where);
+        object->adjust_cursor(object, event);
+    }
+    return sleep;
+}
+
+static void click_content(Window* window, Event& event)
+{
+    WindowObject* object = window_object_of(window);
+    if (!object)
+        return;
+    mtb_set_port(window);
+    mtb_global_to_local(event.where);
+    last_click_object = object;
+    object->click(object, event);
+}
+
+void dispatch_mouse_down(Event& event)
+{
+    Window* window = nullptr;
+    const int part = mtb_find_window(event.where, window);
+    WindowObject* object = window_object_of(window);
+    last_click_object = nullptr;
+    if (part == in_menu_bar) {
+        mtb_init_cursor();
+        feature_hooks.check_system_clipboard();
+        feature_hooks.run_pending_button_command();
+        const MenuChoice choice = mtb_menu_select(event.where);
+        do_menu_command(choice, event.modifiers);
+        return;
+    }
+    if (part == in_content) {
+        click_content(window, event);
+        return;
+    }
+    if (!object)
+        return;
+    switch (part) {
+    case in_drag:
+        object->drag(object, event);
+        break;
+    case in_grow:
+        object->grow(object, event);
+        break;
+    case in_go_away:
+        mtb_init_cursor();
+        if (mtb_track_go_away(window, event.where))
+            object->close(object);
+        break;
+    case in_zoom_in:
+    case in_zoom_out:
+        mtb_init_cursor();
+        if (mtb_track_box(window, event.where, part))
+            object->zoom(object, part == in_zoom_out);
+        break;
+    }
+}
+
+void flush_mouse_events()
+{
+    Event event;
+    while (mtb_event_available(event_bit(mouse_down) | event_bit(mouse_up), event)) {
+        mtb_get_next_event(event_bit(mouse_down) | event_bit(mouse_up), event);
+        if (event.kind == mouse_down)
+            dispatch_mouse_down(event);
+        else if (last_click_object)
+            last_click_object->mouse_up(last_click_object, event);
+    }
+}
+
+static void handle_key(Event& event, bool local_playback)
+{
+    const char32_t character = event_character(event);
+    if (local_playback) {
+        if (event.modifiers & command_key && character == '.') {
+            user_abort = true;
+            feature_hooks.stop_playback();
+        } else {
+            mtb_beep(1);
+        }
+        return;
+    }
+    const bool command = event.modifiers & command_key;
+    if (command || event_key_code(event) == key_f4)
+        feature_hooks.check_system_clipboard();
+    if (command && !(event.modifiers & (shift_key | option_key)) && character != char_backspace) {
+        if (event.kind == key_down)             // a held key must not repeat a command
+            do_menu_command(mtb_menu_key(character), event.modifiers);
+        return;
+    }
+    document_key_down(event);
+}
+
+void repaint_window_object(Window* window)
+{
+    mtb_begin_update(window);
+    PortScope port(window);
+    Event event;
+    event.kind = update_event;
+    event.window = window;
+    if (WindowObject* object = window_object_of(window))
+        object->update(object, event);
+    mtb_end_update(window);
+}
+
+static void handle_activate(Event& event)
+{
+    if (WindowObject* object = window_object_of(event.window))
+        object->activate(object, event);
+    adjust_menus();
+}
+
+// One step of what goes on between events. True when something ran.
+static bool run_idle_object(Event& event)
+{
+    for (WindowObject& object : list_items<WindowObject>(window_ring)) {
+        if (!object.wants_idle)
+            continue;
+        // The step may close the window and free the object: the walk ends here.
+        const int sleep = object.idle(&object, event);
+        loop.sleep = std::min<uint32_t>(loop.sleep, uint32_t(std::max(0, sleep)));
+        return true;
+    }
+    return false;
+}
+
+static void after_quiet_wait(Event& event)
+{
+    loop.sleep = 30;
+    if (!quit_in_progress && in_foreground)
+        loop.sleep = std::min<uint32_t>(loop.sleep, uint32_t(adjust_cursor(event)));
+    const bool long_quiet = !in_foreground || mtb_tick_count() - loop.last_user_event_tick > quiet_ticks;
+    if (run_idle_steps(long_quiet) && in_foreground)
+        loop.sleep = 0;
+    feature_hooks.blink_palette_caret();
+    if (!quit_in_progress && loop.sleep > 0)
+        feature_hooks.blink_document_caret();
+}
+
+// True when the loop should wait for the rest of the last sleep instead of starting anew.
+static bool handle_null_event(Event& event)
+{
+    loop.sleep = 30;
+    if (poll_net_events)
+        poll_net_events();
+    if (feature_hooks.playback().running) {
+        feature_hooks.play_next_token();
+        return false;
+    }
+    if (run_idle_object(event))
+        return false;
+    const uint32_t waited = mtb_tick_count() - loop.wait_start;
+    if (waited < loop.wait_sleep) {
+        loop.sleep = loop.wait_sleep - waited;
+        return true;
+    }
+    after_quiet_wait(event);
+    return false;
+}
+
+// Once for every event; answers as handle_null_event.
+static bool dispatch_event(Event& event)
+{
+    const FeatureHooks::Playback playback = feature_hooks.playback();
+    const bool local_playback = playback.running && !playback.from_net;
+
+    const bool by_user = event.kind != null_event && event.kind != os_event;
+    if (by_user || loop.user_event_seen)
+        loop.last_user_event_tick = mtb_tick_count();
+    loop.user_event_seen = by_user;
+
+    switch (event.kind) {
+    case null_event:
+        return handle_null_event(event);
+    case mouse_down:
+        if (local_playback)
+            feature_hooks.click_during_playback(event);
+        else
+            dispatch_mouse_down(event);
+        return false;
+    case mouse_up:
+        if (last_click_object)
+            last_click_object->mouse_up(last_click_object, event);
+        return false;
+    case key_down:
+    case auto_key:
+        handle_key(event, local_playback);
+        return false;
+    case wheel_event: {
+        Window* under = nullptr;
+        mtb_find_window(event.where, under);
+        if (WindowObject* object = window_object_of(under); object && object->wheel)
+            object->wheel(object, event);
+        return false;
+    }
+    case update_event:
+        if (is_document_window(event.window) && document_tool_is_tracking())
+            return handle_null_event(event);    // the rest is drawn when the drag has ended
+        repaint_window_object(event.window);
+        return false;
+    case activate_event:
+        handle_activate(event);
+        return false;
+    case os_event:
+        if ((event.message & pen_end_changed) == pen_end_changed)
+            feature_hooks.switch_tablet_end((event.message & pen_end_eraser) == pen_end_eraser);
+        if (loop.wait_sleep == 0)
+            return handle_null_event(event);
+        after_quiet_wait(event);
+        return false;
+    default:
+        return false;
+    }
+}
+
+void run_event_loop()
+{
+    bool waiting_on = false;
+    while (!quit_requested) {
+        if (!waiting_on) {
+            if (feature_hooks.playback().running)
+                loop.sleep = 0;
+            if (!quit_in_progress && loop.sleep > 0)
+                build_mouse_region(loop.last_mouse);
+            if (!feature_hooks.net_editing_allowed())
+                loop.sleep = std::min<uint32_t>(loop.sleep, 3);
+            loop.wait_start = mtb_tick_count();
+            loop.wait_sleep = loop.sleep;
+        }
+        Event event;
+        mtb_wait_next_event(every_event, event, loop.sleep, &loop.mouse_region);
+        loop.sleep = 0;
+        waiting_on = dispatch_event(event);
+    }
+}
+
+static void highlight_floating_windows(bool on)
+{
+    for (Window* window : window_list()) {
+        if (window->visible && is_floating_window(window))
+            mtb_highlight_window(window, on);
+    }
+}
+
+void suspend_application()
+{
+    in_foreground = false;
+    feature_hooks.close_tooltip();
+    highlight_floating_windows(false);
+    if (Window* document = first_document_window(); document && document->highlighted)
+        mtb_highlight_window(document, false);
+}
+
+void resume_application(bool clipboard_changed)
+{
+    in_foreground = true;
+    if (clipboard_changed)
+        feature_hooks.check_system_clipboard();
+    highlight_floating_windows(true);
+    if (Window* document = first_document_window(); document && !document->highlighted)
+        mtb_highlight_window(document, true);
+}
+
+}  // namespace canvora

@@ -1,0 +1,25 @@
+#include "shell/idle_steps.h"
+
+#include <vector>
+
+namespace canvora {
+
+static std::vector<IdleStep>& steps()
+{
+    static std::vector<IdleStep> all;
+    return all;
+}
+
+void register_idle_step(IdleStep step) { steps().push_back(step); }
+
+bool run_idle_steps(bool quiet)
+{
+    bool more = false;
+    for (const IdleStep& step : steps()) {
+        if (quiet || !step.only_when_quiet)
+            more |= step.run();
+    }
+    return more;
+}
+
+}  // namespace canvora

@@ -1,0 +1,148 @@
+#include "foundation/program_files.h"
+#include "platform/cursors.h"
+#include "platform/menus.h"
+#include "platform/time.h"
+#include "shell/event_loop.h"
+#include "shell/feature_hooks.h"
+#include "shell/menu_commands.h"
+#include "shell/window_object.h"
+
+// While a dialog is modal, palettes stay usable, other windows are redrawn, and the pen may
+// be turned round. Everything else beeps.
+
+namespace canvora {
+
+void (*modal_extra_update)(Event&) = nullptr;
+
+static constexpr int16_t not_now_cursor = 154;
+
+static void click_content(Window* window, WindowObject* object, Event& event, Dialog* dialog)
+{
+    if (window == dialog) {
+        feature_hooks.click_in_preview(dialog, event);
+        return;
+    }
+    if (!object || window_object_is_class(object, document_class))
+        return;
+    if (window_object_is_class(object, frame_stack_class)) {
+        mtb_beep(1);
+        return;
+    }
+    mtb_set_port(window);
+    mtb_global_to_local(event.where);
+    last_click_object = object;
+    object->click(object, event);
+}
+
+static void click_in_menu_bar(Event& event)
+{
+    mtb_init_cursor();
+    const MenuChoice choice = mtb_menu_select(event.where);
+    mtb_highlight_menu(0);
+    if (choice.menu == 1 && choice.item != 1)
+        do_menu_command(choice, event.modifiers);
+    else if (choice.menu)
+        mtb_beep(1);
+}
+
+static void handle_click(Event& event, Dialog* dialog)
+{
+    Window* window = nullptr;
+    const int part = mtb_find_window(event.where, window);
+    WindowObject* object = window == dialog ? nullptr : window_object_of(window);
+    feature_hooks.before_click_in_dialog();
+    switch (part) {
+    case in_menu_bar:
+        click_in_menu_bar(event);
+        break;
+    case in_content:
+        click_content(window, object, event, dialog);
+        feature_hooks.after_click_in_dialog();
+        break;
+    case in_drag:
+        if (object)
+            object->drag(object, event);
+        else if (window == dialog)
+            mtb_drag_window(window, event.where, screen_rect());
+        else
+            mtb_beep(1);
+        break;
+    case in_grow:
+        if (object)
+            object->grow(object, event);
+        break;
+    case in_zoom_in:
+    case in_zoom_out:
+        if (object && mtb_track_box(window, event.where, part))
+            object->zoom(object, part == in_zoom_out);
+        break;
+    default:
+        mtb_beep(1);
+    }
+}
+
+static void handle_update(Event& event, Dialog* dialog)
+{
+    if (mtb_is_dialog_event(event)) {
+        int item = 0;
+        mtb_dialog_event(event, dialog, item);
+        return;
+    }
+    repaint_window_object(event.window);
+    if (event.window == first_document_window() && modal_extra_update)
+        modal_extra_update(event);
+}
+
+static void adjust_modal_cursor(Event& event, Dialog* dialog)
+{
+    Window* under = nullptr;
+    const int part = mtb_find_window(event.where, under);
+    WindowObject* object = window_object_of(under);
+    if (part != in_content) {
+        mtb_init_cursor();
+    } else if (under == dialog) {
+        if (!feature_hooks.adjust_preview_cursor(dialog, event))
+            mtb_init_cursor();
+    } else if (!object) {
+        mtb_init_cursor();
+    } else if (window_object_is_class(object, document_class | frame_stack_class)) {
+        mtb_set_cursor(get_cursor(not_now_cursor));
+    } else {
+        PortScope port(under);
+        mtb_global_to_local(event.where);
+        object->adjust_cursor(object, event);
+    }
+}
+
+void modal_event_filter(Event& event, Dialog* dialog)
+{
+    ResFileScope resources(app_res_file);
+    switch (event.kind) {
+    case mouse_down:
+        handle_click(event, dialog);
+        break;
+    case mouse_up:
+        if (last_click_object)
+            last_click_object->mouse_up(last_click_object, event);
+        break;
+    case update_event:
+        handle_update(event, dialog);
+        break;
+    case activate_event:
+        if (Window* front = first_document_window(); front && front->highlighted && front != event.window)
+            mtb_highlight_window(front, false);
+        break;
+    case os_event:
+        if ((event.message & pen_end_changed) == pen_end_changed)
+            feature_hooks.switch_tablet_end((event.message & pen_end_eraser) == pen_end_eraser);
+        [[fallthrough]];
+    case null_event:
+        adjust_modal_cursor(event, dialog);
+        break;
+    }
+    if (mtb_front_window() != dialog || !dialog->highlighted)
+        mtb_select_window(dialog);
+    mtb_set_port(dialog);
+}
+
+}  // namespace canvora

@@ -1,0 +1,103 @@
+#include "desktop.h"
+
+#include "platform/host.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdio>
+#include <future>
+
+using namespace canvora;
+
+// The desktop's own input and screen, as far as host.h promises them.
+class HostWindow : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(host::open(800, 600, "Test"));
+        host::Event event;
+        while (host::next_event(event, 100)) {}
+    }
+    void TearDown() override { host::close(); }
+};
+
+TEST_F(HostWindow, ShowsItsPixels)
+{
+    const host::Image frame = host::frame();
+    ASSERT_EQ(frame.width, 800);
+    for (int i = 0; i < 800 * 600; ++i)
+        frame.pixels[i] = uint32_t(i) * 2654435761u >> 8;
+    const host::Area all = {0, 0, 800, 600};
+    host::present(&all, 1);
+    frame.pixels[0] = frame.pixels[300 * 800 + 400] = 0x123456;
+    const host::Area part = {400, 300, 401, 301};
+    host::present(&part, 1);
+    const desktop::Picture seen = desktop::look();
+    ASSERT_EQ(seen.width, 1600);
+    int different = 0;
+    for (int i = 1; i < 800 * 600; ++i)
+        different += seen.at(i % 800, i / 800) != frame.pixels[i];
+    EXPECT_EQ(different, 0);
+    EXPECT_EQ(seen.at(0, 0), 0u) << "not presented yet";
+}
+
+TEST_F(HostWindow, GetsEveryMove)
+{
+    FILE* hand = popen("xdotool -", "w");
+    for (int i = 0; i < 1000; ++i)
+        fprintf(hand, "mousemove %d %d\n", 100 + i % 500, 100 + i / 500);
+    pclose(hand);
+    int moves = 0;
+    host::Event event;
+    while (host::next_event(event, 100))
+        moves += event.kind == host::Kind::move;
+    EXPECT_EQ(moves, 1000);
+}
+
+TEST_F(HostWindow, EveryClickEndsItsLoop)
+{
+    desktop::act("mousemove 200 200 click --repeat 50 --delay 0 1 mousedown 1 mousemove 1500 900 mouseup 1");
+    int clicks = 0;
+    double released_at = 0;
+    host::Event event;
+    while (host::next_event(event, 100)) {
+        if (event.kind == host::Kind::up)
+            released_at = event.x;
+        if (event.kind != host::Kind::down)
+            continue;
+        ++clicks;
+        EXPECT_TRUE(desktop::wait_until([] { return !host::still_down(); })) << clicks;
+    }
+    EXPECT_EQ(clicks, 51);
+    EXPECT_EQ(released_at, 1500) << "a release outside the window arrives too";
+}
+
+TEST_F(HostWindow, TellsKeysAndWhatTheyType)
+{
+    const struct { const char* keys; uint16_t key; char32_t character; uint8_t modifiers; } cases[] = {
+        {"a", 0x00, 'a', 0},
+        {"shift+b", 0x0B, 'B', host::shift},
+        {"ctrl+z", 0x06, 'z', host::control},
+        {"alt+x", 0x07, 'x', host::alt},
+        {"Left", 0x7B, 28, 0},
+        {"shift+Tab", 0x30, 9, host::shift},
+        {"KP_Enter", 0x4C, 3, 0},
+        {"F5", 0x60, 16, 0},
+        {"dead_acute key e", 0x7F, U'\u00E9', 0},
+    };
+    desktop::act("mousemove 200 200 click 1");      // takes the keyboard
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.keys);
+        host::Event event, last;
+        while (host::next_event(event, 20)) {}
+        // Keys that the keyboard lacks exist only while they are pressed, so take them meanwhile.
+        auto pressing = std::async(std::launch::async, [&] { desktop::act(std::string("key ") + c.keys); });
+        while (host::next_event(event, 50) || pressing.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
+            if (event.kind == host::Kind::key)
+                last = event;
+        }
+        EXPECT_EQ(last.key, c.key);
+        EXPECT_EQ(last.character, c.character);
+        EXPECT_EQ(last.modifiers, c.modifiers);
+    }
+}

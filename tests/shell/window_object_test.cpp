@@ -1,0 +1,82 @@
+#include "shell/window_object.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+using namespace canvora;
+
+namespace {
+
+struct WindowObjects : testing::Test {
+    WindowObject* open(uint32_t window_class_bit)
+    {
+        auto* object = new WindowObject;
+        init_window_object(object, window_class_bit);
+        object->attach(object, mtb_new_window({50, 50, 150, 150}, "", true, plain_box, nullptr, false, nullptr));
+        opened.push_back(object);
+        return object;
+    }
+
+    std::vector<WindowObject*> ring()
+    {
+        std::vector<WindowObject*> order;
+        for (WindowObject& object : list_items<WindowObject>(window_ring))
+            order.push_back(&object);
+        return order;
+    }
+
+    void TearDown() override
+    {
+        for (WindowObject* object : opened) {
+            if (Window* window = object->window) {
+                detach_window_object(object);
+                mtb_close_window(window);
+            }
+            delete object;
+        }
+        EXPECT_EQ(count_window_objects(), 0);
+    }
+
+    std::vector<WindowObject*> opened;
+};
+
+using Order = std::vector<WindowObject*>;
+
+}  // namespace
+
+TEST_F(WindowObjects, DocumentsStandBeforeOlderDocumentsAndFrontMeansSecond)
+{
+    WindowObject* palette = open(floating_class);
+    WindowObject* first = open(document_class);
+    WindowObject* tools = open(floating_class);
+    WindowObject* second = open(document_class);
+    EXPECT_EQ(ring(), (Order{palette, second, first, tools}));
+
+    move_object_to_front(tools);
+    EXPECT_EQ(ring(), (Order{palette, tools, second, first}));
+    EXPECT_TRUE(window_object_is_class(tools, window_class));
+    EXPECT_FALSE(window_object_is_class(first, window_class));
+}
+
+TEST_F(WindowObjects, AWindowNeverLeadsToADetachedObject)
+{
+    WindowObject* below = open(floating_class);
+    Window* window = below->window;
+    auto* above = new WindowObject;
+    init_window_object(above, floating_class);
+    above->attach(above, window);
+    opened.push_back(above);
+    EXPECT_EQ(window_object_of(window), above);
+
+    detach_window_object(below);
+    last_click_object = above;
+    EXPECT_EQ(window_object_of(window), above);
+    detach_window_object(above);
+    EXPECT_EQ(window_object_of(window), nullptr);
+    EXPECT_EQ(last_click_object, nullptr);
+
+    window->ref_value = reinterpret_cast<void*>(17);    // another's number
+    EXPECT_EQ(window_object_of(window), nullptr);
+    mtb_close_window(window);
+}
