@@ -177,6 +177,11 @@ static void handle_key(Event& event, bool local_playback)
             do_menu_command(mtb_menu_key(character), event.modifiers);
         return;
     }
+    const uint8_t code = event_key_code(event);
+    if (event.kind == key_down && (code == key_option || code == key_f10)) {
+        do_menu_command(menu_select_by_keyboard(), 0);
+        return;
+    }
     document_key_down(event);
 }
 
