@@ -77,8 +77,10 @@ Program start_program(const std::vector<std::string>& arguments)
         return {};
     const std::string search = "xdotool search --onlyvisible --pid " + std::to_string(program.process) + " 2>/dev/null";
     wait_until([&] {
+        siginfo_t ended = {};
+        waitid(P_PID, id_t(program.process), &ended, WEXITED | WNOHANG | WNOWAIT);
         program.window = output_of(search);
-        return !program.window.empty() || waitpid(program.process, nullptr, WNOHANG | WNOWAIT) != 0;
+        return !program.window.empty() || ended.si_pid != 0;
     });
     program.window = program.window.substr(0, program.window.find('\n'));
     if (!program.window.empty())
