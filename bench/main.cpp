@@ -13,6 +13,7 @@ std::string canvora::bench::files;
 static constexpr std::span<const Workload> (*tables[])() = {
     limit_workloads,
     screen_workloads,
+    file_workloads,
 };
 
 static bool is_wanted(const char* name, const std::vector<std::string>& beginnings)
