@@ -1,6 +1,7 @@
 #include "bench.h"
 
 #include "platform/host.h"
+#include "platform/windows.h"
 
 #include <algorithm>
 #include <csignal>
@@ -26,19 +27,20 @@ static bool open_frame()
     return true;
 }
 
-// Presenting an area waits until the display has taken the one before, so a row of them
-// takes as long as they need to be seen.
+// An area of a large document window, composed and shown. Presenting waits until the display
+// has taken the area before, so a row of them takes as long as they need to be seen.
 static double present_area(int width, int height)
 {
     constexpr int times = 20;
-    const host::Image frame = host::frame();
-    const host::Area area = {0, 0, std::min(width, frame.width), std::min(height, frame.height)};
+    Window* window = mtb_new_window(screen_rect(), "", true, document_proc, nullptr, true, nullptr);
+    present_screen();
     const double seconds = seconds_of([&] {
         for (int i = 0; i < times; ++i) {
-            frame.pixels[0] = uint32_t(i);
-            host::present(&area, 1);
+            note_damage(*window, make_rect(0, 0, height, width));
+            present_screen();
         }
     });
+    mtb_close_window(window);
     return seconds * 1000 / times;
 }
 

@@ -53,13 +53,7 @@ static void pass_unwanted_holds(uint16_t mask)
 
 static void hand_to_program(const host::Event& e)
 {
-    const std::vector<std::string>& paths = e.paths;
     switch (e.kind) {
-    case host::Kind::resize:
-        screen_was_resized();
-        if (app_callbacks.screen_resized)
-            app_callbacks.screen_resized();
-        break;
     case host::Kind::close:
         if (app_callbacks.close_request)
             app_callbacks.close_request();
@@ -72,25 +66,33 @@ static void hand_to_program(const host::Event& e)
         if (e.active && app_callbacks.resume)
             app_callbacks.resume(std::exchange(input.clipboard_changed, false));
         break;
-    case host::Kind::open_documents:
-        host::raise();
-        [[fallthrough]];
     default:
-        if (!paths.empty() && app_callbacks.open_files)
-            app_callbacks.open_files(paths);
+        if (!e.paths.empty() && app_callbacks.open_files)
+            app_callbacks.open_files(e.paths);
     }
 }
 
 static void call_program()
 {
+    const auto is_resize = [](const host::Event& e) { return e.kind == host::Kind::resize; };
+    if (std::erase_if(input.app_events, is_resize)) {
+        screen_was_resized();
+        if (app_callbacks.screen_resized)
+            app_callbacks.screen_resized();
+    }
     // A dialog that a call opens waits for events too; what comes meanwhile follows after it.
     static bool calling = false;
     if (calling)
         return;
     calling = true;
-    while (!input.app_events.empty() && !quit_requested) {
-        const host::Event e = std::move(input.app_events.front());
-        input.app_events.pop_front();
+    // Files wait for the end of any dialog: it may be about the current document.
+    const auto can_go = [](const host::Event& e) { return e.paths.empty() || !dialog_is_open(); };
+    for (;;) {
+        const auto next = std::ranges::find_if(input.app_events, can_go);
+        if (next == input.app_events.end() || quit_requested)
+            break;
+        const host::Event e = std::move(*next);
+        input.app_events.erase(next);
         hand_to_program(e);
     }
     calling = false;

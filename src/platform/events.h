@@ -95,7 +95,7 @@ void present_screen();
 
 // Suspend, resume (with "the clipboard changed"), dropped files and the frame's close box
 // reach the program from here, between events: only from mtb_wait_next_event and
-// mtb_get_next_event.
+// mtb_get_next_event. Files wait until no dialog is open.
 struct AppCallbacks {
     void (*suspend)() = nullptr;
     void (*resume)(bool clipboard_changed) = nullptr;

@@ -195,7 +195,10 @@ static void sort_in(const host::Event& e)
         input.option_alone = false;
         input.app_events.push_back(e);
         break;
-    case Kind::resize: case Kind::close: case Kind::drop: case Kind::open_documents:
+    case Kind::open_documents:
+        host::raise();
+        [[fallthrough]];
+    case Kind::resize: case Kind::close: case Kind::drop:
         input.app_events.push_back(e);
         break;
     }

@@ -1,6 +1,6 @@
 #include "platform/windows.h"
 
-#include "platform/controls.h"
+#include "platform/dialogs.h"
 #include "platform/input.h"
 #include "platform/look.h"
 #include "platform/screen.h"
@@ -271,6 +271,13 @@ void mtb_invalidate_rect(const Rect& local)
 void invalidate_window(Window* window)
 {
     invalidate(*window, window->port_rect);
+}
+
+bool dialog_is_open()
+{
+    return std::ranges::any_of(windows, [](const Window* window) {
+        return window->visible && !window->floating && window->kind == dialog_kind;
+    });
 }
 
 bool next_activation(Event& out, bool take)

@@ -1,4 +1,5 @@
 #include "desktop.h"
+#include "platform/dialogs.h"
 #include "platform/tablet.h"
 
 #include <gtest/gtest.h>
@@ -101,6 +102,15 @@ TEST(Events, TheDesktopReachesTheProgramOnlyBetweenEvents)
     Event next;
     mtb_get_next_event(every_event, next);
     EXPECT_EQ(calls, "suspend resume! /a.rif ");
+
+    Window* dialog = mtb_new_window(make_rect(100, 100, 200, 200), "", true, dialog_proc, nullptr, false, nullptr);
+    dialog->kind = dialog_kind;
+    host::inject(event);
+    mtb_get_next_event(0, next);
+    EXPECT_EQ(calls, "suspend resume! /a.rif ") << "files wait while a dialog is open";
+    mtb_close_window(dialog);
+    mtb_get_next_event(0, next);
+    EXPECT_EQ(calls, "suspend resume! /a.rif /a.rif ");
 
     host::inject(desk.input(host::Kind::close));
     desk.press(10, 10);
