@@ -55,8 +55,6 @@ void show_size_info_popup(Window* document, const SizeInfo& info)
     if (!popup)
         return;
     mtb_set_port(popup);
-    mtb_move_to(0, 0);
-    mtb_line_to(width, 0);
     mtb_text_font(palette_font);
     for (int i = 0; i < 3; ++i) {
         mtb_move_to(10, 16 + 20 * i);
