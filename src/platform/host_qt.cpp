@@ -182,6 +182,8 @@ bool FrameWindow::event(QEvent* event)
         report_size();
         break;
     case QEvent::Expose:
+        if (!isExposed())
+            release_button();           // hidden or minimised by the desktop: no release will come
         report_size();
         show_pixels(QRect(QPoint(), reported));
         return true;

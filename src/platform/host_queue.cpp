@@ -67,6 +67,9 @@ uint32_t steady_ms()
 
 void append_event(Event event)
 {
+    // Its release was lost, or it could not be pressed again.
+    if (is_press(event.kind) && held && event.kind == press.kind && event.button == press.button)
+        release_button();
     switch (event.kind) {
     case Kind::down:
     case Kind::pen_down:

@@ -62,12 +62,15 @@ Face* open_face(FcPattern* pattern)
 
 // The best file for a family, weight and slant, then those that help out for characters it
 // lacks; these are looked for only when the first one is missed.
+struct FreeFontSet {
+    void operator()(FcFontSet* set) const { FcFontSetDestroy(set); }
+};
 struct Typeface {
     std::string family;
     int weight = 400;
     bool italic = false;
     Face* first = nullptr;
-    FcFontSet* others = nullptr;
+    std::unique_ptr<FcFontSet, FreeFontSet> others;
 };
 
 std::vector<std::unique_ptr<Typeface>> typefaces;
@@ -91,7 +94,7 @@ Typeface& find_typeface(const Font& font)
         if (typeface->family == font.family && typeface->weight == font.weight && typeface->italic == font.italic)
             return *typeface;
     }
-    typefaces.push_back(std::make_unique<Typeface>(Typeface{font.family, font.weight, font.italic}));
+    typefaces.push_back(std::make_unique<Typeface>(Typeface{font.family, font.weight, font.italic, nullptr, nullptr}));
     Typeface& typeface = *typefaces.back();
     FcPattern* pattern = search_pattern(typeface);
     FcResult result = FcResultNoMatch;
@@ -111,7 +114,7 @@ Face* face_with(Typeface& typeface, char32_t character)
     FcPattern* pattern = search_pattern(typeface);
     FcResult result = FcResultNoMatch;
     if (!typeface.others)
-        typeface.others = FcFontSort(nullptr, pattern, FcTrue, nullptr, &result);
+        typeface.others.reset(FcFontSort(nullptr, pattern, FcTrue, nullptr, &result));
     Face* found = typeface.first;
     for (int i = 0; typeface.others && i < typeface.others->nfont; ++i) {
         FcCharSet* characters = nullptr;
@@ -373,10 +376,6 @@ bool add_font_file(const std::string& path)
 {
     if (!FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str())))
         return false;
-    for (const auto& typeface : typefaces) {
-        if (typeface->others)
-            FcFontSetDestroy(typeface->others);
-    }
     typefaces.clear();      // the new file may match better
     sized_fonts.clear();
     cached_bytes = 0;

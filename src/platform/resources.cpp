@@ -88,17 +88,20 @@ Resource* loaded(Resource* resource)
     return resource && load_on_look_up && !mtb_load_resource(*resource) ? nullptr : resource;
 }
 
-// The stored directory. False when the bytes end too early, which `more` tells from damage.
-bool read_directory(std::span<const uint8_t> bytes, int64_t file_size, OpenResFile& file, bool& more)
+enum class Directory { good, cut_off, damaged };
+
+// The data must fill the rest of the file in the order of the directory: what a wrong count
+// or length leaves out would be lost with the next update.
+Directory read_directory(std::span<const uint8_t> bytes, int64_t file_size, OpenResFile& file)
 {
     ByteReader in{bytes};
-    more = false;
     if (read_u32(in) != magic || read_u32(in) != format_version)
-        return false;
+        return Directory::damaged;
     const uint32_t count = read_u32(in);
     if (in.failed || count > (uint64_t(file_size) - header_size) / least_entry_size)
-        return false;
-    for (uint32_t i = 0; i < count; ++i) {
+        return Directory::damaged;
+    std::vector<const Resource*> in_order;
+    for (uint32_t i = 0; i < count && !in.failed; ++i) {
         auto resource = std::make_unique<Resource>();
         resource->file = file.reference;
         resource->type = read_u32(in);
@@ -107,20 +110,18 @@ bool read_directory(std::span<const uint8_t> bytes, int64_t file_size, OpenResFi
         resource->stored_size = read_u32(in);
         const auto name = read_bytes(in, read_u8(in));
         resource->name.assign(name.begin(), name.end());
-        if (in.failed) {
-            more = true;
-            return false;
-        }
-        if (int64_t(resource->stored_offset) + resource->stored_size > file_size)
-            return false;
+        in_order.push_back(resource.get());
         file.resources[resource->type].push_back(std::move(resource));
     }
-    const uint64_t data_start = bytes.size() - in.rest.size();
-    for (const auto& [type, list] : file.resources)
-        for (const auto& resource : list)
-            if (resource->stored_size > 0 && resource->stored_offset < data_start)
-                return false;
-    return true;
+    if (in.failed)
+        return Directory::cut_off;
+    int64_t end = int64_t(bytes.size() - in.rest.size());
+    for (const Resource* resource : in_order) {
+        if (resource->stored_offset != end)
+            return Directory::damaged;
+        end += resource->stored_size;
+    }
+    return end == file_size ? Directory::good : Directory::damaged;
 }
 
 bool read_file(OpenResFile& file)
@@ -132,14 +133,12 @@ bool read_file(OpenResFile& file)
     for (int64_t piece = 1 << 16;; piece *= 8) {
         std::vector<uint8_t> bytes(size_t(std::min(piece, size)));
         int64_t count;
-        bool more;
         if (mtb_pb_read(file.file, 0, bytes, count) != file_good)
             return false;
         file.resources.clear();
-        if (read_directory(bytes, size, file, more))
-            return true;
-        if (!more || piece >= size)
-            return false;
+        const Directory directory = read_directory(bytes, size, file);
+        if (directory != Directory::cut_off || piece >= size)
+            return directory == Directory::good;
     }
 }
 

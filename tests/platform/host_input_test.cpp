@@ -50,6 +50,11 @@ TEST(HostInput, ADragEndsWithItsOwnButton)
     inject(event_of(Kind::up, 1));
     inject(event_of(Kind::up, 1));
     EXPECT_EQ(take_all(), std::vector{Kind::up});
+    inject(event_of(Kind::down, 1));
+    inject(event_of(Kind::down, 1));
+    EXPECT_EQ(take_all(), (std::vector{Kind::down, Kind::up, Kind::down})) << "a lost release is made up";
+    inject(event_of(Kind::up, 1));
+    take_all();
 }
 
 TEST(HostInput, AHeldKeyRepeatsWithoutReleases)

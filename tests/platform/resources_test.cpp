@@ -128,9 +128,7 @@ TEST(Resources, DamagedFilesAreRefusedAndStayAsTheyAre)
         const ResFile file = mtb_open_res_file(path, true);
         for (uint32_t type : {note, path_type})
             for (int i = 1; i <= mtb_count_resources(type); ++i)
-                if (const Resource* resource = mtb_get_indexed_resource(type, i)) {
-                    EXPECT_LE(resource->data.size(), bytes.size());
-                }
+                EXPECT_TRUE(mtb_get_indexed_resource(type, i));
         mtb_close_res_file(file);
         EXPECT_EQ(file_bytes(path), bytes);
         return file != no_res_file;
@@ -141,8 +139,9 @@ TEST(Resources, DamagedFilesAreRefusedAndStayAsTheyAre)
         for (uint8_t bits : {0x01, 0x80, 0xFF}) {
             std::vector<uint8_t> bytes = good;
             bytes[place] ^= bits;
-            const bool opened = try_file(bytes);
-            EXPECT_FALSE(opened && place < 11) << place;
+            // Of the header and the first entry, only type, id and name may be anything.
+            const bool may_differ = place >= 12 && (place < 18 || place >= 27);
+            EXPECT_FALSE(try_file(bytes) && !may_differ) << place;
         }
     }
     EXPECT_TRUE(try_file(good));
