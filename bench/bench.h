@@ -30,5 +30,6 @@ extern std::string files;               // folder of sample files given with --f
 std::span<const Workload> limit_workloads();
 std::span<const Workload> screen_workloads();
 std::span<const Workload> file_workloads();
+std::span<const Workload> tile_workloads();
 
 }  // namespace canvora::bench

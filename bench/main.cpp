@@ -14,6 +14,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     limit_workloads,
     screen_workloads,
     file_workloads,
+    tile_workloads,
 };
 
 static bool is_wanted(const char* name, const std::vector<std::string>& beginnings)

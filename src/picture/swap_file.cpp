@@ -31,7 +31,7 @@ bool swap_file_is_open() { return file >= 0; }
 static bool create_swap_file(const std::string& folder)
 {
     const std::string name = mtb_get_indexed_string(3, 17);
-    path = folder + (name.empty() ? "canvora.swap" : name);
+    path = folder + (name.empty() ? "Canvora.TMP" : name);
     // One that a crash left behind, or of another copy of the program, which keeps what it has open.
     unlink(path.c_str());
     // The file holds the user's pictures: nobody else may read it.
