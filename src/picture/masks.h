@@ -1,0 +1,62 @@
+#pragma once
+#include "picture/tiled_buffer.h"
+
+#include <cstdint>
+#include <list>
+#include <string>
+#include <string_view>
+
+// The masks of a document: the selection in its own pixels, the transparency of the current
+// floater, and any number of stored planes. The list names each of them; one is current,
+// and painting, fills and mask commands go there.
+
+namespace canvora {
+
+struct Picture;
+
+// A stored 8-bit plane as large as its picture: 0 is selected, 255 is not.
+struct MaskPlane {
+    TiledBuffer plane;
+    std::string name;               // at most 63 bytes
+    bool shown = false;
+    uint16_t opacity = 0x8000;      // of its colour over the image
+    uint32_t color = 0xFFFF0000;
+};
+
+enum class MaskKind { image_selection, floater, stored, floater_stored };
+
+struct Mask {
+    MaskKind kind = MaskKind::image_selection;
+    std::string name;
+    Picture* floater = nullptr;     // of the two floater kinds
+    MaskPlane* plane = nullptr;     // of the two stored kinds
+};
+
+// What each picture keeps. A floater has planes of its own, but no list.
+struct PictureMasks {
+    std::list<Mask> list;           // image selection, floater, floater's planes, document's planes
+    Mask* current = nullptr;
+    std::list<MaskPlane> planes;
+    int next_number = 1;            // for default names
+    int scroll_row = 0;             // first row that the mask list shows
+
+    bool view_on = false;           // masks are shown
+    bool image_hidden = false;      // one plane alone, as grey
+    bool overlay = false;           // as colours over the image
+    bool floater_shown = false;     // of a floater: its transparency as grey
+};
+
+// Puts it where its kind belongs in the list; without a name it gets a default one.
+Mask& add_mask_record(Picture& document, Picture& owner, MaskKind kind, std::string_view name, MaskPlane* plane);
+void delete_mask_record(Picture& document, Mask& mask);     // the plane stays
+Mask* get_current_mask(const Picture* picture_or_null);
+// A floater or a stored mask ends the selection.
+void set_current_mask(Picture& document, Mask* mask_or_null);
+// The one that matches a remembered record, else the first.
+void select_matching_mask(Picture& document, const Mask& description);
+
+const MaskPlane* find_visible_mask_plane(const Picture& picture);  // the first one shown, or null
+void update_mask_view_flags(Picture& picture);
+bool is_mask_visible(const Picture& document, const Mask* mask_or_null);
+
+}  // namespace canvora

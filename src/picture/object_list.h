@@ -1,0 +1,71 @@
+#pragma once
+#include "picture/cruiser.h"
+
+#include <functional>
+#include <string_view>
+
+// Walks through the objects of a document, and what is done with them as objects. What the
+// user selected among them is object_selection.h.
+
+namespace canvora {
+
+struct Picture;
+
+constexpr int max_walk_levels = 16;     // groups nested deeper are not walked
+
+// A place in a tree of objects. Copy it to go on from there twice. The object that a walk
+// has just answered may be unlinked, its neighbours must stay.
+struct ObjectWalk {
+    int level = 0;
+    bool with_groups = false;           // answers groups too, each before its members
+    struct Level {
+        const ListLink* head = nullptr;
+        ListLink* cursor = nullptr;     // visited next
+        bool closed = false;            // some group on the way down is closed
+    } levels[max_walk_levels];
+};
+
+// From back to front. The members of a group come in its place.
+ObjectWalk begin_object_walk(const ListLink& objects, bool with_groups = false);
+Cruiser* next_object_in_walk(ObjectWalk& walk);                 // null at the end
+
+// From front to back.
+ObjectWalk begin_object_walk_backward(const ListLink& objects, bool with_groups = false);
+Cruiser* prev_object_in_walk(ObjectWalk& walk);
+Picture* prev_image_floater_in_walk(ObjectWalk& walk);
+// For the object that the backward walk has just answered: the outermost closed group that
+// holds it, or itself; and the object of the walked list that holds it, or itself.
+Cruiser* find_closed_group_on_walk(const ObjectWalk& walk, Cruiser* object);
+Cruiser* top_level_of_walk(const ObjectWalk& walk, Cruiser* object);
+
+// Null when the object is not in the tree.
+Cruiser* find_top_level_cruiser(const Picture& picture, const Cruiser* object);
+Group* find_parent_group(Picture& picture, const Cruiser* object);      // the picture itself at the top level
+
+using ObjectVisitor = std::function<void(Cruiser& object)>;     // may take the object out of its list
+// Selected objects of the current document, back to front. Open groups are entered, closed ones are one object.
+void for_each_selected_object(const ObjectVisitor& visit);
+void for_each_cruiser_in(Group& group, const ObjectVisitor& visit);             // all but groups
+void for_each_cruiser_and_group_in(Group& group, const ObjectVisitor& visit);   // a group before its members
+
+Rect get_object_bounds(Cruiser& object);        // up to date, and of a floater only what its outlines show
+void compute_group_bounds(Group& group);        // and of all groups in it; an empty one keeps its bounds
+void move_cruiser_by(Cruiser& object, int dh, int dv);          // the bounds alone
+
+inline void append_object(Group& group, Owned<Cruiser> object) { list_insert_after(*group.objects.prev, *object.release()); }
+void set_current_cruiser(Picture& picture, Cruiser* object_or_null);
+
+// A deep copy with its own pixels. Null when there is no room or the user cancelled.
+Owned<Cruiser> duplicate_cruiser(const Cruiser& object);
+// Copies the selected objects, at the same place and on top. One undo step each.
+void copy_selected_cruisers_to_picture(Group& source, Picture& target);
+
+// An empty, transparent floater on top of all others, selected. Null when there is no room.
+Picture* new_image_floater(Picture& picture, int x, int y, int width, int height);
+void run_new_floater();                         // "New Floater": over the selection, or the whole picture
+void set_floater_name(Cruiser& floater, std::string_view name);     // empty: the default name
+
+bool group_selected_floaters();                 // false when nothing is selected
+void ungroup_selected_floaters();
+
+}  // namespace canvora

@@ -1,0 +1,49 @@
+#pragma once
+#include "picture/cruiser.h"
+
+// The objects that the user selected in the current document, and which one is current.
+
+namespace canvora {
+
+struct Picture;
+struct UndoRecord;
+
+bool any_object_selected(const Group& group);           // closed groups count as one object
+
+struct SelectedObjects {
+    int count = 0;
+    Cruiser* first = nullptr;                           // the front-most
+    Rect bounds;                                        // of all, in the picture
+    explicit operator bool() const { return count > 0; }
+};
+SelectedObjects find_selected_objects();                // groups that are not open count as one
+
+// The group at the top level that holds the object, through open groups; null when there is none.
+Group* top_level_object_of(const Cruiser& object);
+
+// Selects an object and makes it current, instead of the others or, with `extend`, besides
+// them. Extending to a selected object deselects it.
+void select_floater(Picture& document, Cruiser& object, bool extend);
+void deselect_object_tree(Group& group);                // the flags alone
+void deselect_objects_of(Picture& document);
+void deselect_all_floaters(Picture& document);          // also ends the floating selection
+// After objects came, went or were selected by other means.
+void make_first_selected_current();
+
+// Takes the selected objects into the group, in their order, and notes in the record where
+// they were. Answers the place of the front-most one: insert the group after it.
+ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null);
+
+void offset_floater(Cruiser& object, int dh, int dv);   // with everything that moves with it
+void redraw_floater(Picture& document, Cruiser& object);
+
+// What shows the objects in palettes; filled by them.
+struct ObjectLists {
+    void (*rebuild)() = nullptr;                        // objects or masks changed
+    void (*load_settings)() = nullptr;                  // the current object changed
+};
+extern ObjectLists object_lists;
+void rebuild_object_lists();
+void load_object_settings();
+
+}  // namespace canvora

@@ -1,0 +1,126 @@
+#pragma once
+#include "picture/blenders.h"
+#include "picture/cruiser.h"
+#include "picture/guides.h"
+#include "picture/masks.h"
+#include "picture/picture_view.h"
+#include "picture/selection_state.h"
+#include "picture/tiled_buffer.h"
+#include "platform/files.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+// A Picture is a document, an image floater in a document's object list, the clipboard, or
+// a scratch image of an effect or a file reader. Only documents have a view, undo, masks
+// by name, a wet layer and a window. Main thread only.
+
+namespace canvora {
+
+struct UndoRecord;
+struct Window;
+
+// Paint that is still wet, a plane over the image. A pixel of 0 is dry.
+struct WetLayer {
+    TiledBuffer plane;              // none while wet paint is off
+    bool holds_paint = false;       // from the first wet dab until it is dried
+    Rect active_rect;               // where it may be
+};
+
+// What Undo and Redo will replay. The newest step stands last in each.
+struct UndoHistory {
+    std::vector<std::unique_ptr<UndoRecord>> undo, redo;
+};
+
+// The picture repeats itself beyond its edges.
+struct PictureTiling {
+    bool on = false;
+    int16_t mode = 1;               // 1 plain, 2 each copy below moved sideways by `offset`, 3 each beside it down
+    int16_t offset = 0;
+    int16_t stored[2] = {};         // kept for the file
+};
+
+// A line from a sampled colour to its label, in the picture's own pixels.
+struct Annotation {
+    Point source, destination;
+    std::string label;              // at most 31 bytes
+};
+
+// Where a document came from, and what its next save should keep.
+struct DocumentFile {
+    FileSpec spec;
+    int16_t format = 1;             // 1 = native
+    int16_t levels = 256;
+    int16_t pixel_format = 7;
+};
+
+struct NameCounters {
+    int groups = 0, shapes = 0, plugin_art = 0, floaters = 0;
+};
+
+struct Picture : Group {
+    Picture();
+    ~Picture();
+
+    int height = 0, width = 0;
+    TiledBuffer image;                      // top bytes: the selection; in a floater its transparency
+    TiledBuffer work_plane;                 // another plane of pixels; mostly none
+    bool undo_keeps_work_plane = false;     // it belongs to the image, as the channel of a plug-in
+    PictureTiling tiling;
+
+    // How a floater is laid over what lies beneath. In a document mask_on limits painting to
+    // the selection, and the floater masks are those of the current floater.
+    CompositeLook look;
+    SelectionState selection;
+    PictureMasks masks;
+
+    Cruiser* current_cruiser = nullptr;     // what floater commands and strokes address
+    int list_scroll_row = 0;                // first object that the floater list shows
+    NameCounters counters;
+    std::vector<Annotation> annotations;
+
+    float resolution = 72;                  // pixels per inch
+    int16_t width_unit = 2, height_unit = 2, resolution_unit = 1;   // as the user chose them
+    int32_t paper_color = -1;               // what lies behind a cut-out; -1 none
+
+    // Of a document.
+    Window* window = nullptr;
+    PictureView view;
+    WetLayer wet;
+    UndoHistory history;
+    bool undo_off = false;                  // changes are not saved for undo
+    bool changed = false;                   // since it was last saved
+    bool output_preview = false;            // drawn through the chosen preview plug-in
+    DocumentFile file;
+    RulerRecord rulers;
+    GuideRecord guides;
+
+    int owners = 1;                         // see share_picture
+};
+
+extern ListLink picture_list;               // documents whose windows are open
+extern Picture* current_picture;            // the document that commands address, or null; set with its window
+
+// The pixels are undefined: fill them. Null when memory and disk have no room; tell the
+// user with message 73. May evict.
+Owned<Picture> new_picture(int height, int width);      // without an image if a side is 0
+Owned<Picture> new_document_picture(int height, int width, const FileSpec& file);
+
+// Another owner. The picture goes when all of them have let go.
+Owned<Picture> share_picture(Picture& picture);
+
+// Gives the current document an image of another size, with undefined pixels. Its undo
+// steps go, and with `drop_objects` or a new size also its objects, masks and annotations.
+// False after a message: nothing has changed.
+[[nodiscard]] bool resize_current_picture(int height, int width, bool drop_objects);
+
+// `rect` must lie inside. With `whole_pixels` off the top bytes stay. May evict.
+void fill_picture_rect(Picture& picture, const Rect& rect, uint32_t color, bool whole_pixels, bool show_progress);
+void fill_all_tiles(Picture& picture, uint32_t value);
+
+inline Rect whole_picture(const Picture& picture) { return make_rect(0, 0, picture.height, picture.width); }
+inline bool has_view(const Picture& picture) { return picture.view.zoom_index != no_view; }
+
+}  // namespace canvora

@@ -1,0 +1,120 @@
+#pragma once
+#include "foundation/rects.h"
+#include "picture/cruiser.h"
+#include "picture/frisket.h"
+#include "picture/masks.h"
+#include "picture/tiled_buffer.h"
+
+#include <cstdint>
+#include <list>
+#include <optional>
+#include <string>
+#include <vector>
+
+// One step that the user can take back. A record holds what the document held before the
+// step, and replaying it exchanges the two: then it holds what the step had made, and the
+// next replay brings that back. Where a step is not its own opposite, its code changes
+// with each replay: the pairs below.
+
+namespace canvora {
+
+struct Picture;
+
+enum UndoCode : int16_t {
+    undo_pixels = 1,                    // strokes, fills, effects
+    undo_outlines = 2,                  // of the selection
+    undo_object_added = 3, undo_object_removed = 4,
+    undo_object_restacked = 5,
+    undo_float = 6, undo_drop_one = 7,  // cut out of the image, and back into it
+    undo_object_replaced = 8,
+    undo_drop_redo = 9, undo_drop = 10,
+    undo_objects_replaced = 11,
+    undo_ungroup = 12, undo_group = 13,
+    undo_floater_options = 17,          // name, note, place
+    undo_masking = 18,
+    undo_opacity = 19,
+    undo_feather = 20,
+    undo_composite_method = 21,
+    undo_dry = 22,
+    undo_wet_paint = 23,                // on or off
+    undo_canvas_size = 24,
+    undo_resize = 25,
+    undo_resolution = 26,
+    undo_mosaic_laid = 27, undo_mosaic_erased = 28,
+    undo_mosaic_colors = 29,
+    undo_mosaic_begun = 30,
+    undo_grout_color = 31,
+    undo_object_edits = 33, undo_object_edits_redo = 34,
+    undo_shape_attributes = 35,
+    undo_mask_added = 36, undo_mask_removed = 37,
+    undo_code_end
+};
+
+// An object and the one (or the list) after which it goes back.
+struct MovedObject {
+    Cruiser* object = nullptr;
+    ListLink* neighbor = nullptr;
+};
+
+struct ObjectChange {
+    enum Type { added, removed, moved, offset, members_changed } type = added;
+    Cruiser* object = nullptr;          // the record owns one that was removed
+    ListLink* neighbor = nullptr;       // of removed and moved
+    int dh = 0, dv = 0;                 // of offset
+};
+
+// Made by the functions of undo.h; who began it fills in what its code needs.
+struct UndoRecord {
+    UndoRecord() = default;
+    ~UndoRecord();                      // frees what was saved, disposes of objects it kept
+    UndoRecord(const UndoRecord&) = delete;
+    UndoRecord& operator=(const UndoRecord&) = delete;
+
+    int64_t sequence = 0;               // later steps have larger ones
+    UndoCode code = undo_pixels;
+    int name_index = 0;                 // in string list 17: what the Edit menu shows
+    std::string custom_name;            // instead of it
+    Picture* picture = nullptr;         // the document
+    Picture* object = nullptr;          // the picture whose tiles are saved: the document or a floater
+
+    // Tiles saved before their first change, each at its own place. Without content: not saved.
+    TiledBuffer saved_tiles;
+    MaskPlane* saved_plane = nullptr;   // they are those of this plane
+    bool wet_tiles = false;             // ... or of the wet layer
+    bool doubled = false;               // beside them lie those of the work plane, as many columns to the right
+    bool floater_record = false;        // `object` is a floater
+    bool tile_by_tile = false;          // of a floater: only changed tiles were saved, not all
+    bool selection_saved = false;       // the selection came with them
+    int saved_height = 0, saved_width = 0;      // of the floater
+    FixedPoint saved_stroke_point;      // where the next constrained line starts
+
+    TiledBuffer saved_wet_tiles;        // the whole wet layer
+    Rect saved_wet_rect;
+    bool saved_wet_paint = false;       // it held paint
+    bool wet_toggle = false;            // the next replay turns wet paint off
+
+    std::optional<FrisketList> kept_paths;
+    Rect saved_bounds;                  // the document's target rectangle; empty: not kept
+    Rect saved_outline_bounds;          // its selection bounds; empty: not kept
+
+    Cruiser* cruiser = nullptr;         // what the step is about, or the current object at its beginning
+    Owned<Cruiser> kept_cruiser;        // taken out of the object list
+    ListLink* neighbor = nullptr;       // the object (or list) after which it goes back
+    bool saved_floater_mask_on = false, saved_floater_mask_inverted = false;    // of the document
+    std::vector<MovedObject> moved_objects;
+    std::vector<ObjectChange> changes;
+
+    std::string saved_name;
+    std::optional<std::string> saved_note;      // none: the note did not change
+    int saved_dh = 0, saved_dv = 0;     // how far the floater was moved
+    int32_t saved_value = 0, saved_value2 = 0;
+    float saved_resolution = 0;
+
+    std::list<MaskPlane> kept_mask;     // at most one
+    int mask_place = 0;                 // in the list of the picture's planes
+};
+
+bool undo_code_saves_image(UndoCode code);
+bool undo_code_saves_wet_layer(UndoCode code);
+
+}  // namespace canvora
