@@ -4,6 +4,7 @@
 #include "foundation/byte_order.h"
 #include "foundation/messages.h"
 #include "foundation/program_files.h"
+#include "picture/color_math.h"
 #include "platform/cursors.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
@@ -53,12 +54,16 @@ static void close_frame()
         quit_requested = true;
 }
 
-static void init_application()
+static bool init_application()
 {
+    init_noise_tables();
+    if (!load_density_tables())
+        return false;
     mtb_init_cursor();
     add_program_menus();
     mtb_draw_menu_bar();
     adjust_menus();
+    return true;
 }
 
 bool quit_application()
@@ -82,11 +87,12 @@ int run_program(const std::vector<std::string>& documents)
         return 1;
     app_callbacks = {suspend_application, resume_application, open_dropped_files, close_frame, nullptr};
     other_events = modal_event_filter;
-    init_application();
-    run_event_loop();
+    const bool ready = init_application();
+    if (ready)
+        run_event_loop();
     host::close();
     release_program();
-    return 0;
+    return ready ? 0 : 1;
 }
 
 }  // namespace canvora

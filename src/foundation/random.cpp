@@ -2,6 +2,8 @@
 
 #include "platform/time.h"
 
+#include <algorithm>
+#include <array>
 #include <cstdlib>
 
 namespace canvora {
@@ -31,6 +33,31 @@ int32_t random_next()
     if (state <= 0)
         state += modulus;
     return state;
+}
+
+void random_run(int32_t* states, int count)
+{
+    // k steps multiply the state by 16,807 to the k. Eight products from one state don't
+    // wait for each other.
+    constexpr int lanes = 8;
+    static constexpr std::array<uint64_t, lanes> powers = [] {
+        std::array<uint64_t, lanes> power{16807};
+        for (int k = 1; k < lanes; ++k)
+            power[k] = power[k - 1] * 16807 % modulus;
+        return power;
+    }();
+    uint64_t x = uint64_t((random_seed() + 2 * int64_t(modulus)) % modulus);
+    for (int start = 0; start < count; start += lanes) {
+        const int run = std::min(count - start, lanes);
+        for (int k = 0; k < run; ++k) {
+            // The modulus is 2^31 - 1, so whole multiples of 2^31 count as ones.
+            const uint64_t product = x * powers[k];
+            const uint64_t sum = (product & modulus) + (product >> 31);
+            states[start + k] = int32_t(sum >= modulus ? sum - modulus : sum);
+        }
+        state = states[start + run - 1];
+        x = uint64_t(state);
+    }
 }
 
 uint16_t random_u16() { return uint16_t(random_next() >> 15); }

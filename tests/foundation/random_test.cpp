@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <set>
+#include <vector>
 
 using namespace canvora;
 
@@ -26,5 +27,25 @@ TEST(Random, NoStateFreezesTheSequence)
             values.insert(random_seed());
         }
         EXPECT_EQ(values.size(), 100u) << state;
+    }
+}
+
+TEST(Random, RunGivesTheStatesOfSingleSteps)
+{
+    for (int32_t seed : {1, 16807, 0x7FFFFFFE, -5, INT32_MIN}) {
+        for (int count : {0, 1, 8, 21}) {
+            SCOPED_TRACE(testing::Message() << "seed " << seed << ", " << count << " numbers");
+            set_random_state(seed);
+            std::vector<int32_t> expected(count);
+            for (int32_t& state : expected)
+                state = random_next();
+            const int32_t next = random_next();
+
+            set_random_state(seed);
+            std::vector<int32_t> run(count);
+            random_run(run.data(), count);
+            EXPECT_EQ(run, expected);
+            EXPECT_EQ(random_next(), next);
+        }
     }
 }

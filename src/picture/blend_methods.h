@@ -1,0 +1,24 @@
+#pragma once
+#include <cstdint>
+
+// What the composite methods do to a run of at most max_noise_run pixels, once each
+// pixel's weight is known. Weights lie in both lanes of a pixel (mix_lanes.h): 0 to 32,767
+// where colours are mixed, 0 to 65,535 where said.
+
+namespace canvora {
+
+using BlendRun = void(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count);
+
+// Channel by channel.
+BlendRun blend_complement, blend_multiply, blend_luma_pick, blend_screen, blend_overlay, blend_soft_light,
+    blend_hard_light, blend_darken, blend_lighten;
+BlendRun blend_dye, blend_dissolve, blend_difference;       // whole weights
+
+// Hue, saturation, and lightness or value from one or the other.
+BlendRun blend_hls_color, blend_lightness_to_hue, blend_hue, blend_saturation, blend_color, blend_luminosity;
+
+// For methods that change only some pixels. `picked` holds 1 for those and 0 for the
+// rest, which take no noise.
+void mix_picked(uint32_t* destination, const uint32_t* source, uint32_t* weights, const uint32_t* picked, int count);
+
+}  // namespace canvora
