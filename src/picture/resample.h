@@ -9,10 +9,11 @@
 
 namespace canvora {
 
-enum class ResampleResult { done = 0, no_memory = 1, stopped = 2, cancelled = 0x8000 };
+enum class ResampleResult { done, stopped, cancelled };     // by the row sink, by the user
 
 struct ResampleSize {
     int height = 0, width = 0;
+    bool operator==(const ResampleSize&) const = default;
 };
 
 using RowSource = std::function<void(std::span<uint32_t> row)>;         // fills in the next row of the old image

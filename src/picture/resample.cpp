@@ -1,0 +1,316 @@
+#include "picture/resample.h"
+
+#include "foundation/messages.h"
+#include "platform/cpu.h"
+#include "platform/fixed.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <type_traits>
+#include <vector>
+
+namespace canvora {
+
+// All work is done on one channel, or on the four of each pixel side by side, which then
+// are computed in the lanes of one value.
+using Lanes = int32_t __attribute__((vector_size(16)));
+template <int channels> using Value = std::conditional_t<channels == 4, Lanes, int32_t>;
+
+template <class Value>
+static Value load(const int32_t* in)
+{
+    Value value;
+    std::memcpy(&value, in, sizeof value);
+    return value;
+}
+
+static void store(int32_t value, int16_t* out) { *out = int16_t(value); }
+static void store(Lanes value, int16_t* out)
+{
+    using Shorts = int16_t __attribute__((vector_size(8)));
+    const Shorts shorts = __builtin_convertvector(value, Shorts);
+    std::memcpy(out, &shorts, sizeof shorts);
+}
+
+// The old rows one by one, and the new ones.
+template <int channels>
+struct RowStream {
+    const ResampleSize from, to;
+    const RowSource& source;
+    const RowSink& sink;
+    const bool check_cancel;
+
+    // With room for pixels beyond the edges.
+    static constexpr int margin = 2;
+    std::vector<uint32_t> in = std::vector<uint32_t>(from.width + 2 * margin);
+    std::vector<uint32_t> out = std::vector<uint32_t>(to.width);
+    std::vector<int32_t> in_values = std::vector<int32_t>(in.size() * channels);
+    std::vector<uint8_t> out_bytes = std::vector<uint8_t>(out.size());
+
+    // The next source row. The pixels before the first and after the last equal these.
+    const int32_t* read()
+    {
+        uint32_t* row = &in[margin];
+        source({row, size_t(from.width)});
+        std::fill_n(row - margin, margin, row[0]);
+        std::fill_n(row + from.width, margin, row[from.width - 1]);
+        constexpr int stride = 4 / channels;
+        const uint8_t* bytes = reinterpret_cast<const uint8_t*>(in.data()) + stride - 1;
+        for (size_t i = 0; i < in_values.size(); ++i)
+            in_values[i] = bytes[i * stride];
+        return &in_values[margin * channels];
+    }
+
+    uint8_t* result() { return channels == 4 ? reinterpret_cast<uint8_t*>(out.data()) : out_bytes.data(); }
+
+    // Hands the result on; anything but `done` ends the work.
+    ResampleResult write()
+    {
+        if constexpr (channels == 1) {
+            for (size_t i = 0; i < out.size(); ++i)
+                out[i] = uint32_t(out_bytes[i]) << 24;
+        }
+        if (sink(out))
+            return ResampleResult::stopped;
+        return check_cancel && user_cancelled() ? ResampleResult::cancelled : ResampleResult::done;
+    }
+};
+
+static int32_t step_between(int from, int to) { return to > 0 ? mtb_fixed_ratio(from, to) : 0; }
+
+// Each result pixel is the mean of the source pixels under it, the outer ones by their part.
+template <int channels>
+CANVORA_WIDE_LOOPS static void shrink_row(const int32_t* in, int16_t* out, int from_width, int to_width)
+{
+    using Value = canvora::Value<channels>;
+    if (from_width == to_width) {
+        std::copy_n(in, to_width * channels, out);
+        return;
+    }
+    const int64_t step = mtb_fixed_ratio(from_width, to_width);
+    const int32_t scale = mtb_fixed_ratio(to_width, from_width);
+    int64_t start = 0;
+    for (int column = 0; column < to_width; ++column, start += step) {
+        const int64_t end = start + step;
+        const int first = int(start >> 16), last = int(end >> 16);
+        Value value = load<Value>(in + first * channels);
+        if (first != last) {
+            // Whole pixels are summed apart from the parts, so that 32 bits are enough.
+            const auto parts = value * int32_t(0xFFFF - (start & 0xFFFF)) +
+                               load<Value>(in + last * channels) * int32_t(end & 0xFFFF);
+            auto sum = (parts + 0x8000) >> 16;
+            for (int i = first + 1; i < last; ++i)
+                sum += load<Value>(in + i * channels);
+            value = (sum * scale + 0x8000) >> 16;
+        }
+        store(value, out + column * channels);
+    }
+}
+
+CANVORA_WIDE_LOOPS static void add_row(uint32_t* __restrict sums, const int16_t* __restrict row, int count)
+{
+    for (int i = 0; i < count; ++i)
+        sums[i] += row[i];
+}
+
+// Splits a row between this result row, which gets `fraction` of it, and the next.
+CANVORA_WIDE_LOOPS static void split_row(uint32_t* __restrict sums, uint32_t* __restrict next,
+                                         const int16_t* __restrict row, int count, uint32_t fraction)
+{
+    for (int i = 0; i < count; ++i) {
+        const uint32_t part = fraction * row[i] >> 16;
+        sums[i] += part;
+        next[i] = row[i] - part;
+    }
+}
+
+CANVORA_WIDE_LOOPS static void scale_row(const uint32_t* __restrict sums, uint8_t* __restrict out, int count,
+                                         uint32_t scale)
+{
+    for (int i = 0; i < count; ++i)
+        out[i] = uint8_t(std::min((scale * sums[i] + 0x8000) >> 16, 255u));
+}
+
+template <int channels>
+static ResampleResult shrink_rows(RowStream<channels> rows)
+{
+    const int64_t step = mtb_fixed_ratio(rows.from.height, rows.to.height);
+    const uint32_t scale = uint32_t(mtb_fixed_ratio(rows.to.height, rows.from.height));
+    const int count = rows.to.width * channels;
+    std::vector<uint32_t> sums(count), next(count);
+    std::vector<int16_t> reduced(count);
+    int taken = 0;
+    const auto next_row = [&] {
+        shrink_row<channels>(rows.read(), reduced.data(), rows.from.width, rows.to.width);
+        ++taken;
+    };
+    for (int row = 0; row < rows.to.height; ++row) {
+        const int64_t end = (row + 1) * step;
+        while (taken < std::min<int64_t>(end >> 16, rows.from.height)) {
+            next_row();
+            add_row(sums.data(), reduced.data(), count);
+        }
+        std::fill(next.begin(), next.end(), 0);
+        if ((end & 0xFFFF) != 0 && taken < rows.from.height) {
+            next_row();
+            split_row(sums.data(), next.data(), reduced.data(), count, end & 0xFFFF);
+        }
+        scale_row(sums.data(), rows.result(), count, scale);
+        std::swap(sums, next);
+        if (const ResampleResult result = rows.write(); result != ResampleResult::done)
+            return result;
+    }
+    return ResampleResult::done;
+}
+
+// Weights of the samples at -1, 0, 1 and 2 for a point i / 256 after sample 0: the cubic
+// through all four, times 8,192.
+static constexpr std::array<std::array<int16_t, 4>, 256> cubic_weights = [] {
+    std::array<std::array<int16_t, 4>, 256> table = {};
+    for (int i = 0; i < 256; ++i) {
+        table[i] = {int16_t(-i * (i - 256) * (i - 512) / 12288), int16_t((i + 256) * (i - 256) * (i - 512) / 4096),
+                    int16_t(-(i + 256) * i * (i - 512) / 4096), int16_t((i + 256) * i * (i - 256) / 12288)};
+    }
+    return table;
+}();
+
+// Both interpolations first bring each source row to the new width, then mix such rows.
+template <int channels>
+struct Cubic {
+    static constexpr int rows_below = 2;
+
+    CANVORA_WIDE_LOOPS static void widen_row(const int32_t* in, int16_t* out, int width, int64_t step)
+    {
+        using Value = canvora::Value<channels>;
+        for (int column = 0; column < width; ++column) {
+            const int64_t x = column * step;
+            const int32_t* pixel = in + (x >> 16) * channels;
+            const auto& weights = cubic_weights[x >> 8 & 255];
+            const auto sum = load<Value>(pixel - channels) * int32_t(weights[0]) +
+                             load<Value>(pixel) * int32_t(weights[1]) +
+                             load<Value>(pixel + channels) * int32_t(weights[2]) +
+                             load<Value>(pixel + 2 * channels) * int32_t(weights[3]);
+            store(sum >> 8, out + column * channels);
+        }
+    }
+
+    static void mix_rows(const int16_t* const* rows, uint8_t* out, int count, uint32_t fraction);
+};
+
+CANVORA_WIDE_LOOPS static void mix_cubic(const int16_t* __restrict a, const int16_t* __restrict b,
+                                         const int16_t* __restrict c, const int16_t* __restrict d,
+                                         uint8_t* __restrict out, int count, const std::array<int16_t, 4>& weights)
+{
+    const int32_t w0 = weights[0], w1 = weights[1], w2 = weights[2], w3 = weights[3];
+    for (int i = 0; i < count; ++i) {
+        const int32_t sum = w0 * a[i] + w1 * b[i] + w2 * c[i] + w3 * d[i] + 0x20000;
+        out[i] = uint8_t(std::clamp(sum >> 18, 0, 255));
+    }
+}
+
+template <int channels>
+void Cubic<channels>::mix_rows(const int16_t* const* rows, uint8_t* out, int count, uint32_t fraction)
+{
+    mix_cubic(rows[0], rows[1], rows[2], rows[3], out, count, cubic_weights[fraction >> 8]);
+}
+
+template <int channels>
+struct Linear {
+    static constexpr int rows_below = 1;
+
+    CANVORA_WIDE_LOOPS static void widen_row(const int32_t* in, int16_t* out, int width, int64_t step)
+    {
+        using Value = canvora::Value<channels>;
+        for (int column = 0; column < width; ++column) {
+            const int64_t x = column * step;
+            const int32_t* pixel = in + (x >> 16) * channels;
+            const auto value = load<Value>(pixel);
+            const auto difference = load<Value>(pixel + channels) - value;
+            store(value + (difference * int32_t(x & 0xFFFF) >> 16), out + column * channels);
+        }
+    }
+
+    static void mix_rows(const int16_t* const* rows, uint8_t* out, int count, uint32_t fraction);
+};
+
+CANVORA_WIDE_LOOPS static void mix_linear(const int16_t* __restrict upper, const int16_t* __restrict lower,
+                                          uint8_t* __restrict out, int count, int32_t fraction)
+{
+    for (int i = 0; i < count; ++i)
+        out[i] = uint8_t(upper[i] + (fraction * (lower[i] - upper[i]) >> 16));
+}
+
+template <int channels>
+void Linear<channels>::mix_rows(const int16_t* const* rows, uint8_t* out, int count, uint32_t fraction)
+{
+    mix_linear(rows[1], rows[2], out, count, int32_t(fraction));
+}
+
+template <class Method, int channels>
+static ResampleResult enlarge_rows(RowStream<channels> rows)
+{
+    const int64_t x_step = step_between(rows.from.width - 1, rows.to.width - 1);
+    const int64_t y_step = step_between(rows.from.height - 1, rows.to.height - 1);
+    const int count = rows.to.width * channels;
+
+    // The last four source rows, each in the place of its number. Beyond the first and the
+    // last row these go on.
+    std::array<std::vector<int16_t>, 4> widened;
+    widened.fill(std::vector<int16_t>(count));
+    const auto widened_row = [&](int row) { return widened[std::clamp(row, 0, rows.from.height - 1) & 3].data(); };
+
+    int taken = 0;
+    for (int row = 0; row < rows.to.height; ++row) {
+        const int64_t y = row * y_step;
+        const int above = int(y >> 16);
+        for (; taken < std::min(above + Method::rows_below + 1, rows.from.height); ++taken)
+            Method::widen_row(rows.read(), widened_row(taken), rows.to.width, x_step);
+
+        const int16_t* four_rows[] = {widened_row(above - 1), widened_row(above), widened_row(above + 1),
+                                      widened_row(above + 2)};
+        Method::mix_rows(four_rows, rows.result(), count, y & 0xFFFF);
+        if (const ResampleResult result = rows.write(); result != ResampleResult::done)
+            return result;
+    }
+    return ResampleResult::done;
+}
+
+template <int channels>
+static ResampleResult resample(bool smooth, RowStream<channels> rows)
+{
+    const ResampleSize from = rows.from, to = rows.to;
+    if (std::min({from.height, from.width, to.height, to.width}) <= 0)
+        return ResampleResult::done;
+    if (to.height < from.height && to.width <= from.width)
+        return shrink_rows<channels>(std::move(rows));
+    return smooth ? enlarge_rows<Cubic<channels>, channels>(std::move(rows))
+                  : enlarge_rows<Linear<channels>, channels>(std::move(rows));
+}
+
+static ResampleResult copy_rows(RowStream<4> rows)
+{
+    ResampleResult result = ResampleResult::done;
+    for (int row = 0; row < rows.to.height && result == ResampleResult::done; ++row) {
+        rows.source(rows.out);
+        result = rows.write();
+    }
+    return result;
+}
+
+ResampleResult resample_rows(bool smooth, ResampleSize from, ResampleSize to, const RowSource& source,
+                             const RowSink& sink, bool check_cancel)
+{
+    RowStream<4> rows{from, to, source, sink, check_cancel};
+    return from == to ? copy_rows(std::move(rows)) : resample<4>(smooth, std::move(rows));
+}
+
+ResampleResult resample_top_bytes(bool smooth, ResampleSize from, ResampleSize to, const RowSource& source,
+                                  const RowSink& sink, bool check_cancel)
+{
+    if (from == to)
+        return copy_rows({from, to, source, sink, check_cancel});
+    return resample<1>(smooth, {from, to, source, sink, check_cancel});
+}
+
+}  // namespace canvora
