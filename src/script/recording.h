@@ -1,0 +1,87 @@
+#pragma once
+#include "foundation/list.h"
+#include "script/keywords.h"
+#include "script/session_stream.h"
+#include "script/tokens.h"
+
+#include <initializer_list>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Whatever the user does to a document is recorded: into the session that runs from start
+// to Quit, into the script that the user records, and to other painters. A feature records
+// one token when its operation is done:
+//
+//     record_command("posterize", {levels});
+//
+// An operation made of others that record themselves keeps them quiet with a RecordingPause.
+// A full disk stops a recording at its last whole token; the user is told once.
+
+namespace canvora {
+
+struct Rect;
+struct SessionFile;
+
+struct RecordingPause {
+    RecordingPause();
+    ~RecordingPause();
+    RecordingPause(const RecordingPause&) = delete;
+    RecordingPause& operator=(const RecordingPause&) = delete;
+};
+
+// To every active recording. The values are those of the command's fields, in order.
+void record_command(TokenName name, std::initializer_list<FieldValue> values = {});
+void record_token(const Token& token);          // for those that are no list of fields
+
+// One sequence of tokens being written. It is in the list of recordings as long as it lives.
+struct Recording : ListLink {
+    std::shared_ptr<SessionFile> file;          // of an entry in a session file
+    int slot = -1;
+    void (*send)(const Token& token) = nullptr; // to other painters
+    std::vector<uint8_t> tokens;                // of all others
+
+    SessionKind kind = SessionKind::script;
+    bool active = false;                        // takes what the user does
+    bool automatic = false;                     // kept without asking for a name
+    bool failed = false;                        // takes nothing more
+
+    Recording();
+    ~Recording();
+};
+
+// For the script library or that of brush looks. Null when there is no room.
+std::unique_ptr<Recording> create_recording(SessionKind kind);
+std::unique_ptr<Recording> create_memory_recording();
+std::unique_ptr<Recording> create_net_recording(void (*send)(const Token& token));
+
+// To one recording, as record_command.
+void put_command(Recording& recording, TokenName name, std::initializer_list<FieldValue> values = {});
+void put_token(Recording& recording, const Token& token);
+
+// Begins with what a replay needs to know. The recording is active from here on.
+std::unique_ptr<Recording> start_session_recording(bool with_initial_state);
+// Asks for a name, unless it is automatic; without one the recording is thrown away.
+void save_recorded_session(std::unique_ptr<Recording> recording);
+// Under that name, in place of another. Answers its number in the library, or -1 after a message.
+int store_recorded_session(std::unique_ptr<Recording> recording, std::string_view name);
+void discard_recorded_session(std::unique_ptr<Recording> recording);
+// False on Cancel. An existing name was accepted by the user for replacement.
+bool ask_session_name(std::string& name);
+
+// Preferences: who paints, and for how many days the sessions of each run are kept.
+extern std::string artist_name;
+extern int session_keep_days;
+
+// The session that is recorded from start to Quit, or null.
+extern std::unique_ptr<Recording> live_recording;
+void start_live_session();
+
+// The script that the user records, or null.
+extern std::unique_ptr<Recording> script_recording;
+
+// At Quit: keeps what is being recorded and closes the script library.
+void shut_down_scripts();
+
+}  // namespace canvora

@@ -1,0 +1,25 @@
+#pragma once
+#include "platform/resources.h"
+
+#include <memory>
+#include <string_view>
+
+// Where scripts and brush looks are kept. One script library is open at a time: a session
+// file, or a resource file of older scripts.
+
+namespace canvora {
+
+struct SessionFile;
+
+struct ScriptLibrary {
+    std::shared_ptr<SessionFile> sessions;      // none: the resource file
+    ResFile resources = no_res_file;
+};
+extern ScriptLibrary script_library;
+extern ResFile brush_look_library;              // set with the library of brush looks
+
+// The number by which a script is opened, or -1: a slot or the id of its first chunk.
+int find_script(std::string_view name);
+void delete_script(int number);
+
+}  // namespace canvora

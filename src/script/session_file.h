@@ -1,0 +1,100 @@
+#pragma once
+#include "platform/files.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// A session file holds many recorded sessions side by side, each with a name and perhaps a
+// small picture. Its header, kept in memory while the file is open, tells which blocks of
+// 64 KB belong to whom. Blocks that the header on disk still names are never overwritten,
+// so a crash costs at most what was not stored yet. What is damaged when a file is opened
+// is left out; the rest of it can be used. Main thread only.
+
+namespace canvora {
+
+constexpr int64_t session_block_size = 65536;
+constexpr int session_thumbnail_side = 64;
+constexpr int session_thumbnail_pixels = session_thumbnail_side * session_thumbnail_side;
+
+enum SessionFlag : uint16_t {
+    automatic_session = 1,              // goes after some days
+    session_in_recording = 0x100,
+};
+
+struct SessionBlock {
+    uint16_t link = 0;                  // its place in the link table of the header
+    uint16_t number = 0;                // lies in the file at number x 64 KB
+};
+
+struct SessionEntry {
+    std::string name;                   // at most 31 bytes
+    uint16_t flags = 0;
+    uint32_t created = 0;               // seconds since 1904; 0: the slot is free
+    int64_t length = 0;                 // bytes, always whole tokens
+    std::vector<SessionBlock> blocks;
+    uint32_t thumbnail = 0;             // where in the file; 0 none
+
+    // While it is recorded: what follows the blocks that are full and stored.
+    std::vector<uint8_t> tail;
+    int64_t stored_length = 0;          // whole tokens that are on disk
+};
+
+struct SessionFile {
+    FileSpec spec;
+    FileRef file = 0;
+    bool writable = false;
+    std::vector<SessionEntry> entries;  // by slot, to the last used one
+    bool header_changed = false;        // entries differ from the header on disk
+
+    struct Layout {                     // of the header
+        int size = 0, capacity = 0, directory = 0;
+        int link_count = 0, link_table = 0;
+    } layout;
+    std::vector<uint8_t> header;        // as last read or written
+    std::vector<bool> links_used, blocks_used;
+    std::vector<uint16_t> freed_blocks; // the header on disk still names them
+    int block_mark = 0;                 // one above the highest block ever used
+    uint32_t free_thumbnail = 0;        // first of a chain in the file
+
+    SessionFile() = default;
+    SessionFile(const SessionFile&) = delete;
+    SessionFile& operator=(const SessionFile&) = delete;
+    ~SessionFile();                     // stores the header
+};
+
+// A file stays open as long as anyone holds it; opening it again gives the same one. Null
+// when it can't be opened, or is no session file, after an inner message.
+std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writable);
+// An empty one. Never replaces a file that holds anything.
+[[nodiscard]] bool create_session_file(const FileSpec& spec);
+// What changed in `entries` reaches the disk. A failure is told once and tried again next time.
+bool flush_session_header(SessionFile& file);
+
+// Entries by slot. Asking for one that isn't there answers null, -1, false or nothing.
+SessionEntry* session_entry(SessionFile& file, int slot);
+std::vector<int> used_session_entries(const SessionFile& file);     // as lists show them
+int find_session_entry(const SessionFile& file, std::string_view name);     // the first of that name
+int add_session_entry(SessionFile& file, std::string_view name);    // -1: all slots are taken
+void rename_session_entry(SessionFile& file, int slot, std::string_view name);
+void delete_session_entry(SessionFile& file, int slot);
+// A copy with its picture, in place of an entry of that name. False: nothing has changed.
+[[nodiscard]] bool copy_session_entry(SessionFile& from, int slot, SessionFile& to, std::string_view name);
+
+// Data. What is appended can be read at once and is stored by and by; store_session brings
+// all of it to disk. When one of the two fails, the session ends with its last whole token
+// on disk, and takes no more.
+int64_t read_session(SessionFile& file, int slot, int64_t offset, std::span<uint8_t> out);  // answers the bytes read
+[[nodiscard]] bool append_to_session(SessionFile& file, int slot, std::span<const uint8_t> whole_tokens);
+[[nodiscard]] bool store_session(SessionFile& file, int slot);
+// Puts `bytes` in the place of `count` others, and stores them. False: nothing has changed.
+[[nodiscard]] bool replace_in_session(SessionFile& file, int slot, int64_t offset, int64_t count, std::span<const uint8_t> bytes);
+
+// Pictures of 64 x 64 pixels, 0x00RRGGBB.
+bool read_session_thumbnail(SessionFile& file, int slot, std::span<uint32_t, session_thumbnail_pixels> pixels);
+bool store_session_thumbnail(SessionFile& file, int slot, std::span<const uint32_t, session_thumbnail_pixels> pixels);
+
+}  // namespace canvora
