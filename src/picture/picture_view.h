@@ -2,9 +2,13 @@
 #include "foundation/rects.h"
 #include "platform/geometry.h"
 
+#include <array>
 #include <cstdint>
 
 // How a document is seen in its window: zoom, scroll position and rotation.
+//
+// Positions that leave 16 bits stop at the edge, 32,767 pixels away: a picture may be much
+// larger than any window.
 
 namespace canvora {
 
@@ -23,6 +27,8 @@ struct ViewMatrix {
 };
 
 constexpr int no_view = -1000;
+constexpr int max_zoom_index = 8;
+constexpr std::array<int, 9> zoom_factors = {1, 2, 3, 4, 5, 6, 8, 10, 12};  // by the zoom index without its sign
 
 struct PictureView {
     int zoom_index = no_view;           // -8 (1/12) to 8 (12 times), 0 = 1:1
@@ -41,11 +47,64 @@ struct PictureView {
     bool rotated = false;
 };
 
+// What lies around the picture in its window, 0x00RRGGBB.
+extern uint32_t paper_color;
+
+// Lengths. What is reduced is rounded away from zero.
+int picture_to_window_length(const PictureView& view, int length);
+int window_to_picture_length(const PictureView& view, int length);
+Fixed get_view_pixel_size(const PictureView& view);     // of a window pixel, in picture pixels
+Fixed get_zoom_reduction(const PictureView& view);      // 1.0 to 12.0; 1.0 when the view is not reduced
+
+// Points. Whole pixels are rounded down.
+FixedPoint picture_to_window_fixed(const PictureView& view, FixedPoint point);
+FixedPoint picture_point_to_window_fixed(const PictureView& view, Point point);
+Point picture_fixed_to_window_point(const PictureView& view, FixedPoint point);
+Point picture_to_window_point(const PictureView& view, Point point);
+FixedPoint window_fixed_to_picture_fixed(const PictureView& view, FixedPoint point);
+FixedPoint window_point_to_picture_fixed(const PictureView& view, Point point);
+Point window_point_to_picture_point(const PictureView& view, Point point);
+
+// Rectangles, corner by corner: in a rotated view not what surrounds them.
+Rect picture_to_window_rect(const PictureView& view, const Rect& rect);
+Rect window_rect_to_picture_rect(const PictureView& view, const Rect& rect);
+
+// Top left, top right, bottom left, bottom right.
+using Corners = std::array<FixedPoint, 4>;
+Corners picture_rect_corners_to_window(const PictureView& view, const Rect& rect);
+Corners window_rect_corners_to_picture(const PictureView& view, const Rect& rect);
+Rect bounds_of_corners(const Corners& corners);         // of all pixels that they touch
+
 // The window rectangle of a picture rectangle, the whole picture for null, clipped to the
 // content area. False when nothing of it is seen.
 bool picture_rect_to_window(const Picture& picture, const Rect* rect_or_null, Rect& out);
+// The same for changed pixels: where they are seen. In a reduced view picture_rect_to_window
+// loses small ones.
+bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out);
 
 // Has it drawn again. Plug-in floaters under it, but not `source`, bring themselves up to date first.
 void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* source = nullptr);
+
+// The scroll space: the picture as it is zoomed and rotated, in the middle of margins of
+// four fifths of the content area. Scroll bars move the window over it. Whole window pixels.
+struct ScrollPoint {
+    int32_t v = 0, h = 0;
+    bool operator==(const ScrollPoint&) const = default;
+};
+ScrollPoint picture_to_scroll_point(const Picture& picture, FixedPoint point);
+ScrollPoint picture_to_scroll_point_fine(const Picture& picture, FixedPoint point);     // in 1/256
+FixedPoint scroll_point_to_picture(const Picture& picture, ScrollPoint point);
+LongRect picture_rect_to_scroll_rect(const Picture& picture, const Rect& rect);
+
+// To be called after every change of zoom, rotation, content area or picture size: computes
+// the rest of the view anew, and pulls it back where it shows more than the scroll space.
+void update_view(Picture& picture, bool invalidate);
+inline void refresh_view_transform(Picture& picture) { update_view(picture, true); }
+// Parts of it, for who sets up a window.
+void compute_scroll_space(Picture& picture);
+void compute_visible_picture_rect(Picture& picture);
+
+// Paints the parts of the outermost tiles that lie beyond the picture. May evict.
+void fill_tile_margins(Picture& picture);
 
 }  // namespace canvora

@@ -1,0 +1,84 @@
+#include "picture/object_drawing.h"
+#include "platform/windows.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace canvora {
+
+void compute_scroll_space(Picture& picture)
+{
+    PictureView& view = picture.view;
+    view.horizontal_margin = rect_width(view.content) * 4 / 5;
+    view.vertical_margin = rect_height(view.content) * 4 / 5;
+    const LongRect extent = picture_rect_to_scroll_rect(picture, whole_picture(picture));
+    view.scroll_space = {0, 0, extent.bottom - extent.top + 2 * view.vertical_margin,
+                         extent.right - extent.left + 2 * view.horizontal_margin};
+    view.scroll_divisor = std::max(view.scroll_space.bottom, view.scroll_space.right) / 32767 + 1;
+}
+
+void compute_visible_picture_rect(Picture& picture)
+{
+    picture_rect_to_window(picture, nullptr, picture.view.visible_picture);
+}
+
+static ViewMatrix scaled(const ViewMatrix& m, int multiply, int divide)
+{
+    const auto scale = [&](Fixed value) { return value * multiply / divide; };
+    return {scale(m.xx), scale(m.xy), scale(m.yx), scale(m.yy)};
+}
+
+// Moves a stretch of `length` around `centre` into the scroll space, the centre with it.
+static void pull_back(int32_t& centre, int32_t length, int32_t space, int32_t& start, int32_t& end)
+{
+    start = centre - length / 2;
+    const int32_t inside = std::clamp(start, 0, std::max(0, space - length));
+    centre += inside - start;
+    start = inside;
+    end = start + length;
+}
+
+void update_view(Picture& picture, bool invalidate)
+{
+    PictureView& view = picture.view;
+    const ViewMatrix& r = view.rotation;
+    const int factor = zoom_factors[size_t(std::abs(view.zoom_index))];
+    const int larger = view.zoom_index > 0 ? factor : 1, smaller = view.zoom_index < 0 ? factor : 1;
+    view.forward = scaled(r, larger, smaller);
+    view.inverse = scaled({r.xx, r.yx, r.xy, r.yy}, smaller, larger);
+
+    compute_scroll_space(picture);
+    ScrollPoint centre = picture_to_scroll_point(picture, view.scroll_origin);
+    LongRect& visible = view.visible_scroll_rect;
+    pull_back(centre.v, rect_height(view.content), view.scroll_space.bottom, visible.top, visible.bottom);
+    pull_back(centre.h, rect_width(view.content), view.scroll_space.right, visible.left, visible.right);
+    view.scroll_origin = scroll_point_to_picture(picture, centre);
+
+    compute_visible_picture_rect(picture);
+    if (invalidate && picture.window)
+        invalidate_window(picture.window);
+    picture_rect_to_window(picture, &picture.selection.target_rect, picture.selection.target_window_rect);
+}
+
+void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* source)
+{
+    if (plugin_floater_drawing.update)
+        plugin_floater_drawing.update(picture, source, rect);
+    Rect seen;
+    if (!picture.window || !changed_rect_to_window(picture, rect, seen))
+        return;
+    PortScope port(picture.window);
+    mtb_invalidate_rect(seen);
+}
+
+void fill_tile_margins(Picture& picture)
+{
+    const int right = picture.image.columns * tile_side, bottom = picture.image.rows * tile_side;
+    const std::vector<uint32_t> paper(size_t(std::max(right, bottom)), paper_color | 0xFF000000);
+    for (int x = picture.width; x < right; ++x)
+        write_tiled_column(picture.image, 0, x, {paper.data(), size_t(bottom)});
+    for (int y = picture.height; y < bottom; ++y)
+        write_tiled_row(picture.image, y, 0, {paper.data(), size_t(right)});
+}
+
+}  // namespace canvora
