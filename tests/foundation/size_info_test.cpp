@@ -6,7 +6,6 @@
 #include "foundation/units.h"
 #include "platform/desktop.h"
 #include "platform/files.h"
-#include "platform/tablet.h"
 
 #include <gtest/gtest.h>
 
@@ -49,22 +48,23 @@ TEST_F(SizeInfoTest, PopupStaysWhileTheButtonIsHeld)
     Event event;
     mtb_get_next_event(event_bit(mouse_down), event);
 
+    // Whoever waits asks for the time.
     static Rect popup;
-    PeriodicTask task;
-    task.run = [](PeriodicTask&, uint32_t) {
-        const Window* window = window_list().front();
-        popup = window->port_rect;
-        offset_rect(popup, window->origin.h, window->origin.v);
-        Desktop::release(110, 390);
-    };
-    task.ticks = 1;
-    mtb_install_periodic_task(&task);
-    set_tick_source([] { return ++Desktop::ms * 60 / 1000; });
+    set_tick_source([] {
+        const Window* front = window_list().front();
+        if (front->proc == plain_box && popup == Rect{}) {
+            popup = front->port_rect;
+            offset_rect(popup, front->origin.h, front->origin.v);
+            Desktop::release(110, 390);
+        }
+        return Desktop::ms * 60 / 1000;
+    });
     show_size_info_popup(document, {2550, 3300, 300, 1, unit_inches});
-    mtb_remove_periodic_task(&task);
+    set_tick_source([] { return Desktop::ms * 60 / 1000; });
 
     EXPECT_EQ(popup.left, 100);
     EXPECT_EQ(popup.bottom, 400);
+    EXPECT_EQ(rect_height(popup), 65);
     EXPECT_EQ(window_list().size(), 1u);
 }
 
