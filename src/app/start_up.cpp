@@ -1,6 +1,7 @@
 #include "app/start_up.h"
 
 #include "app/machine_check.h"
+#include "app/register_features.h"
 #include "foundation/byte_order.h"
 #include "foundation/messages.h"
 #include "foundation/program_files.h"
@@ -12,9 +13,10 @@
 #include "platform/memory.h"
 #include "platform/menus.h"
 #include "platform/single_instance.h"
+#include "shell/commands.h"
 #include "shell/event_loop.h"
+#include "shell/menu_bar.h"
 #include "shell/menu_commands.h"
-#include "shell/program_menu.h"
 
 #include <cstdio>
 
@@ -60,9 +62,10 @@ static bool init_application()
     if (!load_density_tables())
         return false;
     mtb_init_cursor();
+    register_features();
     add_program_menus();
-    mtb_draw_menu_bar();
-    adjust_menus();
+    before_menu_use = update_menus;
+    update_menus();
     return true;
 }
 
@@ -72,6 +75,12 @@ bool quit_application()
         return true;
     quit_in_progress = true;
     return true;
+}
+
+void register_quit_command()
+{
+    static constexpr Command commands[] = {{"Quit", [](const CommandArgs&) { close_frame(); }}};
+    register_commands(commands);
 }
 
 int run_program(const std::vector<std::string>& documents)

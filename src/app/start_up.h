@@ -10,5 +10,6 @@ namespace canvora {
 int run_program(const std::vector<std::string>& documents);     // the process's result
 
 bool quit_application();            // asks for unsaved work; false: the user goes on
+void register_quit_command();
 
 }  // namespace canvora

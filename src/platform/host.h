@@ -103,6 +103,8 @@ std::vector<PathSegment> glyph_outline(const Font& font, char32_t character, dou
 std::vector<std::string> font_families();
 bool add_font_file(const std::string& path);
 
-bool open_address(const std::string& address);  // http and https only, in the user's browser
+// In the user's browser.
+bool open_address(const std::string& address);  // http and https only
+bool open_page(const std::string& path);        // a page that was installed with the program
 
 }  // namespace canvora::host

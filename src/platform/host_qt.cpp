@@ -431,4 +431,11 @@ bool open_address(const std::string& address)
     return QProcess::startDetached("xdg-open", {QString::fromLatin1(url.toEncoded())});
 }
 
+bool open_page(const std::string& path)
+{
+    const QFileInfo page(QString::fromStdString(path));
+    return page.isFile() && page.suffix() == "html" &&
+           QProcess::startDetached("xdg-open", {page.canonicalFilePath()});
+}
+
 }  // namespace canvora::host

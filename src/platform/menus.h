@@ -16,6 +16,7 @@ struct MenuItem {
     char32_t key = 0;           // with Command; 0 none
     int16_t submenu = 0;        // menu id
     bool enabled = true, checked = false;
+    int command = 0;            // what the program runs for it, by its own numbers; 0 nothing
 };
 
 struct Menu {

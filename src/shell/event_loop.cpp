@@ -115,7 +115,11 @@ void dispatch_mouse_down(Event& event)
         feature_hooks.check_system_clipboard();
         feature_hooks.run_pending_button_command();
         const MenuChoice choice = mtb_menu_select(event.where);
-        do_menu_command(choice, event.modifiers);
+        constexpr uint16_t tear_off = command_key | shift_key;
+        if ((event.modifiers & tear_off) != tear_off)
+            do_menu_command(choice, event.modifiers);
+        else if (choice.menu)
+            feature_hooks.tear_off_menu_item(choice);
         return;
     }
     if (part == in_content) {
@@ -312,6 +316,7 @@ void run_event_loop()
     bool waiting_on = false;
     while (!quit_requested) {
         if (!waiting_on) {
+            update_menus();
             if (feature_hooks.playback().running)
                 loop.sleep = 0;
             if (!quit_in_progress && loop.sleep > 0)

@@ -22,6 +22,7 @@ struct FeatureHooks {
     void (*check_system_clipboard)() = [] {};
 
     // Palettes.
+    void (*tear_off_menu_item)(MenuChoice) = [](MenuChoice) {};     // makes a button of it
     void (*run_pending_button_command)() = [] {};
     void (*blink_palette_caret)() = [] {};
     void (*close_tooltip)() = [] {};

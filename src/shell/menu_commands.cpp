@@ -1,19 +1,129 @@
 #include "shell/menu_commands.h"
 
-#include "shell/event_loop.h"
-#include "shell/program_menu.h"
+#include "picture/tile_pool.h"
+#include "shell/command_menus.h"
+#include "shell/command_table.h"
+#include "shell/commands.h"
+#include "shell/feature_hooks.h"
+#include "shell/last_effect.h"
+#include "shell/menu_bar.h"
+#include "shell/window_object.h"
+
+#include <span>
+#include <string_view>
+#include <vector>
 
 namespace canvora {
 
-void do_menu_command(MenuChoice choice, uint16_t)
+bool menus_are_held = false;
+
+static bool menus_are_stale = true;
+static bool menus_are_modal = false, net_restricts_menus = false;
+static void (*captured_choice)(MenuChoice choice) = nullptr;
+
+static void enable_menu(int16_t id, bool on)
 {
-    if (choice == MenuChoice{1, 1})
-        run_about_dialog();
-    else if (choice.menu == 186 && app_callbacks.close_request)
-        app_callbacks.close_request();
-    mtb_highlight_menu(0);
+    if (Menu* menu = mtb_get_menu_handle(id))
+        menu->enabled = on;
 }
 
-void adjust_menus() {}
+static void enable_commands(std::span<const std::string_view> names, bool on)
+{
+    for (const std::string_view name : names)
+        enable_command(command_number(name), on);
+}
+
+// What would change the picture, the set of open pictures or their files.
+static void apply_net_restriction()
+{
+    static constexpr int16_t menus[] = {edit_menu, effects_menu, canvas_menu, select_menu, movie_menu,
+                                        tools_menu, 17, 18, 19, 22, 23, 24, 28, 31, 135, 176, 178, 181, clone_source_menu};
+    static constexpr std::string_view commands[] = {
+        "New File", "Open File", "Place File", "Clone", "Set Clone Source", "Close", "Invoke Acquire Plugin",
+        "Save File", "Save As File", "Revert", "Get Info", "Page Setup", "Print", "Set Current Image"};
+    static constexpr std::string_view views[] = {"Zoom In", "Zoom Out", "Zoom To Fit Screen", "Toggle Screen Mode"};
+    for (const int16_t menu : menus)
+        enable_menu(menu, false);
+    enable_commands(commands, false);
+    enable_commands(views, first_document_window() != nullptr);
+}
+
+// Titles of disabled menus are dim.
+static void redraw_menu_bar_if_changed()
+{
+    static std::vector<bool> drawn;
+    std::vector<bool> enabled;
+    for (const Menu* menu : menu_bar_menus())
+        enabled.push_back(menu->enabled);
+    if (enabled != drawn)
+        mtb_draw_menu_bar();
+    drawn = enabled;
+}
+
+void adjust_menus() { menus_are_stale = true; }
+
+void update_menus()
+{
+    if (!menus_are_stale || menus_are_held || menus_are_modal || captured_choice)
+        return;
+    menus_are_stale = false;
+    enable_command_menus(true);
+    update_command_items();
+    refresh_last_effect_menus();
+    if (net_restricts_menus)
+        apply_net_restriction();
+    redraw_menu_bar_if_changed();
+}
+
+void set_menus_modal(bool on)
+{
+    menus_are_modal = on;
+    adjust_menus();
+    if (on) {
+        enable_command_menus(false);
+        enable_menu(program_menu, true);
+        enable_command(command_number("About Canvora"), false);
+        redraw_menu_bar_if_changed();
+    }
+}
+
+void restrict_menus_for_net_session(bool on)
+{
+    net_restricts_menus = on && !feature_hooks.net_editing_allowed();
+    adjust_menus();
+}
+
+// Their item says which picture, palette or plug-in is meant: nothing else can stand for it.
+static constexpr std::string_view commands_of_one_item[] = {
+    "Clean Up Palettes", "Invoke AI Filter Plugin", "Invoke AI Plugin Floater", "Invoke Acquire Plugin",
+    "Invoke Filter Plugin", "Set Clone Source", "Set Current Image", "Set Output Preview", "Toggle Custom Palette"};
+
+void capture_menu_choices(void (*captured)(MenuChoice choice))
+{
+    captured_choice = captured;
+    if (captured) {
+        enable_command_menus(true);
+        enable_all_command_items();
+        enable_menu(program_menu, false);
+        enable_menu(help_menu, false);
+        enable_commands(commands_of_one_item, false);
+    }
+    adjust_menus();
+    redraw_menu_bar_if_changed();
+}
+
+bool menu_choices_are_captured() { return captured_choice != nullptr; }
+
+void do_menu_command(MenuChoice choice, uint16_t modifiers, CommandControl* control)
+{
+    const Menu* menu = mtb_get_menu_handle(choice.menu);
+    const bool has_item = menu && choice.item >= 1 && choice.item <= mtb_count_menu_items(menu);
+    if (captured_choice)
+        captured_choice(choice);
+    else if (has_item && menu->items[size_t(choice.item) - 1].command)
+        run_command(menu->items[size_t(choice.item) - 1].command, {choice, modifiers, control});
+    mtb_highlight_menu(0);
+    keep_memory_reserve();
+}
 
 }  // namespace canvora

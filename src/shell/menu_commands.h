@@ -3,12 +3,27 @@
 
 #include <cstdint>
 
+// Menu choices, and the states in which menus are off.
+
 namespace canvora {
 
-// Runs the command of a chosen menu item. A choice of {0, 0} only takes the highlight off.
-void do_menu_command(MenuChoice choice, uint16_t modifiers);
+struct CommandControl;
 
-// Enables and disables menu items and buttons by what is possible now.
+// Runs the command of a chosen item. A choice of {0, 0} only takes the highlight off.
+void do_menu_command(MenuChoice choice, uint16_t modifiers, CommandControl* control = nullptr);
+
+// Something has changed that a Condition tells: menu items and palette buttons are enabled,
+// checked and named anew before the user sees or chooses one. Cheap.
 void adjust_menus();
+void update_menus();                    // does it now, if need be
+extern bool menus_are_held;             // while a palette is dragged they stay as they are
+
+void set_menus_modal(bool on);          // a tool or a dialog of the program has the events to itself
+void restrict_menus_for_net_session(bool on);       // as long as another painter has the floor
+
+// A dialog lets the user point out a command: choices are handed to it and run nothing.
+// Null ends that.
+void capture_menu_choices(void (*captured)(MenuChoice choice));
+bool menu_choices_are_captured();
 
 }  // namespace canvora

@@ -4,6 +4,7 @@
 #include "platform/time.h"
 #include "shell/event_loop.h"
 #include "shell/feature_hooks.h"
+#include "shell/menu_bar.h"
 #include "shell/menu_commands.h"
 #include "shell/window_object.h"
 
@@ -39,7 +40,7 @@ static void click_in_menu_bar(Event& event)
     mtb_init_cursor();
     const MenuChoice choice = mtb_menu_select(event.where);
     mtb_highlight_menu(0);
-    if (choice.menu == 1 && choice.item != 1)
+    if (menu_choices_are_captured() || (choice.menu == program_menu && choice.item != 1))
         do_menu_command(choice, event.modifiers);
     else if (choice.menu)
         mtb_beep(1);
@@ -117,6 +118,7 @@ static void adjust_modal_cursor(Event& event, Dialog* dialog)
 void modal_event_filter(Event& event, Dialog* dialog)
 {
     ResFileScope resources(app_res_file);
+    update_menus();
     switch (event.kind) {
     case mouse_down:
         handle_click(event, dialog);

@@ -1,14 +1,16 @@
 #include "shell/program_menu.h"
 
 #include "foundation/dialog_tools.h"
+#include "foundation/messages.h"
 #include "foundation/program_files.h"
-#include "platform/menus.h"
+#include "platform/files.h"
+#include "platform/host.h"
 #include "platform/resources.h"
+#include "shell/commands.h"
 
 namespace canvora {
 
 static constexpr int16_t about_dialog = 14;
-static constexpr int16_t program_menus[] = {1, 186};
 
 static std::string version_text() { return "5.0.3 "; }
 
@@ -19,9 +21,8 @@ static void draw_version_item(Dialog* dialog, int item)
     mtb_draw_string(version_text());
 }
 
-void run_about_dialog()
+static void run_about_dialog()
 {
-    ResFileScope resources(app_res_file);
     Dialog* dialog = open_dialog(about_dialog);
     if (!dialog)
         return;
@@ -35,12 +36,32 @@ void run_about_dialog()
     mtb_dispose_dialog(dialog);
 }
 
-void add_program_menus()
+static void open_help_page(const char* page)
 {
-    for (int16_t id : program_menus) {
-        if (Menu* menu = mtb_get_menu(id))
-            mtb_insert_menu(menu, 0);
-    }
+    if (!host::open_page(program_folder() + "help/" + page))
+        show_message_with(251, page);
+}
+
+static std::string online_page() { return mtb_get_indexed_string(400, 21); }
+static std::string support_page() { return mtb_get_indexed_string(400, 57); }
+
+void register_program_commands()
+{
+    static constexpr Command commands[] = {
+        {"About Canvora", [](const CommandArgs&) { run_about_dialog(); }},
+        {"Help Index", [](const CommandArgs&) { open_help_page("index.html"); }},
+        {"Help Keyboard", [](const CommandArgs&) { open_help_page("keyboard.html"); }},
+        {"Using Help", [](const CommandArgs&) { open_help_page("using-help.html"); }},
+    };
+    register_commands(commands);
+
+    // Only whoever publishes the program has pages on the web.
+    static constexpr Command online[] = {{"Canvora Online", [](const CommandArgs&) { host::open_address(online_page()); }}};
+    static constexpr Command support[] = {{"Online Support", [](const CommandArgs&) { host::open_address(support_page()); }}};
+    if (!online_page().empty())
+        register_commands(online);
+    if (!support_page().empty())
+        register_commands(support);
 }
 
 }  // namespace canvora

@@ -2,7 +2,6 @@
 
 namespace canvora {
 
-void run_about_dialog();
-void add_program_menus();
+void register_program_commands();       // About, help and the program's pages on the web
 
 }  // namespace canvora

@@ -1,0 +1,16 @@
+#include "app/register_features.h"
+
+#include "app/start_up.h"
+#include "shell/last_effect.h"
+#include "shell/program_menu.h"
+
+namespace canvora {
+
+void register_features()
+{
+    register_quit_command();
+    register_program_commands();
+    register_last_effect_commands();
+}
+
+}  // namespace canvora

@@ -1,0 +1,28 @@
+#pragma once
+#include "platform/menus.h"
+
+#include <string>
+#include <string_view>
+
+// Menus whose items carry commands, and what the items and the palette buttons of a command
+// have in common.
+
+namespace canvora {
+
+// Makes commands of an inserted menu's texts: "Open…|Open File" shows the first and runs the
+// second, "Fill…" runs "Fill". From then on its items follow the conditions of their commands.
+void add_command_menu(Menu& menu);
+MenuItem command_item(std::string text, std::string_view command);     // for menus that change
+
+// By the conditions of each command; those that nothing runs are off.
+void update_command_items();
+void enable_all_command_items();        // but those that nothing runs
+
+// All items and buttons that carry the command.
+void enable_command(int command, bool on);
+void label_command(int command, std::string_view text);
+
+MenuChoice find_command_item(int command);      // the first; {0, 0} when there is none
+void enable_command_menus(bool on);             // as a whole
+
+}  // namespace canvora
