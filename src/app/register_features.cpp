@@ -1,6 +1,7 @@
 #include "app/register_features.h"
 
 #include "app/start_up.h"
+#include "shell/function_keys.h"
 #include "shell/last_effect.h"
 #include "shell/program_menu.h"
 
@@ -11,6 +12,7 @@ void register_features()
     register_quit_command();
     register_program_commands();
     register_last_effect_commands();
+    register_function_key_commands();
 }
 
 }  // namespace canvora

@@ -15,6 +15,7 @@
 #include "platform/single_instance.h"
 #include "shell/commands.h"
 #include "shell/event_loop.h"
+#include "shell/function_keys.h"
 #include "shell/menu_bar.h"
 #include "shell/menu_commands.h"
 
@@ -33,6 +34,18 @@ static bool open_resources()
     if (app_res_file == no_res_file)
         std::fprintf(stderr, "Canvora: its resources are missing or damaged: %sCanvora.rsr\n", program_folder().c_str());
     return app_res_file != no_res_file;
+}
+
+// In the user's own folder; made at the first start.
+static bool open_preferences()
+{
+    const std::string name = mtb_get_indexed_string(3, 8), path = user_data_folder() + name;
+    if (mtb_create_res_file(path))
+        prefs_res_file = mtb_open_res_file(path, true);
+    mtb_use_res_file(app_res_file);
+    if (prefs_res_file == no_res_file)
+        show_message_with(251, name);
+    return prefs_res_file != no_res_file;
 }
 
 static bool machine_can_run_the_program()
@@ -62,6 +75,9 @@ static bool init_application()
     if (!load_density_tables())
         return false;
     mtb_init_cursor();
+    if (!open_preferences())
+        return false;
+    load_function_keys();
     register_features();
     add_program_menus();
     before_menu_use = update_menus;

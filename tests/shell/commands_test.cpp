@@ -6,6 +6,7 @@
 #include "shell/command_control.h"
 #include "shell/command_menus.h"
 #include "shell/command_table.h"
+#include "shell/function_keys.h"
 #include "shell/last_effect.h"
 #include "shell/menu_bar.h"
 #include "shell/menu_commands.h"
@@ -164,6 +165,22 @@ TEST_F(Commands, ModalStatesSwitchMenusOff)
     capture_menu_choices(nullptr);
     EXPECT_EQ(chosen, choice);
     EXPECT_TRUE(ran.empty());
+}
+
+TEST_F(Commands, FunctionKeysRunWhatMenusWould)
+{
+    static constexpr Command drop = {"Drop All Floaters", [](const CommandArgs&) { ran.push_back("Drop All Floaters"); }};
+    register_commands({&drop, 1});
+    function_keys[0][0].command = "Fill";
+    function_keys[0][1].command = "Drop All Floaters";      // looks for itself whether there are any
+    update();
+    EXPECT_FALSE(run_function_key(1, false));
+    EXPECT_TRUE(run_function_key(1, true));
+    now[has_picture] = true;
+    adjust_menus();
+    EXPECT_TRUE(run_function_key(1, false));
+    EXPECT_FALSE(run_function_key(2, false));
+    EXPECT_EQ(ran, (std::vector<std::string>{"Drop All Floaters", "Fill"}));
 }
 
 TEST_F(Commands, PaletteButtonsFollowTheirCommand)
