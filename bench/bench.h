@@ -31,5 +31,6 @@ std::span<const Workload> limit_workloads();
 std::span<const Workload> screen_workloads();
 std::span<const Workload> file_workloads();
 std::span<const Workload> tile_workloads();
+std::span<const Workload> command_workloads();
 
 }  // namespace canvora::bench

@@ -15,6 +15,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     screen_workloads,
     file_workloads,
     tile_workloads,
+    command_workloads,
 };
 
 static bool is_wanted(const char* name, const std::vector<std::string>& beginnings)
