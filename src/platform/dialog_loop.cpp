@@ -4,6 +4,7 @@
 namespace canvora {
 
 void (*other_events)(Event& event, Dialog* dialog);
+uint32_t press_ticks = 8;
 
 // The dialog in front of all others; palettes may float above it.
 static Dialog* front_dialog()
@@ -21,7 +22,7 @@ bool press_dialog_button(Dialog* dialog, int item)
     if (!button || button->proc != push_button_proc || !button->visible || button->highlight == control_inactive)
         return false;
     mtb_highlight_control(button, in_button);
-    mtb_delay(8);
+    mtb_delay(press_ticks);
     mtb_highlight_control(button, no_part);
     return true;
 }
@@ -184,6 +185,18 @@ static int dialog_click(Dialog* dialog, const Event& event)
     }
 }
 
+// A press inside the dialog that belongs to none of its items.
+static bool is_free_click(Dialog* dialog, const Event& event)
+{
+    Window* hit = nullptr;
+    if (event.kind != mouse_down || mtb_find_window(event.where, hit) != in_content || hit != dialog)
+        return false;
+    PortScope port(dialog);
+    Point local = event.where;
+    mtb_global_to_local(local);
+    return item_at(dialog, local) == 0;
+}
+
 // Events
 
 static Window* clicked_window(const Event& event)
@@ -247,7 +260,7 @@ void mtb_modal_dialog(DialogFilter filter, int& item)
         if ((filter && filter(dialog, event, item)) || standard_filter(dialog, event, item))
             return;
         Dialog* hit = nullptr;
-        const bool own = mtb_is_dialog_event(event);
+        const bool own = mtb_is_dialog_event(event) && !is_free_click(dialog, event);
         if (own && mtb_dialog_event(event, hit, item) && hit == dialog)
             return;
         // Idle time belongs to both.

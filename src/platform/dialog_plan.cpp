@@ -247,6 +247,8 @@ struct Placer {
             const int top = size.height + (part.height ? gap : 0);
             move(first, i, top, 0);
             size = {top + part.height, std::max(size.width, part.width)};
+            if (!wide && parts[i - 1].flags & part_wide)
+                full_width.push_back(i - 1);
             after_toggles = toggles;
             after_group = wide;
         }

@@ -48,6 +48,7 @@ enum PartFlags : uint8_t {
     part_several_lines = 16,    // fields
     part_centered = 32,
     part_left = 64,             // of the bottom buttons: at the left
+    part_wide = 128,            // reaches to the right edge of its block
 };
 
 constexpr int16_t laid_out = -32768;
@@ -71,6 +72,7 @@ struct DialogPlan {
 };
 
 std::optional<DialogPlan> read_dialog_plan(std::span<const uint8_t> stored);
+std::optional<DialogPlan> get_dialog_plan(int16_t id);      // of the 'DLOG' resource, with ^0 to ^3 replaced
 
 // One rectangle for each part; sets the plan's size where it is 0. Measures in the current port.
 std::vector<Rect> place_parts(DialogPlan& plan);

@@ -121,18 +121,22 @@ Dialog* new_dialog_from_plan(DialogPlan plan, Window* behind)
     return dialog;
 }
 
-Dialog* mtb_new_dialog_from_resource(int16_t id, Window* behind)
+std::optional<DialogPlan> get_dialog_plan(int16_t id)
 {
     const Resource* resource = mtb_get_resource_any(type_code("DLOG"), id);
-    if (!resource)
-        return nullptr;
-    std::optional<DialogPlan> plan = read_dialog_plan(resource->data);
-    if (!plan)
-        return nullptr;
-    plan->title = replace_param_text(plan->title);
-    for (DialogPart& part : plan->parts)
-        part.text = replace_param_text(part.text);
-    return new_dialog_from_plan(std::move(*plan), behind);
+    std::optional<DialogPlan> plan = resource ? read_dialog_plan(resource->data) : std::nullopt;
+    if (plan) {
+        plan->title = replace_param_text(plan->title);
+        for (DialogPart& part : plan->parts)
+            part.text = replace_param_text(part.text);
+    }
+    return plan;
+}
+
+Dialog* mtb_new_dialog_from_resource(int16_t id, Window* behind)
+{
+    std::optional<DialogPlan> plan = get_dialog_plan(id);
+    return plan ? new_dialog_from_plan(std::move(*plan), behind) : nullptr;
 }
 
 void mtb_dispose_dialog(Dialog* dialog)

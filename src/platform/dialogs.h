@@ -67,6 +67,7 @@ bool mtb_dialog_event(Event& event, Dialog*& dialog, int& item);
 // Return and Enter press the focused or else the default button, Escape and Command-period the cancel item.
 DialogFilter mtb_get_standard_filter();
 bool press_dialog_button(Dialog* dialog, int item);     // shows it pressed; false when it is none or inactive
+extern uint32_t press_ticks;                            // for so long
 
 int dialog_item_count(const Dialog* dialog);
 DialogItem& dialog_item(Dialog* dialog, int item);      // a row of zeros when there is none
@@ -110,6 +111,7 @@ struct FileChoice {
     FileSpec file;              // no name: none is chosen
     bool checked = false;       // the extra check box
     std::string note;           // a line under the list
+    bool buttons_on = true;     // the extra buttons
 };
 
 struct FileDialogOptions {

@@ -348,7 +348,10 @@ static bool command_letter(char32_t letter, TextEdit& edit)
         if ((letter | 32) == 'x')
             text_edit_insert({}, edit);
         return true;
-    case 'v': text_edit_insert(get_clipboard_text(), edit); return true;
+    case 'v':
+        if (const std::string text = get_clipboard_text(); !text.empty())
+            text_edit_insert(text, edit);
+        return true;
     default: return false;
     }
 }

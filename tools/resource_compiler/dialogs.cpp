@@ -30,7 +30,7 @@ static const struct { const char* word; PartKind kind; } kind_words[] = {
 static const struct { const char* word; PartFlags flag; } flag_words[] = {
     {"disabled", part_disabled},        // answers no clicks
     {"hidden", part_hidden}, {"inactive", part_inactive}, {"lines", part_several_lines},
-    {"centered", part_centered}, {"left", part_left},
+    {"centered", part_centered}, {"left", part_left}, {"wide", part_wide},
 };
 
 static bool starts_number(Words& words)

@@ -1,0 +1,33 @@
+#pragma once
+#include "platform/dialogs.h"
+
+// What the open and the save dialog share: places at the left, the way up in a popup, and
+// the list of a folder, which opens folders itself.
+
+namespace canvora {
+
+enum FilePanelItem {
+    panel_confirm = 1, panel_cancel = 2, panel_places = 3, panel_path = 4, panel_files = 5,
+};
+
+struct FilePanel {
+    Dialog* dialog = nullptr;
+    std::string folder;                 // ends in '/'
+    std::vector<FileInfo> entries;      // as listed: folders first
+    std::vector<std::string> places;    // folders that `panel_places` names
+    bool (*shows)(const FilePanel& panel, const FileInfo& file) = nullptr;
+    void* ref_value = nullptr;
+};
+
+// Takes the dialog over and lists the folder in which the last one ended, unless the
+// program has set another default folder since.
+void start_file_panel(FilePanel& panel, Dialog* dialog);
+void open_panel_folder(FilePanel& panel, const std::string& path);
+const FileInfo* chosen_entry(const FilePanel& panel);       // null when none is
+// True when the panel took the item: a place, the way up, or a folder that was opened.
+bool panel_item_hit(FilePanel& panel, int item);
+bool panel_filter(Dialog* dialog, Event& event, int& item);     // Backspace in a list goes up
+void finish_file_panel(FilePanel& panel);       // remembers the folder and closes the dialog
+FileSpec panel_file(const FilePanel& panel, const std::string& name);
+
+}  // namespace canvora
