@@ -22,6 +22,8 @@ enum ObjectFlag : uint32_t {
     object_locked = 0x40000,        // clicks in the document pass it by
 };
 
+constexpr int max_object_name = 31, max_object_note = 255;      // bytes
+
 struct Cruiser : ListLink {
     explicit Cruiser(ObjectKind k) : kind(k) {}
 
@@ -30,8 +32,8 @@ struct Cruiser : ListLink {
     bool selected = false;
     Rect bounds;                // in document pixels
     uint32_t flags = 0;         // ObjectFlag, and more of each kind
-    std::string name;           // at most 31 bytes
-    std::string note;           // at most 255 bytes
+    std::string name;           // at most max_object_name
+    std::string note;           // at most max_object_note
 };
 
 // A document starts like a group too, so walks and searches take either.
@@ -42,6 +44,12 @@ struct Group : Cruiser {
     ListLink objects;
     bool open = false;          // its members are selected one by one; else a click on one selects all
 };
+
+// The object as a group, or null if it is something else; see also image_of.
+inline Group* group_of(Cruiser* object)
+{
+    return object && object->kind == ObjectKind::group ? static_cast<Group*>(object) : nullptr;
+}
 
 // By kind. Null is fine. An object must be out of its list; an image that others share lives on.
 void dispose_cruiser(Cruiser* object);

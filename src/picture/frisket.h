@@ -46,7 +46,7 @@ using FrisketList = std::list<Frisket>;         // the last one lies on top
 // From the points and the children. True when there are none: the bounds say nothing then.
 bool update_frisket_bounds(Frisket& frisket);
 
-// Whether one of them, or of their members, has the flag.
+// Whether one of them, or a member of a group, has the flag.
 bool any_frisket_has(const FrisketList& friskets, FrisketFlag flag);
 inline bool has_active_frisket(const FrisketList& friskets) { return any_frisket_has(friskets, frisket_active); }
 inline bool has_selected_frisket(const FrisketList& friskets) { return any_frisket_has(friskets, frisket_selected); }

@@ -23,7 +23,7 @@ struct MaskPlane {
     uint32_t color = 0xFFFF0000;
 };
 
-enum class MaskKind { image_selection, floater, stored, floater_stored };
+enum class MaskKind { image_selection = 0, floater = 1, stored = 2, floater_stored = 3 };  // numbers of scripts
 
 struct Mask {
     MaskKind kind = MaskKind::image_selection;
@@ -40,10 +40,10 @@ struct PictureMasks {
     int next_number = 1;            // for default names
     int scroll_row = 0;             // first row that the mask list shows
 
-    bool view_on = false;           // masks are shown
+    // How masks are shown while the picture's look.show_mask is on.
     bool image_hidden = false;      // one plane alone, as grey
     bool overlay = false;           // as colours over the image
-    bool floater_shown = false;     // of a floater: its transparency as grey
+    bool floater_shown = false;     // of a floater: its own transparency
 };
 
 // Puts it where its kind belongs in the list; without a name it gets a default one.
@@ -52,11 +52,10 @@ void delete_mask_record(Picture& document, Mask& mask);     // the plane stays
 Mask* get_current_mask(const Picture* picture_or_null);
 // A floater or a stored mask ends the selection.
 void set_current_mask(Picture& document, Mask* mask_or_null);
-// The one that matches a remembered record, else the first.
+// After the list was made anew: the mask that was current, as remembered, else the first.
 void select_matching_mask(Picture& document, const Mask& description);
 
 const MaskPlane* find_visible_mask_plane(const Picture& picture);  // the first one shown, or null
-void update_mask_view_flags(Picture& picture);
 bool is_mask_visible(const Picture& document, const Mask* mask_or_null);
 
 }  // namespace canvora

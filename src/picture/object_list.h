@@ -53,7 +53,6 @@ void compute_group_bounds(Group& group);        // and of all groups in it; an e
 void move_cruiser_by(Cruiser& object, int dh, int dv);          // the bounds alone
 
 inline void append_object(Group& group, Owned<Cruiser> object) { list_insert_after(*group.objects.prev, *object.release()); }
-void set_current_cruiser(Picture& picture, Cruiser* object_or_null);
 
 // A deep copy with its own pixels. Null when there is no room or the user cancelled.
 Owned<Cruiser> duplicate_cruiser(const Cruiser& object);
@@ -64,6 +63,10 @@ void copy_selected_cruisers_to_picture(Group& source, Picture& target);
 Picture* new_image_floater(Picture& picture, int x, int y, int width, int height);
 void run_new_floater();                         // "New Floater": over the selection, or the whole picture
 void set_floater_name(Cruiser& floater, std::string_view name);     // empty: the default name
+
+// By positions in the lists, as scripts name objects: "/2,3" or, inside a group, "/1/2". 1 is
+// the front-most object, 0 the one at the back. False, mostly after a message, when there is none.
+bool select_floater_by_path(std::string_view path);
 
 bool group_selected_floaters();                 // false when nothing is selected
 void ungroup_selected_floaters();

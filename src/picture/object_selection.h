@@ -24,6 +24,8 @@ Group* top_level_object_of(const Cruiser& object);
 // Selects an object and makes it current, instead of the others or, with `extend`, besides
 // them. Extending to a selected object deselects it.
 void select_floater(Picture& document, Cruiser& object, bool extend);
+// Makes the object, or nothing, what commands and strokes work on. Its selected flag stays.
+void target_object(Picture& document, Cruiser* object_or_null);
 void deselect_object_tree(Group& group);                // the flags alone
 void deselect_objects_of(Picture& document);
 void deselect_all_floaters(Picture& document);          // also ends the floating selection
@@ -37,13 +39,15 @@ ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null);
 void offset_floater(Cruiser& object, int dh, int dv);   // with everything that moves with it
 void redraw_floater(Picture& document, Cruiser& object);
 
-// What shows the objects in palettes; filled by them.
-struct ObjectLists {
-    void (*rebuild)() = nullptr;                        // objects or masks changed
-    void (*load_settings)() = nullptr;                  // the current object changed
+// Every operation that changed objects or masks of the current document calls both.
+void rebuild_object_lists();            // the mask list follows the current floater and the planes
+void load_object_settings();            // the palettes take over the settings of the current object
+
+// Filled by the palettes.
+struct ObjectPalettes {
+    void (*redraw_masks)() = nullptr;
+    void (*load_settings)() = nullptr;
 };
-extern ObjectLists object_lists;
-void rebuild_object_lists();
-void load_object_settings();
+extern ObjectPalettes object_palettes;
 
 }  // namespace canvora

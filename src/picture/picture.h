@@ -29,7 +29,7 @@ struct WetLayer {
     Rect active_rect;               // where it may be
 };
 
-// What Undo and Redo will replay. The newest step stands last in each.
+// What Undo and Redo replay; the next step of each stands last.
 struct UndoHistory {
     std::vector<std::unique_ptr<UndoRecord>> undo, redo;
 };
@@ -100,20 +100,26 @@ struct Picture : Group {
     int owners = 1;                         // see share_picture
 };
 
+// The object as an image floater, or null if it is something else.
+inline Picture* image_of(Cruiser* object)
+{
+    return object && object->kind == ObjectKind::image ? static_cast<Picture*>(object) : nullptr;
+}
+
 extern ListLink picture_list;               // documents whose windows are open
 extern Picture* current_picture;            // the document that commands address, or null; set with its window
 
-// The pixels are undefined: fill them. Null when memory and disk have no room; tell the
-// user with message 73. May evict.
+// All pixels are 0. Null when memory and disk have no room: tell the user with message 73.
+// May evict.
 Owned<Picture> new_picture(int height, int width);      // without an image if a side is 0
 Owned<Picture> new_document_picture(int height, int width, const FileSpec& file);
 
 // Another owner. The picture goes when all of them have let go.
 Owned<Picture> share_picture(Picture& picture);
 
-// Gives the current document an image of another size, with undefined pixels. Its undo
-// steps go, and with `drop_objects` or a new size also its objects, masks and annotations.
-// False after a message: nothing has changed.
+// Gives the current document an image of another size, whose pixels are 0. Its undo steps
+// go, and with `drop_objects` or a new size also its objects, masks and annotations. False
+// after a message: nothing has changed.
 [[nodiscard]] bool resize_current_picture(int height, int width, bool drop_objects);
 
 // `rect` must lie inside. With `whole_pixels` off the top bytes stay. May evict.

@@ -31,6 +31,15 @@ void drop_tile_entry(TileEntry& entry)
     entry = {};
 }
 
+void exchange_tile_entries(TileEntry& a, TileEntry& b)
+{
+    std::swap(a, b);
+    for (TileEntry* entry : {&a, &b}) {
+        if (entry->tile)
+            entry->tile->entry = entry;
+    }
+}
+
 static bool lend_tiles_to_all(TileTable& table)
 {
     for (TileEntry& entry : table.entries) {

@@ -61,6 +61,8 @@ inline TileEntry& tile_entry(const TiledBuffer& buffer, int column, int row)
 
 // Gives back the tile and the slot of one entry, which then reads as zeros.
 void drop_tile_entry(TileEntry& entry);
+// Trades the pixels of two entries, wherever they are now. Loads nothing.
+void exchange_tile_entries(TileEntry& a, TileEntry& b);
 
 // One tile. All may evict. Null when its pixels can't be had: no memory, a disk error, or a
 // wrong position. The user or the log has been told; nothing may be read or written there.

@@ -8,8 +8,8 @@
 // for the picture, or there is no room. Everything that saves takes what beginning
 // answered, and does without when that is null.
 //
-// A record stays until another one is begun or Undo or Redo runs; memory that runs short
-// costs only older steps. All pictures share the number of steps: the oldest one goes first.
+// The newest record stays until another one is begun or Undo or Redo runs; memory that runs
+// short costs only older steps. All pictures share the number of steps: the oldest goes first.
 
 namespace canvora {
 
@@ -21,11 +21,14 @@ UndoRecord* begin_undo(Picture& picture, UndoCode code, int name_index);
 // To save tiles of a picture's image; with `stored_plane`, of its current stored mask if there is one.
 UndoRecord* new_image_undo_record(Picture& picture, bool stored_plane, int name_index);
 UndoRecord* new_floater_undo_record(Picture& picture, Picture* floater, bool stored_plane, int name_index);
-// For the note functions below. On the current document; remembers its current object.
-UndoRecord* begin_object_undo(int name_index);
+// For the note functions below.
+UndoRecord* begin_object_undo(Picture& document, int name_index);
 
 UndoRecord* newest_undo_record(const Picture* picture_or_null);
 void drop_undo_record(UndoRecord& record);      // an operation gives up the step that it began
+// Memory that runs short may cost the newest record from now on; or not yet this one.
+void finish_undo_step();
+void hold_undo_record(const UndoRecord& record);
 
 // These begin a record and save before anything changes. When the user cancels, the record
 // is gone and user_abort stays set: the operation must not go on.
@@ -35,7 +38,8 @@ UndoRecord* save_undo_paths(Picture& picture, int name_index);
 UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plane = false);         // the current floater
 UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int name_index);
 
-// These save into a record. The first may evict and looks out for a cancel.
+// These save into a record. The first takes the tiles that the record doesn't have yet, from
+// the plane that it is about. May evict, and looks out for a cancel.
 void save_rect_tiles_to_undo(UndoRecord* record, const Rect& rect);
 void keep_paths_in_undo(UndoRecord* record);
 
@@ -44,13 +48,17 @@ void keep_paths_in_undo(UndoRecord* record);
 // work plane. Null as for load_tile_to_change. May evict.
 Tile* save_tile_before_write(UndoRecord* record, TiledBuffer& plane, int column, int row, int column_offset = 0);
 
-// What is done to objects. Note it before it is done, only additions after.
+// What is done to objects, whatever the record's code. Note a move before it is done, the
+// others after.
 void note_cruiser_added(UndoRecord* record, Cruiser& object);
 // Takes the object out of its list. Without a record it is the caller's.
 Owned<Cruiser> note_cruiser_removed(UndoRecord* record, Cruiser& object);
 void note_cruiser_moved(UndoRecord* record, Cruiser& object);       // in the lists
 void note_cruiser_offset(UndoRecord* record, Cruiser& object, int dh, int dv);
 void note_cruiser_change(UndoRecord* record, Cruiser& object);      // the members of a group
+// Of codes undo_mask_added and undo_mask_removed. `owner` is the document or a floater.
+void note_mask_added(UndoRecord* record, Picture& owner, MaskPlane& plane);
+void note_mask_removed(UndoRecord* record, Picture& owner, MaskPlane& plane);   // takes it out of its list
 
 // On the current document. With `discard` the step can't be redone, and nothing is redrawn:
 // operations take back their own last step so.

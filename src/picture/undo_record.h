@@ -27,7 +27,7 @@ enum UndoCode : int16_t {
     undo_object_restacked = 5,
     undo_float = 6, undo_drop_one = 7,  // cut out of the image, and back into it
     undo_object_replaced = 8,
-    undo_drop_redo = 9, undo_drop = 10,
+    undo_drop_redone = 9, undo_drop = 10,
     undo_objects_replaced = 11,
     undo_ungroup = 12, undo_group = 13,
     undo_floater_options = 17,          // name, note, place
@@ -50,16 +50,12 @@ enum UndoCode : int16_t {
     undo_code_end
 };
 
-// An object and the one (or the list) after which it goes back.
-struct MovedObject {
-    Cruiser* object = nullptr;
-    ListLink* neighbor = nullptr;
-};
-
+// What was done to an object. Changes are taken back in reverse order, so each neighbor is
+// again where it was.
 struct ObjectChange {
     enum Type { added, removed, moved, offset, members_changed } type = added;
-    Cruiser* object = nullptr;          // the record owns one that was removed
-    ListLink* neighbor = nullptr;       // of removed and moved
+    Cruiser* object = nullptr;          // a removed one belongs to the record
+    ListLink* neighbor = nullptr;       // of removed and moved: the object or list head before it
     int dh = 0, dv = 0;                 // of offset
 };
 
@@ -70,7 +66,6 @@ struct UndoRecord {
     UndoRecord(const UndoRecord&) = delete;
     UndoRecord& operator=(const UndoRecord&) = delete;
 
-    int64_t sequence = 0;               // later steps have larger ones
     UndoCode code = undo_pixels;
     int name_index = 0;                 // in string list 17: what the Edit menu shows
     std::string custom_name;            // instead of it
@@ -83,7 +78,6 @@ struct UndoRecord {
     bool wet_tiles = false;             // ... or of the wet layer
     bool doubled = false;               // beside them lie those of the work plane, as many columns to the right
     bool floater_record = false;        // `object` is a floater
-    bool tile_by_tile = false;          // of a floater: only changed tiles were saved, not all
     bool selection_saved = false;       // the selection came with them
     int saved_height = 0, saved_width = 0;      // of the floater
     FixedPoint saved_stroke_point;      // where the next constrained line starts
@@ -97,11 +91,7 @@ struct UndoRecord {
     Rect saved_bounds;                  // the document's target rectangle; empty: not kept
     Rect saved_outline_bounds;          // its selection bounds; empty: not kept
 
-    Cruiser* cruiser = nullptr;         // what the step is about, or the current object at its beginning
-    Owned<Cruiser> kept_cruiser;        // taken out of the object list
-    ListLink* neighbor = nullptr;       // the object (or list) after which it goes back
-    bool saved_floater_mask_on = false, saved_floater_mask_inverted = false;    // of the document
-    std::vector<MovedObject> moved_objects;
+    Cruiser* cruiser = nullptr;         // the current object before the step, or the one whose settings it changed
     std::vector<ObjectChange> changes;
 
     std::string saved_name;
@@ -110,8 +100,8 @@ struct UndoRecord {
     int32_t saved_value = 0, saved_value2 = 0;
     float saved_resolution = 0;
 
-    std::list<MaskPlane> kept_mask;     // at most one
-    int mask_place = 0;                 // in the list of the picture's planes
+    std::list<MaskPlane> kept_mask;     // one that was taken out of `object`
+    int mask_place = 0;                 // its number among the planes there
 };
 
 bool undo_code_saves_image(UndoCode code);

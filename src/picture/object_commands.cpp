@@ -1,0 +1,228 @@
+#include "picture/object_list.h"
+
+#include "foundation/messages.h"
+#include "picture/object_selection.h"
+#include "picture/picture.h"
+#include "picture/undo.h"
+#include "platform/bytes.h"
+#include "platform/resources.h"
+#include "shell/menu_commands.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace canvora {
+
+// The numbers of commands in scripts also name their undo steps.
+constexpr int create_floater_command = 288, group_command = 93, paste_command = 39;
+
+static void after_object_change(Picture& picture)
+{
+    picture.changed = true;
+    make_first_selected_current();
+}
+
+void set_floater_name(Cruiser& floater, std::string_view name)
+{
+    floater.name = name.empty() ? mtb_get_indexed_string(400, 39) : std::string(cut_text(name, max_object_name));
+}
+
+Picture* new_image_floater(Picture& picture, int x, int y, int width, int height)
+{
+    const Rect bounds = make_rect(y, x, y + height, x + width);
+    if (std::min(width, height) < 1 || rect_width(bounds) != width || rect_height(bounds) != height)
+        return nullptr;
+    Owned<Picture> owned = new_picture(height, width);
+    if (!owned)
+        return nullptr;
+    Picture& floater = *owned;
+    floater.bounds = bounds;
+    floater.look.floater_mask_on = true;
+    fill_all_tiles(floater, 0xFFFFFFFF);        // white, and clear
+    set_floater_name(floater, {});
+
+    UndoRecord* record = begin_object_undo(picture, create_floater_command);
+    append_object(picture, std::move(owned));
+    note_cruiser_added(record, floater);
+    picture.changed = true;
+    select_floater(picture, floater, false);
+    redraw_floater(picture, floater);
+    return &floater;
+}
+
+void run_new_floater()
+{
+    if (!current_picture)
+        return;
+    Picture& picture = *current_picture;
+    Rect area = whole_picture(picture);
+    if (const Selection selection = query_selection(&picture))
+        area = selection.unmasked || selection.floating ? picture.selection.target_rect : picture.selection.selection_bounds;
+    if (!new_image_floater(picture, area.left, area.top, rect_width(area), rect_height(area)))
+        show_message(590);
+}
+
+bool group_selected_floaters()
+{
+    if (!current_picture || !any_object_selected(*current_picture))
+        return false;
+    Picture& picture = *current_picture;
+    Owned<Group> owned(new Group);
+    Group& group = *owned;
+    group.name = fill_format(mtb_get_indexed_string(1, 248), {std::to_string(++picture.counters.groups)});
+    group.selected = true;
+
+    UndoRecord* record = begin_undo(picture, undo_group, group_command);
+    for_each_selected_object([&](Cruiser& object) { redraw_floater(picture, object); });
+    ListLink* in_front = move_selected_into_group(group, record);
+    list_insert_after(*in_front->prev, *owned.release());
+    note_cruiser_added(record, group);
+    compute_group_bounds(group);
+    after_object_change(picture);
+    redraw_floater(picture, group);
+    return true;
+}
+
+static void ungroup(Picture& picture, Group& group)
+{
+    redraw_floater(picture, group);
+    UndoRecord* record = begin_undo(picture, undo_ungroup, group_command);
+    ListLink* behind = group.prev;
+    const Owned<Cruiser> unrecorded = note_cruiser_removed(record, group);
+    while (!list_is_empty(group.objects)) {
+        auto& member = static_cast<Cruiser&>(*group.objects.next);
+        note_cruiser_moved(record, member);
+        list_unlink(member);
+        list_insert_after(*behind, member);
+        behind = &member;
+        member.selected = true;
+        redraw_floater(picture, member);
+    }
+}
+
+void ungroup_selected_floaters()
+{
+    if (!current_picture || !current_picture->current_cruiser)
+        return;
+    for_each_selected_object([](Cruiser& object) {
+        if (Group* group = group_of(&object))
+            ungroup(*current_picture, *group);
+    });
+    after_object_change(*current_picture);
+}
+
+// The first one that cannot be copied ends it.
+static bool copy_selected(const Group& source, Picture& target)
+{
+    for (const Cruiser& object : list_items<Cruiser>(source.objects)) {
+        if (object.kind == ObjectKind::group && static_cast<const Group&>(object).open) {
+            if (!copy_selected(static_cast<const Group&>(object), target))
+                return false;
+        } else if (object.selected) {
+            Owned<Cruiser> owned = duplicate_cruiser(object);
+            if (!owned)
+                return false;
+            Cruiser& copy = *owned;
+            copy.selected = true;
+            UndoRecord* record = begin_undo(target, undo_object_added, paste_command);
+            append_object(target, std::move(owned));
+            note_cruiser_added(record, copy);
+            target_object(target, &copy);
+            target.changed = true;
+            redraw_floater(target, copy);
+        }
+    }
+    return true;
+}
+
+void copy_selected_cruisers_to_picture(Group& source, Picture& target)
+{
+    if (&source == &target)
+        return;
+    deselect_object_tree(target);
+    target_object(target, nullptr);
+    copy_selected(source, target);
+    adjust_menus();
+}
+
+// An index counts from the front: 1 is the front-most object. The one at the very back has index 0 only.
+static Cruiser* object_at_index(const Group& group, int index)
+{
+    ListLink* link = group.objects.next;
+    if (index > 0) {
+        link = group.objects.prev;
+        while (--index > 0 && link != &group.objects)
+            link = link->prev;
+        if (link == group.objects.next)
+            return nullptr;
+    }
+    return link == &group.objects ? nullptr : static_cast<Cruiser*>(link);
+}
+
+static bool take(std::string_view& path, char expected)
+{
+    if (!path.starts_with(expected))
+        return false;
+    path.remove_prefix(1);
+    return true;
+}
+
+static bool take_index(std::string_view& path, int& index)
+{
+    size_t digits = 0;
+    for (index = 0; digits < path.size() && path[digits] >= '0' && path[digits] <= '9'; ++digits)
+        index = std::min(index * 10 + (path[digits] - '0'), 1'000'000);
+    path.remove_prefix(digits);
+    return digits > 0;
+}
+
+static bool select_by_path(Picture& picture, std::string_view path)
+{
+    Group* group = &picture;
+    if (!take(path, '/'))
+        return false;
+    for (int index; take_index(path, index);) {
+        Cruiser* object = object_at_index(*group, index);
+        if (!object) {
+            show_message(245);
+            return false;
+        }
+        if (take(path, '/')) {
+            group = group_of(object);
+            if (!group) {
+                show_message(243);
+                return false;
+            }
+            group->open = true;
+            continue;
+        }
+        object->selected = true;
+        if (!picture.current_cruiser)
+            target_object(picture, object);
+        if (path.empty())
+            return true;
+        if (!take(path, ',')) {
+            show_message(244);
+            return false;
+        }
+    }
+    return false;
+}
+
+bool select_floater_by_path(std::string_view path)
+{
+    if (!current_picture)
+        return false;
+    Picture& picture = *current_picture;
+    if (picture.current_cruiser)
+        redraw_floater(picture, *picture.current_cruiser);
+    deselect_object_tree(picture);
+    target_object(picture, nullptr);
+    const bool found = path.empty() || select_by_path(picture, path);
+    rebuild_object_lists();
+    load_object_settings();
+    adjust_menus();
+    return found;
+}
+
+}  // namespace canvora

@@ -1,0 +1,173 @@
+#include "picture/object_selection.h"
+
+#include "picture/object_list.h"
+#include "picture/picture.h"
+#include "picture/undo.h"
+#include "shell/menu_commands.h"
+
+#include <utility>
+
+namespace canvora {
+
+ObjectPalettes object_palettes;
+
+static void find_selected(Group& group, SelectedObjects& found)
+{
+    for (ListLink* link = group.objects.prev; link != &group.objects; link = link->prev) {
+        auto& object = static_cast<Cruiser&>(*link);
+        if (object.selected) {
+            mtb_union_rect(found.bounds, get_object_bounds(object), found.bounds);
+            if (found.count++ == 0)
+                found.first = &object;
+        }
+        if (Group* inner = group_of(&object); inner && inner->open)
+            find_selected(*inner, found);
+    }
+}
+
+SelectedObjects find_selected_objects()
+{
+    SelectedObjects found;
+    if (current_picture)
+        find_selected(*current_picture, found);
+    return found;
+}
+
+bool any_object_selected(const Group& group)
+{
+    for (Cruiser& object : list_items<Cruiser>(group.objects)) {
+        const Group* inner = group_of(&object);
+        if (inner && inner->open ? any_object_selected(*inner) : object.selected)
+            return true;
+    }
+    return false;
+}
+
+Group* top_level_object_of(const Cruiser& object)
+{
+    Cruiser* top = current_picture ? find_top_level_cruiser(*current_picture, &object) : nullptr;
+    return top == &object ? nullptr : group_of(top);
+}
+
+void target_object(Picture& document, Cruiser* object_or_null)
+{
+    document.current_cruiser = object_or_null;
+    document.selection.object_target = document.selection.floating = object_or_null != nullptr;
+    const Picture* image = image_of(object_or_null);
+    document.look.floater_mask_on = image && image->look.floater_mask_on;
+    document.look.floater_mask_inverted = image && image->look.floater_mask_inverted;
+    if (object_or_null)
+        set_target_rect(document, object_or_null->bounds);
+}
+
+void make_first_selected_current()
+{
+    target_object(*current_picture, find_selected_objects().first);
+    rebuild_object_lists();
+    load_object_settings();
+    adjust_menus();
+}
+
+void deselect_object_tree(Group& group)
+{
+    for_each_cruiser_and_group_in(group, [](Cruiser& object) { object.selected = false; });
+}
+
+void deselect_objects_of(Picture& document)
+{
+    deselect_object_tree(document);
+    rebuild_object_lists();
+    load_object_settings();
+}
+
+void deselect_all_floaters(Picture& document)
+{
+    const Selection selection = query_selection(&document);
+    if (selection.floating) {
+        for_each_selected_object([&](Cruiser& object) { redraw_floater(document, object); });
+        target_object(document, nullptr);
+        deselect_objects_of(document);
+    }
+    if (selection)
+        clear_floater_target(document);
+}
+
+void select_floater(Picture& document, Cruiser& object, bool extend)
+{
+    if (const Selection selection = query_selection(&document); selection && !selection.floating && selection_tools.deselect)
+        selection_tools.deselect(document);
+    if (object.selected && extend) {
+        object.selected = false;
+        redraw_floater(document, object);
+        make_first_selected_current();
+        return;
+    }
+    if (!extend && !object.selected) {
+        for_each_selected_object([&](Cruiser& other) { redraw_floater(document, other); });
+        deselect_object_tree(document);
+    }
+    object.selected = true;
+    target_object(document, &object);
+    rebuild_object_lists();
+    load_object_settings();
+    adjust_menus();
+}
+
+// Front to back, so that each one goes behind those already there.
+static void move_selected(Group& from, Group& to, UndoRecord* record, ListLink*& place)
+{
+    for (ListLink *link = from.objects.prev, *behind; link != &from.objects; link = behind) {
+        behind = link->prev;
+        auto& object = static_cast<Cruiser&>(*link);
+        Group* inner = group_of(&object);
+        if (inner && inner->open) {
+            move_selected(*inner, to, record, place);
+            continue;
+        }
+        if (!object.selected)
+            continue;
+        if (!place)
+            place = link->next;
+        note_cruiser_moved(record, object);
+        list_unlink(object);
+        list_insert_after(to.objects, object);
+        object.selected = false;
+    }
+}
+
+ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null)
+{
+    ListLink* place = nullptr;
+    move_selected(*current_picture, group, record_or_null, place);
+    return place;
+}
+
+void redraw_floater(Picture& document, Cruiser& object) { invalidate_picture_rect(document, get_object_bounds(object)); }
+
+void rebuild_object_lists()
+{
+    if (!current_picture)
+        return;
+    Picture& document = *current_picture;
+    PictureMasks& masks = document.masks;
+    const Mask description = masks.current ? *masks.current : Mask{};
+    masks.list.remove_if([](const Mask& mask) { return mask.kind != MaskKind::image_selection; });
+    if (Picture* floater = image_of(document.current_cruiser)) {
+        add_mask_record(document, *floater, MaskKind::floater, {}, nullptr);
+        for (MaskPlane& plane : floater->masks.planes)
+            add_mask_record(document, *floater, MaskKind::floater_stored, plane.name, &plane);
+    }
+    for (MaskPlane& plane : masks.planes)
+        add_mask_record(document, document, MaskKind::stored, plane.name, &plane);
+    select_matching_mask(document, description);
+    if (object_palettes.redraw_masks)
+        object_palettes.redraw_masks();
+}
+
+void load_object_settings()
+{
+    if (object_palettes.load_settings)
+        object_palettes.load_settings();
+}
+
+}  // namespace canvora

@@ -1,0 +1,152 @@
+#include "picture/picture.h"
+
+#include "foundation/messages.h"
+#include "picture/undo.h"
+#include "platform/bytes.h"
+#include "platform/cursors.h"
+#include "platform/resources.h"
+#include "shell/menu_commands.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace canvora {
+
+ListLink picture_list;
+Picture* current_picture = nullptr;
+
+constexpr int max_side = 32767;
+
+Picture::Picture() : Group(ObjectKind::image) {}
+
+Picture::~Picture()
+{
+    if (current_picture == this)
+        current_picture = nullptr;
+}
+
+Owned<Picture> new_picture(int height, int width)
+{
+    if (std::min(height, width) < 0 || std::max(height, width) > max_side)
+        return nullptr;
+    Owned<Picture> picture(new Picture);
+    picture->height = height;
+    picture->width = width;
+    if (height > 0 && width > 0 && !new_tiled_buffer(picture->image, picture.get(), width, height))
+        return nullptr;
+    return picture;
+}
+
+static void add_image_selection(Picture& document)
+{
+    const std::string name = mtb_get_indexed_string(400, 22);
+    set_current_mask(document, &add_mask_record(document, document, MaskKind::image_selection, name, nullptr));
+}
+
+Owned<Picture> new_document_picture(int height, int width, const FileSpec& file)
+{
+    finish_undo_step();
+    Owned<Picture> picture = new_picture(height, width);
+    if (!picture || !picture->image.table)
+        return nullptr;
+    picture->file.spec = file;
+    picture->name = cut_text(file.name, max_object_name);
+    picture->view.zoom_index = 0;
+    picture->view.scroll_origin = {width * 0x8000, height * 0x8000};
+    add_image_selection(*picture);
+    return picture;
+}
+
+Owned<Picture> share_picture(Picture& picture)
+{
+    ++picture.owners;
+    return Owned<Picture>(&picture);
+}
+
+static void drop_objects(Picture& picture)
+{
+    picture.annotations.clear();
+    picture.current_cruiser = nullptr;
+    while (!list_is_empty(picture.objects)) {
+        auto* object = static_cast<Cruiser*>(picture.objects.next);
+        list_unlink(*object);
+        dispose_cruiser(object);
+    }
+    picture.selection = {};
+    picture.masks = {};
+    picture.look = {};
+    add_image_selection(picture);
+}
+
+bool resize_current_picture(int height, int width, bool drop)
+{
+    Picture& picture = *current_picture;
+    const bool resized = height != picture.height || width != picture.width;
+    const bool wet = picture.wet.plane.table != nullptr;
+    if (resized) {
+        finish_undo_step();
+        TiledBuffer image, wet_plane;
+        if (!new_tiled_buffer(image, &picture, width, height) ||
+            (wet && !new_tiled_buffer(wet_plane, &picture, width, height))) {
+            show_message(73);
+            return false;
+        }
+        picture.image = std::move(image);
+        picture.wet.plane = std::move(wet_plane);
+        free_tiled_buffer(picture.work_plane);
+        picture.height = height;
+        picture.width = width;
+    }
+    clear_tiled_buffer(picture.wet.plane);
+    picture.wet.holds_paint = false;
+    picture.history = {};
+    if (drop || resized)
+        drop_objects(picture);
+    adjust_menus();
+    return true;
+}
+
+static void fill_part(TiledBuffer& image, int column, int row, const Rect& part, uint32_t color, bool whole_pixels)
+{
+    const int left = part.left - column * tile_side, top = part.top - row * tile_side;
+    const int width = rect_width(part), height = rect_height(part);
+    const bool whole_tile = whole_pixels && width == tile_side && height == tile_side;
+    Tile* tile = whole_tile ? load_tile_to_fill(image, column, row) : load_tile_to_change(image, column, row);
+    if (!tile)
+        return;
+    for (int y = top; y < top + height; ++y) {
+        uint32_t* pixels = tile->pixels + y * tile_side + left;
+        if (whole_pixels) {
+            std::fill_n(pixels, width, color);
+        } else {
+            for (int x = 0; x < width; ++x)
+                pixels[x] = (pixels[x] & 0xFF000000) | (color & 0x00FFFFFF);
+        }
+    }
+}
+
+void fill_picture_rect(Picture& picture, const Rect& rect, uint32_t color, bool whole_pixels, bool show_progress)
+{
+    mtb_set_cursor(get_cursor(4));
+    if (show_progress)
+        begin_progress(mtb_get_indexed_string(1, 47));
+    visit_tiles(rect, [&](int column, int row, const Rect& part) {
+        fill_part(picture.image, column, row, part, color, whole_pixels);
+        if (show_progress)
+            update_progress((part.top - rect.top) * 0x10000 / rect_height(rect));
+    });
+    if (show_progress)
+        end_progress();
+}
+
+void fill_all_tiles(Picture& picture, uint32_t value)
+{
+    for (int row = 0; row < picture.image.rows; ++row) {
+        for (int column = 0; column < picture.image.columns; ++column) {
+            if (Tile* tile = load_tile_to_fill(picture.image, column, row))
+                std::fill_n(tile->pixels, tile_pixels, value);
+        }
+    }
+}
+
+}  // namespace canvora

@@ -1,0 +1,204 @@
+#include "picture/undo_record.h"
+
+#include "picture/picture.h"
+#include "picture/undo.h"
+
+#include <algorithm>
+#include <utility>
+
+// Which records exist, how long they stay, and what they own.
+
+namespace canvora {
+
+int undo_levels = 5;
+FixedPoint last_stroke_point;
+
+static std::vector<UndoRecord*> all_records;        // of all pictures, oldest first
+static const UndoRecord* unfinished = nullptr;      // in use: memory that runs short must not cost it
+
+bool undo_code_saves_image(UndoCode code)
+{
+    switch (code) {
+    case undo_pixels: case undo_float: case undo_drop_one: case undo_drop_redone: case undo_drop: case undo_dry:
+    case undo_wet_paint: case undo_mosaic_begun:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool undo_code_saves_wet_layer(UndoCode code) { return code == undo_dry || code == undo_wet_paint; }
+
+UndoRecord::~UndoRecord()
+{
+    std::erase(all_records, this);
+    if (unfinished == this)
+        unfinished = nullptr;
+    for (const ObjectChange& change : changes) {
+        if (change.type == ObjectChange::removed)
+            dispose_cruiser(change.object);
+    }
+}
+
+void hold_undo_record(const UndoRecord& record) { unfinished = &record; }
+void finish_undo_step() { unfinished = nullptr; }
+
+UndoRecord* newest_undo_record(const Picture* picture_or_null)
+{
+    return picture_or_null && !picture_or_null->history.undo.empty() ? picture_or_null->history.undo.back().get()
+                                                                     : nullptr;
+}
+
+void drop_undo_record(UndoRecord& record)
+{
+    auto& undo = record.picture->history.undo;
+    std::erase_if(undo, [&](const auto& other) { return other.get() == &record; });
+}
+
+// Redo records build on each other: without one, those that come after it can't be redone.
+static void drop_oldest_record(const UndoRecord& record)
+{
+    UndoHistory& history = record.picture->history;
+    if (!history.undo.empty() && history.undo.front().get() == &record)
+        history.undo.erase(history.undo.begin());
+    else
+        history.redo.clear();
+}
+
+static bool free_oldest_undo_record()
+{
+    if (all_records.empty() || all_records.front() == unfinished)
+        return false;
+    drop_oldest_record(*all_records.front());
+    return true;
+}
+
+static void keep_at_most(int count)
+{
+    while (int(all_records.size()) > count)
+        drop_oldest_record(*all_records.front());
+}
+
+void set_undo_levels(int levels)
+{
+    if (levels < 1 || levels > max_undo_levels)
+        return;
+    undo_levels = levels;
+    keep_at_most(levels);
+}
+
+// What was reserved for tiles that the record did not save after all.
+static void trim_tiles(TiledBuffer& saved)
+{
+    if (!saved.table)
+        return;
+    for (TileEntry& entry : saved.table->entries) {
+        if (!entry.has_content)
+            drop_tile_entry(entry);
+    }
+}
+
+// Makes room for one more record, as steps of `picture` that were taken back can't be redone now.
+static std::unique_ptr<UndoRecord> new_record(Picture& picture, Picture& object, UndoCode code, int name_index)
+{
+    undo_dropper = free_oldest_undo_record;
+    finish_undo_step();
+    picture.history.redo.clear();
+    if (UndoRecord* previous = newest_undo_record(&picture)) {
+        trim_tiles(previous->saved_tiles);
+        trim_tiles(previous->saved_wet_tiles);
+    }
+    keep_at_most(undo_levels - 1);
+    auto record = std::make_unique<UndoRecord>();
+    record->code = code;
+    record->name_index = name_index;
+    record->picture = &picture;
+    record->object = &object;
+    record->cruiser = picture.current_cruiser;
+    record->saved_stroke_point = last_stroke_point;
+    return record;
+}
+
+static bool reserve_tiles(TiledBuffer& saved, Picture& picture, int width, int height)
+{
+    if (!new_tiled_buffer(saved, &picture, width, height))
+        return false;
+    saved.table->sparse = true;
+    return true;
+}
+
+static UndoRecord* add_record(std::unique_ptr<UndoRecord> record)
+{
+    all_records.push_back(record.get());
+    hold_undo_record(*record);
+    record->picture->history.undo.push_back(std::move(record));
+    return all_records.back();
+}
+
+UndoRecord* begin_undo(Picture& picture, UndoCode code, int name_index)
+{
+    if (picture.undo_off)
+        return nullptr;
+    auto record = new_record(picture, picture, code, name_index);
+    if (undo_code_saves_image(code) && !reserve_tiles(record->saved_tiles, picture, picture.width, picture.height))
+        return nullptr;
+    if (undo_code_saves_wet_layer(code) &&
+        !reserve_tiles(record->saved_wet_tiles, picture, picture.width, picture.height))
+        return nullptr;
+    return add_record(std::move(record));
+}
+
+UndoRecord* begin_object_undo(Picture& document, int name_index)
+{
+    return begin_undo(document, undo_object_edits, name_index);
+}
+
+static UndoRecord* begin_pixel_undo(Picture& picture, Picture& object, MaskPlane* plane, int name_index)
+{
+    if (picture.undo_off)
+        return nullptr;
+    auto record = new_record(picture, object, undo_pixels, name_index);
+    int width = object.width;
+    if (plane) {
+        record->saved_plane = plane;
+        width = (width + 3) / 4;
+    } else if (object.work_plane.table && object.undo_keeps_work_plane) {
+        record->doubled = true;
+        width = 2 * object.image.columns * tile_side;
+    }
+    if (!reserve_tiles(record->saved_tiles, picture, width, object.height))
+        return nullptr;
+    return add_record(std::move(record));
+}
+
+static MaskPlane* current_plane(const Picture& picture, MaskKind kind, const Picture* floater)
+{
+    const Mask* mask = get_current_mask(&picture);
+    return mask && mask->kind == kind && mask->floater == floater ? mask->plane : nullptr;
+}
+
+UndoRecord* new_image_undo_record(Picture& picture, bool stored_plane, int name_index)
+{
+    MaskPlane* plane = stored_plane ? current_plane(picture, MaskKind::stored, nullptr) : nullptr;
+    UndoRecord* record = begin_pixel_undo(picture, picture, plane, name_index);
+    if (record)
+        record->selection_saved = stored_plane;
+    return record;
+}
+
+UndoRecord* new_floater_undo_record(Picture& picture, Picture* floater, bool stored_plane, int name_index)
+{
+    if (!floater)
+        return nullptr;
+    MaskPlane* plane = stored_plane ? current_plane(picture, MaskKind::floater_stored, floater) : nullptr;
+    UndoRecord* record = begin_pixel_undo(picture, *floater, plane, name_index);
+    if (record) {
+        record->selection_saved = stored_plane;
+        record->floater_record = true;
+        record->saved_height = floater->height;
+        record->saved_width = floater->width;
+    }
+    return record;
+}
+
+}  // namespace canvora

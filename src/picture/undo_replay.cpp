@@ -1,0 +1,410 @@
+#include "picture/undo.h"
+
+#include "foundation/messages.h"
+#include "picture/object_list.h"
+#include "picture/object_selection.h"
+#include "picture/picture.h"
+#include "platform/cursors.h"
+#include "shell/menu_commands.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace canvora {
+
+Rect undo_redraw_rect;
+
+// Larger than any picture turned inside out: the first rectangle united with it replaces it.
+constexpr Rect nothing_to_redraw = {32767, 32767, -32767, -32767};
+
+void exchange_undo_tiles(TiledBuffer& target, TiledBuffer& saved, int column_offset, bool eight_bit)
+{
+    const int tile_width = eight_bit ? tile_row_bytes : tile_side;
+    for (int row = 0; row < target.rows; ++row) {
+        for (int column = 0; column < target.columns; ++column) {
+            TileEntry& kept = tile_entry(saved, column + column_offset, row);
+            TileEntry& shown = tile_entry(target, column, row);
+            // What reads as zeros must have a tile, or the record would take it for not saved.
+            if (!kept.has_content || (!shown.has_content && !load_tile_to_change(target, column, row)))
+                continue;
+            exchange_tile_entries(kept, shown);
+            union_rect_into(make_rect(row * tile_side, column * tile_width, (row + 1) * tile_side,
+                                      (column + 1) * tile_width), undo_redraw_rect);
+        }
+    }
+}
+
+// Outlines and selected pixels.
+
+static void selection_restored(Picture& picture, bool bytes_are_right)
+{
+    if (selection_tools.selection_restored)
+        selection_tools.selection_restored(picture, bytes_are_right);
+}
+
+// The bytes of a floater came back with its tiles.
+static void exchange_paths(UndoRecord& record, bool bytes_are_right)
+{
+    if (!record.kept_paths)
+        return;
+    SelectionState& selection = record.object->selection;
+    std::swap(*record.kept_paths, selection.friskets);
+    if (selection.friskets.empty())
+        return;
+    selection.pixel_selection = selection.friskets_unrendered = false;
+    selection_restored(*record.object, bytes_are_right || record.floater_record);
+}
+
+static void restore_pixel_selection(UndoRecord& record)
+{
+    Picture& picture = *record.picture;
+    clear_floater_target(picture);
+    exchange_paths(record, true);
+    if (picture.selection.friskets.empty()) {
+        picture.selection.outline_selection = false;
+        picture.selection.pixel_selection = true;
+        selection_restored(picture, true);
+    }
+}
+
+static void replay_outlines(UndoRecord& record)
+{
+    exchange_paths(record, false);
+    if (mtb_empty_rect(record.saved_bounds)) {
+        clear_floater_target(*record.picture);
+        return;
+    }
+    const Rect target = std::exchange(record.saved_bounds, record.picture->selection.target_rect);
+    set_target_rect(*record.picture, target);
+    set_floater_target();
+}
+
+// Pixels.
+
+static void refresh_groups(Picture& picture)
+{
+    for (Cruiser& object : list_items<Cruiser>(picture.objects)) {
+        if (Group* group = group_of(&object))
+            compute_group_bounds(*group);
+    }
+}
+
+static void follow_current_object(Picture& picture)
+{
+    if (picture.current_cruiser)
+        set_target_rect(picture, picture.current_cruiser->bounds);
+}
+
+// A floater that was given another size gets its whole former plane back.
+static void exchange_floater(UndoRecord& record)
+{
+    Picture& floater = *record.object;
+    exchange_tiled_buffers(floater.image, record.saved_tiles);
+    std::swap(floater.height, record.saved_height);
+    std::swap(floater.width, record.saved_width);
+    floater.bounds = make_rect(floater.bounds.top, floater.bounds.left, floater.bounds.top + floater.height,
+                               floater.bounds.left + floater.width);
+}
+
+static void exchange_saved_tiles(UndoRecord& record)
+{
+    Picture& object = *record.object;
+    TiledBuffer& target = record.wet_tiles ? object.wet.plane : object.image;
+    if (record.saved_plane) {
+        exchange_undo_tiles(record.saved_plane->plane, record.saved_tiles, 0, true);
+        return;
+    }
+    exchange_undo_tiles(target, record.saved_tiles);
+    if (record.doubled)
+        exchange_undo_tiles(object.work_plane, record.saved_tiles, target.columns);
+}
+
+static void exchange_wet_layer(UndoRecord& record)
+{
+    WetLayer& wet = record.object->wet;
+    exchange_tiled_buffers(wet.plane, record.saved_wet_tiles);
+    std::swap(wet.holds_paint, record.saved_wet_paint);
+    std::swap(wet.active_rect, record.saved_wet_rect);
+}
+
+static void replay_pixels(UndoRecord& record)
+{
+    Picture& picture = *record.picture;
+    if (!mtb_empty_rect(record.saved_bounds))
+        set_target_rect(picture, std::exchange(record.saved_bounds, picture.selection.target_rect));
+    if (!mtb_empty_rect(record.saved_outline_bounds))
+        std::swap(record.saved_outline_bounds, picture.selection.selection_bounds);
+
+    undo_redraw_rect = nothing_to_redraw;
+    const Picture& object = *record.object;
+    const bool resized = object.height != record.saved_height || object.width != record.saved_width;
+    if (record.floater_record && resized) {
+        undo_redraw_rect = record.object->bounds;
+        exchange_floater(record);
+        union_rect_into(record.object->bounds, undo_redraw_rect);
+    } else {
+        exchange_saved_tiles(record);
+        std::swap(record.saved_stroke_point, last_stroke_point);
+        if (record.floater_record)
+            offset_rect(undo_redraw_rect, record.object->bounds.left, record.object->bounds.top);
+    }
+    if (record.floater_record) {
+        follow_current_object(picture);
+        refresh_groups(picture);
+    } else if (record.selection_saved && !record.saved_plane) {
+        restore_pixel_selection(record);
+    }
+}
+
+static void replay_dry(UndoRecord& record)
+{
+    replay_pixels(record);
+    exchange_wet_layer(record);
+}
+
+static void replay_wet_paint(UndoRecord& record)
+{
+    replay_pixels(record);
+    union_rect_into(record.object->wet.active_rect, undo_redraw_rect);
+    exchange_wet_layer(record);
+    union_rect_into(record.object->wet.active_rect, undo_redraw_rect);
+    if (record.wet_toggle)
+        free_tiled_buffer(record.object->wet.plane);
+    record.wet_toggle = !record.wet_toggle;
+}
+
+// Objects.
+
+// Backwards, so that everything stands again where it stood when the change was made. The
+// changes then stand in the order in which the next replay must take them back.
+static void exchange_changes(std::vector<ObjectChange>& changes)
+{
+    std::reverse(changes.begin(), changes.end());
+    for (ObjectChange& change : changes) {
+        Cruiser& object = *change.object;
+        switch (change.type) {
+        case ObjectChange::added:
+            change.neighbor = list_unlink(object);
+            change.type = ObjectChange::removed;
+            break;
+        case ObjectChange::removed:
+            list_insert_after(*change.neighbor, object);
+            change.type = ObjectChange::added;
+            break;
+        case ObjectChange::moved: {
+            ListLink* neighbor = list_unlink(object);
+            list_insert_after(*change.neighbor, object);
+            change.neighbor = neighbor;
+            break;
+        }
+        case ObjectChange::offset:
+            change.dh = -change.dh;
+            change.dv = -change.dv;
+            offset_floater(object, change.dh, change.dv);
+            break;
+        case ObjectChange::members_changed:     // see replay_changes
+            break;
+        }
+    }
+}
+
+static void replay_changes(UndoRecord& record)
+{
+    exchange_changes(record.changes);
+    refresh_groups(*record.picture);
+}
+
+static void replay_object_list(UndoRecord& record)
+{
+    replay_changes(record);
+    make_first_selected_current();
+}
+
+static void replay_grouping(UndoRecord& record)
+{
+    replay_changes(record);
+    for (const ObjectChange& change : record.changes) {
+        if (change.type == ObjectChange::moved)
+            change.object->selected = record.code == undo_group;    // released from the group
+    }
+    make_first_selected_current();
+}
+
+// Objects that trade places with pixels.
+static void replay_float(UndoRecord& record)
+{
+    replay_pixels(record);
+    replay_changes(record);
+    if (record.code == undo_drop) {
+        for (const ObjectChange& change : record.changes)
+            change.object->selected = change.object == record.cruiser;
+    }
+    make_first_selected_current();
+    undo_redraw_rect = whole_picture(*record.picture);
+}
+
+static void replay_object_edits(UndoRecord& record)
+{
+    Picture& picture = *record.picture;
+    replay_changes(record);
+    Cruiser* current = std::exchange(record.cruiser, picture.current_cruiser);
+    if (record.cruiser)
+        record.cruiser->selected = false;
+    if (current)
+        current->selected = true;
+    target_object(picture, current);
+    exchange_paths(record, record.selection_saved);
+    rebuild_object_lists();
+    load_object_settings();
+}
+
+// Settings of one floater.
+
+static void replay_floater_options(UndoRecord& record)
+{
+    Cruiser& floater = *record.cruiser;
+    record.saved_dh = -record.saved_dh;
+    record.saved_dv = -record.saved_dv;
+    offset_floater(floater, record.saved_dh, record.saved_dv);
+    std::swap(floater.name, record.saved_name);
+    if (record.saved_note)
+        std::swap(floater.note, *record.saved_note);
+    refresh_groups(*record.picture);
+    follow_current_object(*record.picture);
+    rebuild_object_lists();
+    load_object_settings();
+}
+
+template <typename Setting>
+static void exchange_setting(Setting& setting, int32_t& saved) { saved = std::exchange(setting, Setting(saved)); }
+
+static void replay_masking(UndoRecord& record)
+{
+    CompositeLook& look = image_of(record.cruiser)->look;
+    exchange_setting(record.floater_record ? look.floater_mask_on : look.mask_on, record.saved_value);
+    exchange_setting(record.floater_record ? look.floater_mask_inverted : look.mask_inverted, record.saved_value2);
+    load_object_settings();
+}
+
+static void replay_opacity(UndoRecord& record)
+{
+    exchange_setting(image_of(record.cruiser)->look.opacity, record.saved_value);
+    load_object_settings();
+}
+
+static void replay_feather(UndoRecord& record)
+{
+    Picture& floater = *image_of(record.cruiser);
+    exchange_setting(floater.selection.feather, record.saved_value);
+    load_object_settings();
+    selection_restored(floater, false);
+}
+
+static void replay_composite_method(UndoRecord& record)
+{
+    exchange_setting(image_of(record.cruiser)->look.method, record.saved_value);
+    load_object_settings();
+}
+
+static void replay_resolution(UndoRecord& record) { std::swap(record.picture->resolution, record.saved_resolution); }
+
+static void replay_mask_plane(UndoRecord& record)
+{
+    std::list<MaskPlane>& planes = record.object->masks.planes;
+    const auto place = std::next(planes.begin(), record.mask_place);
+    if (record.kept_mask.empty())
+        record.kept_mask.splice(record.kept_mask.begin(), planes, place);
+    else
+        planes.splice(place, record.kept_mask);
+    rebuild_object_lists();
+}
+
+UndoReplay undo_replays[undo_code_end] = {
+    nullptr,
+    replay_pixels,
+    replay_outlines,
+    replay_object_list, replay_object_list,         // added, removed
+    replay_object_list,                             // restacked
+    replay_float, replay_float,                     // floated, dropped
+    replay_object_list,                             // replaced
+    replay_float, replay_float,                     // many dropped
+    replay_object_list,                             // many replaced
+    replay_grouping, replay_grouping,
+    nullptr, nullptr, nullptr,
+    replay_floater_options,
+    replay_masking,
+    replay_opacity,
+    replay_feather,
+    replay_composite_method,
+    replay_dry,
+    replay_wet_paint,
+    nullptr, nullptr,                               // canvas size, resize
+    replay_resolution,
+    nullptr, nullptr, nullptr, nullptr, nullptr,    // mosaics
+    nullptr,
+    replay_object_edits, replay_object_edits,
+    nullptr,                                        // shape attributes
+    replay_mask_plane, replay_mask_plane,
+};
+
+static UndoCode opposite(UndoCode code)
+{
+    constexpr UndoCode pairs[][2] = {
+        {undo_object_added, undo_object_removed}, {undo_float, undo_drop_one}, {undo_drop_redone, undo_drop},
+        {undo_ungroup, undo_group}, {undo_mosaic_laid, undo_mosaic_erased},
+        {undo_object_edits, undo_object_edits_redo}, {undo_mask_added, undo_mask_removed},
+    };
+    for (const auto& [one, other] : pairs) {
+        if (code == one || code == other)
+            return code == one ? other : one;
+    }
+    return code;
+}
+
+static void replay_undo_record(UndoRecord& record)
+{
+    hold_undo_record(record);
+    mtb_set_cursor(get_cursor(4));
+    undo_redraw_rect = whole_picture(*record.picture);
+    if (const UndoReplay replay = undo_replays[record.code])
+        replay(record);
+    else
+        debug_message("UndoCode: no replay for code " + std::to_string(record.code));
+    record.code = opposite(record.code);
+    finish_undo_step();
+}
+
+// Moves the step that was replayed to the other list, and shows what came of it.
+static void finish_replay(Picture& picture, std::vector<std::unique_ptr<UndoRecord>>& from,
+                          std::vector<std::unique_ptr<UndoRecord>>& to)
+{
+    const Picture* object = from.back()->object;
+    to.push_back(std::move(from.back()));
+    from.pop_back();
+    if (picture.window && !mtb_empty_rect(undo_redraw_rect))
+        invalidate_picture_rect(picture, undo_redraw_rect, object == &picture ? nullptr : object);
+    picture.changed = true;
+    adjust_menus();
+}
+
+void perform_undo(bool discard)
+{
+    UndoRecord* record = newest_undo_record(current_picture);
+    if (!record)
+        return;
+    replay_undo_record(*record);
+    if (discard)
+        drop_undo_record(*record);
+    else
+        finish_replay(*current_picture, current_picture->history.undo, current_picture->history.redo);
+}
+
+void perform_redo()
+{
+    if (!current_picture || current_picture->history.redo.empty())
+        return;
+    replay_undo_record(*current_picture->history.redo.back());
+    finish_replay(*current_picture, current_picture->history.redo, current_picture->history.undo);
+}
+
+}  // namespace canvora

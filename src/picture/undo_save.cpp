@@ -1,0 +1,212 @@
+#include "picture/undo.h"
+
+#include "foundation/messages.h"
+#include "picture/object_list.h"
+#include "picture/picture.h"
+#include "platform/resources.h"
+
+#include <cstring>
+#include <iterator>
+
+namespace canvora {
+
+// What a record keeps of the state before a change.
+
+static bool copy_tile(UndoRecord& record, int column, int row, const Tile* source)
+{
+    if (!source)
+        return false;
+    TilePin pin(source);
+    Tile* saved = load_tile_to_fill(record.saved_tiles, column, row);
+    if (saved)
+        std::memcpy(saved->pixels, source->pixels, tile_pixel_bytes);
+    return saved != nullptr;
+}
+
+Tile* save_tile_before_write(UndoRecord* record, TiledBuffer& plane, int column, int row, int column_offset)
+{
+    Tile* tile = load_tile_to_change(plane, column, row);
+    if (!tile || !record || tile_entry(record->saved_tiles, column + column_offset, row).has_content)
+        return tile;
+    TilePin pin(tile);
+    copy_tile(*record, column + column_offset, row, tile);
+    return tile;
+}
+
+// The tiles of `area`, which counts like the plane.
+template <typename Pixel>
+static void save_tiles(UndoRecord& record, const TiledBuffer& plane, const Rect& area)
+{
+    int total = 0, done = 0;
+    visit_tiles<Pixel>(area, [&](int, int, const Rect&) { ++total; });
+    bool stopped = false;
+    begin_progress(mtb_get_indexed_string(1, 98));
+    visit_tiles<Pixel>(area, [&](int column, int row, const Rect&) {
+        stopped = stopped || update_progress(int(int64_t(done++) * 0x10000 / total));
+        if (stopped || tile_entry(record.saved_tiles, column, row).has_content)
+            return;
+        copy_tile(record, column, row, load_tile(plane, column, row));
+        if (record.doubled)
+            copy_tile(record, column + plane.columns, row, load_tile(record.object->work_plane, column, row));
+    });
+    end_progress();
+}
+
+void save_rect_tiles_to_undo(UndoRecord* record, const Rect& rect)
+{
+    Rect area;
+    if (!record || !mtb_intersect_rect(rect, whole_picture(*record->object), area))
+        return;
+    if (record->saved_plane)
+        save_tiles<uint8_t>(*record, record->saved_plane->plane, area);
+    else
+        save_tiles<uint32_t>(*record, record->wet_tiles ? record->object->wet.plane : record->object->image, area);
+}
+
+// A step that was cancelled while it was saved must not be offered.
+static UndoRecord* unless_cancelled(UndoRecord* record)
+{
+    if (!record || !user_abort)
+        return record;
+    drop_undo_record(*record);
+    return nullptr;
+}
+
+UndoRecord* save_undo_rect(Picture& picture, const Rect& rect, int name_index, bool stored_plane)
+{
+    UndoRecord* record = new_image_undo_record(picture, stored_plane, name_index);
+    save_rect_tiles_to_undo(record, rect);
+    return unless_cancelled(record);
+}
+
+UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plane)
+{
+    Picture* floater = image_of(picture.current_cruiser);
+    UndoRecord* record = new_floater_undo_record(picture, floater, stored_plane, name_index);
+    if (record)
+        save_rect_tiles_to_undo(record, whole_picture(*floater));
+    return unless_cancelled(record);
+}
+
+void keep_paths_in_undo(UndoRecord* record)
+{
+    if (!record)
+        return;
+    Picture* source = record->floater_record ? image_of(record->picture->current_cruiser) : record->picture;
+    record->kept_paths.reset();
+    if (source)
+        record->kept_paths = source->selection.friskets;
+}
+
+static void keep_selection(UndoRecord& record, bool with_target)
+{
+    const SelectionState& selection = record.picture->selection;
+    record.selection_saved = true;
+    record.saved_outline_bounds = selection.selection_bounds;
+    if (with_target && selection.object_target)
+        record.saved_bounds = selection.target_rect;
+}
+
+UndoRecord* save_undo_rect_and_paths(Picture& picture, const Rect* rect_or_null, int name_index)
+{
+    UndoRecord* record = save_undo_rect(picture, rect_or_null ? *rect_or_null : whole_picture(picture), name_index);
+    if (!record)
+        return nullptr;
+    const bool outlines = !picture.selection.friskets.empty();
+    keep_selection(*record, outlines);
+    if (outlines)
+        keep_paths_in_undo(record);
+    return record;
+}
+
+UndoRecord* save_undo_paths(Picture& picture, int name_index)
+{
+    if (picture.selection.pixel_selection) {
+        UndoRecord* record = save_undo_rect(picture, whole_picture(picture), name_index);
+        if (record) {
+            keep_selection(*record, false);
+            keep_paths_in_undo(record);
+        }
+        return record;
+    }
+    UndoRecord* record = begin_undo(picture, undo_outlines, name_index);
+    keep_paths_in_undo(record);
+    if (record && picture.selection.object_target)
+        record->saved_bounds = picture.selection.target_rect;
+    return record;
+}
+
+UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int name_index)
+{
+    UndoRecord* record = begin_undo(picture, undo_pixels, name_index);
+    if (!record)
+        return nullptr;
+    record->wet_tiles = true;
+    save_rect_tiles_to_undo(record, rect);
+    return unless_cancelled(record);
+}
+
+void note_cruiser_added(UndoRecord* record, Cruiser& object)
+{
+    if (record)
+        record->changes.push_back({.type = ObjectChange::added, .object = &object});
+}
+
+Owned<Cruiser> note_cruiser_removed(UndoRecord* record, Cruiser& object)
+{
+    ListLink* neighbor = list_unlink(object);
+    if (!record)
+        return Owned<Cruiser>(&object);
+    record->changes.push_back({.type = ObjectChange::removed, .object = &object, .neighbor = neighbor});
+    return nullptr;
+}
+
+void note_cruiser_moved(UndoRecord* record, Cruiser& object)
+{
+    if (record)
+        record->changes.push_back({.type = ObjectChange::moved, .object = &object, .neighbor = object.prev});
+}
+
+void note_cruiser_offset(UndoRecord* record, Cruiser& object, int dh, int dv)
+{
+    if (record)
+        record->changes.push_back({.type = ObjectChange::offset, .object = &object, .dh = dh, .dv = dv});
+}
+
+void note_cruiser_change(UndoRecord* record, Cruiser& object)
+{
+    if (record)
+        record->changes.push_back({.type = ObjectChange::members_changed, .object = &object});
+}
+
+static std::list<MaskPlane>::iterator find_plane(Picture& owner, const MaskPlane& plane, int& place)
+{
+    std::list<MaskPlane>& planes = owner.masks.planes;
+    auto found = planes.begin();
+    for (place = 0; &*found != &plane; ++place)
+        ++found;
+    return found;
+}
+
+void note_mask_added(UndoRecord* record, Picture& owner, MaskPlane& plane)
+{
+    if (!record)
+        return;
+    record->object = &owner;
+    find_plane(owner, plane, record->mask_place);
+}
+
+void note_mask_removed(UndoRecord* record, Picture& owner, MaskPlane& plane)
+{
+    int place;
+    const auto found = find_plane(owner, plane, place);
+    if (!record) {
+        owner.masks.planes.erase(found);
+        return;
+    }
+    record->object = &owner;
+    record->mask_place = place;
+    record->kept_mask.splice(record->kept_mask.begin(), owner.masks.planes, found);
+}
+
+}  // namespace canvora
