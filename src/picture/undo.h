@@ -49,13 +49,12 @@ void keep_paths_in_undo(UndoRecord* record);
 Tile* save_tile_before_write(UndoRecord* record, TiledBuffer& plane, int column, int row, int column_offset = 0);
 
 // What is done to objects, whatever the record's code. Note a move before it is done, the
-// others after.
+// others after. Groups get new bounds by themselves when the step is replayed.
 void note_cruiser_added(UndoRecord* record, Cruiser& object);
 // Takes the object out of its list. Without a record it is the caller's.
 Owned<Cruiser> note_cruiser_removed(UndoRecord* record, Cruiser& object);
 void note_cruiser_moved(UndoRecord* record, Cruiser& object);       // in the lists
 void note_cruiser_offset(UndoRecord* record, Cruiser& object, int dh, int dv);
-void note_cruiser_change(UndoRecord* record, Cruiser& object);      // the members of a group
 // Of codes undo_mask_added and undo_mask_removed. `owner` is the document or a floater.
 void note_mask_added(UndoRecord* record, Picture& owner, MaskPlane& plane);
 void note_mask_removed(UndoRecord* record, Picture& owner, MaskPlane& plane);   // takes it out of its list

@@ -53,7 +53,7 @@ enum UndoCode : int16_t {
 // What was done to an object. Changes are taken back in reverse order, so each neighbor is
 // again where it was.
 struct ObjectChange {
-    enum Type { added, removed, moved, offset, members_changed } type = added;
+    enum Type { added, removed, moved, offset } type = added;
     Cruiser* object = nullptr;          // a removed one belongs to the record
     ListLink* neighbor = nullptr;       // of removed and moved: the object or list head before it
     int dh = 0, dv = 0;                 // of offset

@@ -202,8 +202,6 @@ static void exchange_changes(std::vector<ObjectChange>& changes)
             change.dv = -change.dv;
             offset_floater(object, change.dh, change.dv);
             break;
-        case ObjectChange::members_changed:     // see replay_changes
-            break;
         }
     }
 }

@@ -173,12 +173,6 @@ void note_cruiser_offset(UndoRecord* record, Cruiser& object, int dh, int dv)
         record->changes.push_back({.type = ObjectChange::offset, .object = &object, .dh = dh, .dv = dv});
 }
 
-void note_cruiser_change(UndoRecord* record, Cruiser& object)
-{
-    if (record)
-        record->changes.push_back({.type = ObjectChange::members_changed, .object = &object});
-}
-
 static std::list<MaskPlane>::iterator find_plane(Picture& owner, const MaskPlane& plane, int& place)
 {
     std::list<MaskPlane>& planes = owner.masks.planes;

@@ -1,0 +1,324 @@
+#include "picture/undo.h"
+
+#include "foundation/messages.h"
+#include "picture/object_list.h"
+#include "picture/object_selection.h"
+#include "picture/picture.h"
+#include "picture/small_pool.h"
+
+#include <random>
+
+using namespace canvora;
+
+// All that the user would see or save of a picture and its objects.
+static std::string describe(const TiledBuffer& plane)
+{
+    uint64_t hash = 0;
+    for (int row = 0; row < plane.rows; ++row) {
+        for (int column = 0; column < plane.columns; ++column) {
+            const Tile* tile = load_tile(plane, column, row);
+            for (int i = 0; tile && i < tile_pixels; i += 7)
+                hash = (hash ^ tile->pixels[i]) * 0x9E3779B97F4A7C15;
+        }
+    }
+    return ' ' + std::to_string(hash);
+}
+
+static std::string describe(Cruiser& object)
+{
+    const Rect& r = object.bounds;
+    std::string text = object.name + '(' + std::to_string(r.top) + ' ' + std::to_string(r.left) + ' ' +
+                       std::to_string(r.bottom) + ' ' + std::to_string(r.right) + ' ' + object.note;
+    if (const Picture* picture = image_of(&object)) {
+        text += ' ' + std::to_string(picture->height) + ' ' + std::to_string(picture->look.opacity) + describe(picture->image);
+        if (picture->wet.plane.table)
+            text += " wet" + describe(picture->wet.plane);
+        for (const MaskPlane& plane : picture->masks.planes)
+            text += ' ' + plane.name + describe(plane.plane);
+    }
+    if (image_of(&object) || group_of(&object)) {
+        for (Cruiser& member : list_items<Cruiser>(static_cast<Group&>(object).objects))
+            text += describe(member);
+    }
+    return text + ')';
+}
+
+static void compute_all_groups(Picture& picture)
+{
+    for (Cruiser& object : list_items<Cruiser>(picture.objects)) {
+        if (Group* group = group_of(&object))
+            compute_group_bounds(*group);
+    }
+}
+
+static std::vector<Cruiser*> all_objects()
+{
+    std::vector<Cruiser*> all;
+    for_each_cruiser_and_group_in(*current_picture, [&](Cruiser& object) { all.push_back(&object); });
+    return all;
+}
+
+class Undo : public SmallPool {
+protected:
+    // A document with what it looked like after each step.
+    struct Document {
+        Owned<Picture> picture;
+        std::vector<std::string> states;
+        size_t now = 0;
+    };
+    std::vector<Document> documents;
+    Document* current = nullptr;
+
+    void TearDown() override
+    {
+        documents.clear();
+        set_undo_levels(5);
+        SmallPool::TearDown();
+    }
+
+    void open(int height, int width)
+    {
+        documents.push_back({new_document_picture(height, width, {}), {}});
+        ASSERT_TRUE(documents.back().picture);
+        choose(documents.size() - 1);
+        current->states = {describe(*current_picture)};
+    }
+
+    void choose(size_t index)
+    {
+        current = &documents[index];
+        current_picture = current->picture.get();
+    }
+
+    void remember()
+    {
+        current->states.resize(++current->now);
+        current->states.push_back(describe(*current_picture));
+    }
+
+    // False when there is no step to take back.
+    bool undo()
+    {
+        if (current_picture->history.undo.empty())
+            return false;
+        perform_undo();
+        EXPECT_EQ(describe(*current_picture), current->states[--current->now]);
+        return true;
+    }
+
+    bool redo()
+    {
+        if (current_picture->history.redo.empty())
+            return false;
+        perform_redo();
+        EXPECT_EQ(describe(*current_picture), current->states[++current->now]);
+        return true;
+    }
+};
+
+// Each edits the current document at random and answers whether it did.
+struct RandomEdits {
+    std::mt19937 random;
+    int number(int end) { return int(random() % end); }
+
+    Rect area(const Picture& picture)
+    {
+        const int top = number(picture.height), left = number(picture.width);
+        return make_rect(top, left, top + 1 + number(picture.height - top), left + 1 + number(picture.width - left));
+    }
+
+    Picture* any_floater()
+    {
+        std::vector<Picture*> images;
+        for_each_cruiser_in(*current_picture, [&](Cruiser& object) { images.push_back(image_of(&object)); });
+        return images.empty() ? nullptr : images[number(images.size())];
+    }
+
+    // As a brush does: tile by tile, and more than once.
+    void paint(UndoRecord* record, TiledBuffer& plane, const Rect& rect)
+    {
+        for (int pass = 0; pass < 2; ++pass) {
+            visit_tiles(rect, [&](int column, int row, const Rect&) {
+                if (Tile* tile = save_tile_before_write(record, plane, column, row))
+                    std::fill_n(tile->pixels + number(100) * tile_side, 10 * tile_side, random());
+            });
+        }
+    }
+
+    bool select_some()
+    {
+        for (Cruiser* object : all_objects()) {
+            object->selected = number(2);
+            if (Group* group = group_of(object))
+                group->open = number(2);
+        }
+        make_first_selected_current();
+        return any_object_selected(*current_picture);
+    }
+
+    void remove_selected(UndoRecord* record)
+    {
+        for_each_selected_object([&](Cruiser& object) { note_cruiser_removed(record, object); });
+        compute_all_groups(*current_picture);
+        make_first_selected_current();
+    }
+
+    bool edit()
+    {
+        Picture& picture = *current_picture;
+        Picture* floater = any_floater();
+        switch (number(14)) {
+        case 0:
+            paint(new_image_undo_record(picture, false, 1), picture.image, area(picture));
+            return true;
+        case 1: {
+            const Rect rect = area(picture);
+            save_undo_rect(picture, rect, 1);
+            fill_picture_rect(picture, rect, random(), number(2), false);
+            return true;
+        }
+        case 2:
+            return new_image_floater(picture, number(300) - 50, number(300), 1 + number(250), 1 + number(250));
+        case 3:
+            if (floater)
+                paint(new_floater_undo_record(picture, floater, false, 1), floater->image, area(*floater));
+            return floater;
+        case 4:                                     // as a transform does
+            if (!floater)
+                return false;
+            target_object(picture, floater);
+            save_floater_undo(picture, 1);
+            floater->height = 1 + number(250);
+            floater->width = 1 + number(250);
+            EXPECT_TRUE(new_tiled_buffer(floater->image, floater, floater->width, floater->height));
+            fill_all_tiles(*floater, random());
+            floater->bounds = make_rect(floater->bounds.top, floater->bounds.left, floater->bounds.top + floater->height,
+                                        floater->bounds.left + floater->width);
+            compute_all_groups(picture);
+            return true;
+        case 5:
+            if (!select_some())
+                return false;
+            remove_selected(begin_object_undo(picture, 49));
+            return true;
+        case 6: {                                   // as Drop does
+            if (!select_some())
+                return false;
+            UndoRecord* record = begin_undo(picture, undo_drop, 89);
+            save_rect_tiles_to_undo(record, whole_picture(picture));
+            fill_all_tiles(picture, random());
+            remove_selected(record);
+            return true;
+        }
+        case 7:
+            return select_some() && group_selected_floaters();
+        case 8: {
+            // One at a time: each group that is dissolved is a step of its own.
+            deselect_object_tree(picture);
+            for (Cruiser& object : list_items<Cruiser>(picture.objects)) {
+                if (!group_of(&object))
+                    continue;
+                object.selected = true;
+                group_of(&object)->open = false;
+                make_first_selected_current();
+                ungroup_selected_floaters();
+                return true;
+            }
+            return false;
+        }
+        case 9: {
+            if (list_is_empty(picture.objects))
+                return false;
+            auto& object = static_cast<Cruiser&>(*picture.objects.next);
+            note_cruiser_moved(begin_undo(picture, undo_object_restacked, 150), object);
+            list_unlink(object);
+            list_insert_after(*picture.objects.prev, object);
+            return true;
+        }
+        case 10: {
+            if (!floater)
+                return false;
+            UndoRecord* record = begin_undo(picture, undo_floater_options, 91);
+            record->cruiser = floater;
+            record->saved_name = std::exchange(floater->name, std::to_string(random()));
+            if (number(2))
+                record->saved_note = std::exchange(floater->note, "note");
+            record->saved_dh = number(30);
+            record->saved_dv = -number(30);
+            offset_floater(*floater, record->saved_dh, record->saved_dv);
+            compute_all_groups(picture);
+            return true;
+        }
+        case 11: {
+            if (!floater)
+                return false;
+            UndoRecord* record = begin_undo(picture, undo_opacity, 35);
+            record->cruiser = floater;
+            record->saved_value = std::exchange(floater->look.opacity, random());
+            return true;
+        }
+        case 12: {
+            Picture& owner = floater && number(2) ? *floater : picture;
+            std::list<MaskPlane>& planes = owner.masks.planes;
+            if (planes.size() > 2) {
+                note_mask_removed(begin_undo(picture, undo_mask_removed, 270), owner, *std::next(planes.begin(), number(3)));
+            } else {
+                MaskPlane& plane = planes.emplace_back();
+                plane.name = std::to_string(random());
+                EXPECT_TRUE(new_tiled_buffer(plane.plane, &owner, (owner.width + 3) / 4, owner.height));
+                note_mask_added(begin_undo(picture, undo_mask_added, 269), owner, plane);
+            }
+            rebuild_object_lists();
+            return true;
+        }
+        default: {                                  // Wet Paint; turned off, the paint dries
+            UndoRecord* record = begin_undo(picture, undo_wet_paint, 64);
+            record->wet_toggle = !picture.wet.plane.table;
+            if (record->wet_toggle) {
+                EXPECT_TRUE(new_tiled_buffer(picture.wet.plane, &picture, picture.width, picture.height));
+                picture.wet.holds_paint = true;
+                *load_tile_to_change(picture.wet.plane, 0, 0)->pixels = random();
+            } else {
+                record->saved_wet_paint = std::exchange(picture.wet.holds_paint, false);
+                *save_tile_before_write(record, picture.image, 0, 0)->pixels = random();
+                exchange_tiled_buffers(picture.wet.plane, record->saved_wet_tiles);
+                free_tiled_buffer(picture.wet.plane);
+            }
+            return true;
+        }
+        }
+    }
+};
+
+TEST_F(Undo, TakesRandomEditsOfSeveralDocumentsBackAndForthExactly)
+{
+    int undone = 0, redone = 0;
+    for (const int tiles : {8, 12, 20}) {
+        SCOPED_TRACE(testing::Message() << "pool of " << tiles);
+        documents.clear();
+        start_pool(tiles);
+        RandomEdits edits{std::mt19937(tiles)};
+        set_undo_levels(8);
+        documents.reserve(3);
+        open(300, 260);
+        open(119, 400);
+        open(1, 1);
+        for (int step = 0; step < 1500 && !HasFailure(); ++step) {
+            SCOPED_TRACE(testing::Message() << "step " << step);
+            if (edits.number(10) == 0)
+                choose(edits.number(3));
+            if (edits.number(40) == 0)
+                set_undo_levels(1 + edits.number(max_undo_levels));
+            if (edits.number(2)) {
+                if (edits.edit())
+                    remember();
+            } else {
+                const bool back = edits.number(2);
+                for (int i = edits.number(6); i > 0 && (back ? undo() : redo()); --i)
+                    ++(back ? undone : redone);
+            }
+        }
+    }
+    EXPECT_GT(undone, 1000);
+    EXPECT_GT(redone, 300);
+}
