@@ -28,6 +28,7 @@ extern std::string files;               // folder of sample files given with --f
 
 // The tables.
 std::span<const Workload> limit_workloads();
+std::span<const Workload> composite_workloads();
 std::span<const Workload> screen_workloads();
 std::span<const Workload> file_workloads();
 std::span<const Workload> tile_workloads();

@@ -12,6 +12,7 @@ std::string canvora::bench::files;
 
 static constexpr std::span<const Workload> (*tables[])() = {
     limit_workloads,
+    composite_workloads,
     screen_workloads,
     file_workloads,
     tile_workloads,

@@ -30,13 +30,14 @@ struct WeightScale {
 
 template <Factor floater, Factor background>
 CANVORA_WIDE_LOOPS static void weigh(uint32_t* __restrict weights, const uint32_t* __restrict destination,
-                                     const uint32_t* __restrict source, int count, WeightScale scale)
+                                     const uint32_t* __restrict source, int count, uint32_t multiplier, int before,
+                                     int after)
 {
     for (int i = 0; i < count; ++i) {
         uint32_t factors = factor_of<floater>(source[i]) * factor_of<background>(destination[i]);
         if constexpr (floater != Factor::none && background != Factor::none)
-            factors >>= scale.before;
-        weights[i] = both_lanes(factors * scale.multiplier >> scale.after);
+            factors >>= before;
+        weights[i] = both_lanes(factors * multiplier >> after);
     }
 }
 
@@ -61,7 +62,7 @@ static void blend_row(uint32_t* destination, const uint32_t* source, int count, 
     LaneRun weights;
     for (int done = 0; done < count; done += max_noise_run) {
         const int run = std::min(count - done, max_noise_run);
-        weigh<floater, background>(weights.data(), destination + done, source + done, run, scale);
+        weigh<floater, background>(weights.data(), destination + done, source + done, run, scale.multiplier, scale.before, scale.after);
         blend(destination + done, source + done, weights.data(), run);
     }
 }
@@ -100,7 +101,7 @@ static void blend_normal_row(uint32_t* destination, const uint32_t* source, int 
         const int run = std::min(count - done, max_noise_run);
         uint32_t* d = destination + done;
         const uint32_t* s = source + done;
-        weigh<floater, background>(weights.data(), d, s, run, scale);
+        weigh<floater, background>(weights.data(), d, s, run, scale.multiplier, scale.before, scale.after);
         if (!use_mmx)
             mix_dithered<SourceItself>(d, s, weights.data(), run);
         else if constexpr (coarse)

@@ -98,7 +98,6 @@ void blend_luma_pick(uint32_t* destination, const uint32_t* source, uint32_t* we
 
 void blend_dye(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count)
 {
-    // The tables leave room for the largest sum.
     const auto dyed = [](uint32_t d, uint32_t s, uint32_t weight) -> uint32_t {
         return level_table[(density_table[s & 0xFF] * weight >> 16) + density_table[d & 0xFF]];
     };

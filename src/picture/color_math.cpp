@@ -7,6 +7,7 @@
 #include "platform/bytes.h"
 #include "platform/resources.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace canvora {
@@ -147,7 +148,7 @@ uint32_t hls12_to_rgb(const HLS12& color)
     return pixel(low, between(4095 - hue), high);
 }
 
-std::array<int16_t, 256> density_table;
+std::array<int32_t, 256> density_table;
 std::array<uint8_t, density_count> level_table;
 
 static uint32_t add_dye(uint32_t pixel, uint32_t dye, uint32_t strength, int shift)
@@ -155,7 +156,7 @@ static uint32_t add_dye(uint32_t pixel, uint32_t dye, uint32_t strength, int shi
     uint32_t result = 0;
     for (int at = 0; at < 24; at += 8) {
         const uint32_t added = density_table[channel(dye, at)] * strength >> shift;
-        result |= uint32_t(level_of_density(int(added) + density_table[channel(pixel, at)])) << at;
+        result |= uint32_t(level_table[added + density_table[channel(pixel, at)]]) << at;
     }
     return result;
 }
@@ -169,11 +170,9 @@ bool set_density_tables(std::span<const uint8_t> densities, std::span<const uint
     if (densities.size() < sizeof table || levels.empty())
         return false;
     std::memcpy(table.data(), densities.data(), sizeof table);
-    // Dye of the largest density at the largest strength, on a pixel of the same, must find its level.
-    constexpr int largest_density = (density_count - 1) / 9;
     if (std::any_of(table.begin(), table.end(), [](int d) { return d < 0 || d > largest_density; }))
         return false;
-    density_table = table;
+    std::copy(table.begin(), table.end(), density_table.begin());
     level_table.fill(0);
     std::copy_n(levels.begin(), std::min(levels.size(), level_table.size()), level_table.begin());
     return true;

@@ -40,11 +40,13 @@ struct HLS12 {
 HLS12 rgb_to_hls12(uint32_t pixel);
 uint32_t hls12_to_rgb(const HLS12& color);
 
-// Dye lets light through: densities of colours laid over each other add up.
-extern std::array<int16_t, 256> density_table;      // of a channel's level; 0 for 255, growing downwards
-constexpr int density_count = 10240;
-extern std::array<uint8_t, density_count> level_table;  // the inverse; 0 from the largest density on
-inline uint8_t level_of_density(int density) { return level_table[std::min(density, density_count - 1)]; }
+// Dye lets light through: densities of colours laid over each other add up. The second
+// table goes on, with 0, to the largest sum that a factor of 8.8 bits can make.
+constexpr int largest_density = 1137;
+constexpr int density_count = 257 * largest_density;
+extern std::array<int32_t, 256> density_table;          // of a channel's level; 0 for 255, growing downwards
+extern std::array<uint8_t, density_count> level_table;  // the inverse
+inline uint8_t level_of_density(int density) { return level_table[std::clamp(density, 0, density_count - 1)]; }
 
 uint32_t mix_pixels_dye(uint32_t pixel, uint32_t dye, uint16_t strength);  // strength in 1/65,536
 uint32_t dye_pixel(uint32_t pixel, uint32_t dye, uint16_t strength);       // in 1/8,192: up to 8 times

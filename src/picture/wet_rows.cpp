@@ -35,11 +35,10 @@ void composite_wet_layer_row(uint32_t* destination, const uint32_t* wet, int cou
         if (w == 0)
             continue;
         const uint32_t factor = concentrations[w >> 26];
-        const auto dyed = [&](int shift) {
-            const int added = int(density_table[w >> shift & 0xFF] * factor >> 8);
-            return uint32_t(level_of_density(added + density_table[d >> shift & 0xFF])) << shift;
+        const auto dyed = [&](uint32_t below, uint32_t dye) -> uint32_t {
+            return level_table[(density_table[dye & 0xFF] * factor >> 8) + density_table[below & 0xFF]];
         };
-        *destination = (d & 0xFF000000) | dyed(16) | dyed(8) | dyed(0);
+        *destination = (d & 0xFF000000) | dyed(d >> 16, w >> 16) << 16 | dyed(d >> 8, w >> 8) << 8 | dyed(d, w);
     }
 }
 

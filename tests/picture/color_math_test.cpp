@@ -181,11 +181,11 @@ TEST_F(ColorMath, FineColorsComeBackAndStayInsideAByte)
 TEST_F(ColorMath, DyeAddsDensities)
 {
     ASSERT_TRUE(load_shipped_densities());
-    const std::vector<uint8_t> levels(density_count), too_dense(512, 0x20);
+    const std::vector<uint8_t> levels(10240), too_dense(512, 0x20);
     EXPECT_FALSE(set_density_tables({}, levels));
     EXPECT_FALSE(set_density_tables(too_dense, levels));
     for (uint32_t level = 0; level < 256; ++level)
-        EXPECT_EQ(level_of_density(density_table[level]), level);
+        EXPECT_EQ(level_table[density_table[level]], level);
     EXPECT_EQ(mix_pixels_dye(0xFF2040A0, 0x00123456, 0), 0x2040A0u);
     EXPECT_EQ(mix_pixels_dye(0xFFFFFFFF, 0x00204060, 0x8000), 0x5D819Du);
     EXPECT_EQ(dye_pixel(0x00FFFFFF, 0x00FFF000, 8192), 0xFFF000u);
