@@ -28,6 +28,7 @@ struct WeightScale {
     int before = 0, after = 0;
 };
 
+// The scale comes as single values: a record would stall short runs while it is read back.
 template <Factor floater, Factor background>
 CANVORA_WIDE_LOOPS static void weigh(uint32_t* __restrict weights, const uint32_t* __restrict destination,
                                      const uint32_t* __restrict source, int count, uint32_t multiplier, int before,
@@ -62,8 +63,10 @@ static void blend_row(uint32_t* destination, const uint32_t* source, int count, 
     LaneRun weights;
     for (int done = 0; done < count; done += max_noise_run) {
         const int run = std::min(count - done, max_noise_run);
-        weigh<floater, background>(weights.data(), destination + done, source + done, run, scale.multiplier, scale.before, scale.after);
-        blend(destination + done, source + done, weights.data(), run);
+        uint32_t* d = destination + done;
+        const uint32_t* s = source + done;
+        weigh<floater, background>(weights.data(), d, s, run, scale.multiplier, scale.before, scale.after);
+        blend(d, s, weights.data(), run);
     }
 }
 

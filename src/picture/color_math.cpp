@@ -75,7 +75,10 @@ static uint32_t mix_channels(uint32_t from, uint32_t to, uint16_t weight, int bi
 }
 
 uint32_t mix_pixels(uint32_t from, uint32_t to, uint16_t weight) { return mix_channels(from, to, weight, 24); }
-uint32_t mix_pixels_with_alpha(uint32_t from, uint32_t to, uint16_t weight) { return mix_channels(from, to, weight, 32); }
+uint32_t mix_pixels_with_alpha(uint32_t from, uint32_t to, uint16_t weight)
+{
+    return mix_channels(from, to, weight, 32);
+}
 
 uint32_t extrapolate_pixel(uint32_t from, uint32_t away_from, uint16_t weight)
 {
@@ -133,7 +136,8 @@ uint32_t hls12_to_rgb(const HLS12& color)
     const auto between = [&](int way) { return low + (way * turn >> 12); };
     // The way up can end one step above white.
     const auto pixel = [](int red, int green, int blue) {
-        return pack_bytes(0, std::clamp(red >> 4, 0, 255), std::clamp(green >> 4, 0, 255), std::clamp(blue >> 4, 0, 255));
+        return pack_bytes(0, std::clamp(red >> 4, 0, 255), std::clamp(green >> 4, 0, 255),
+                          std::clamp(blue >> 4, 0, 255));
     };
     if (hue <= 682)
         return pixel(between(hue), low, high);

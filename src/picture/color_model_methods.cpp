@@ -61,7 +61,10 @@ static void mix_recolored(uint32_t* destination, const uint32_t* source, uint32_
 }
 
 void blend_hls_color(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_recolored<HlsColor>(d, s, w, n); }
-void blend_lightness_to_hue(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_recolored<LightnessToHue>(d, s, w, n); }
+void blend_lightness_to_hue(uint32_t* d, const uint32_t* s, uint32_t* w, int n)
+{
+    mix_recolored<LightnessToHue>(d, s, w, n);
+}
 void blend_hue(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_recolored<Hue>(d, s, w, n); }
 void blend_color(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_recolored<Color>(d, s, w, n); }
 void blend_luminosity(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_recolored<Luminosity>(d, s, w, n); }

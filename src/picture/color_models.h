@@ -44,7 +44,10 @@ inline uint32_t place_by_hue(int32_t hue, int32_t low, int32_t between, int32_t 
 {
     const int32_t red = choose(hue <= 42, between, choose(hue <= 127, high, choose(hue <= 170, between, low)));
     const int32_t green = choose(hue <= 84, low, choose(hue <= 127, between, choose(hue <= 212, high, between)));
-    const int32_t blue = choose(hue <= 42, high, choose(hue <= 84, between, choose(hue <= 170, low, choose(hue <= 212, between, high))));
+    const int32_t blue = choose(hue <= 42, high,
+                         choose(hue <= 84, between,
+                         choose(hue <= 170, low,
+                         choose(hue <= 212, between, high))));
     return pack_bytes(top, red, green, blue);
 }
 
