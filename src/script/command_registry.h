@@ -71,8 +71,8 @@ constexpr FieldRow menu_choice_row(int16_t menu) { return {FieldRow::menu_choice
 
 struct ScriptField {
     FieldType type = FieldType::word;
-    FieldRange range;                   // what a text line may say
-    FieldRow row;
+    FieldRange range = {};              // what a text line may say
+    FieldRow row = {};
 };
 
 struct ScriptCommand {
@@ -83,8 +83,9 @@ struct ScriptCommand {
     //     %d         for a whole number; a color has three: "red %d green %d blue %d"
     //     %10.5f     for a real, 16.16 or 2.30 number, written with this width and precision
     //     %d percent, %d degrees      for a 16.16 number
-    //     "%s"       for text, in quotes
+    //     "%s"       for text, in quotes; those around a number may be missing when it is read
     //     %s         for a number that is "checked" or "unchecked"
+    //     %t         for the seven words of a date: "date Jan 5, 1999 time 3:04 PM"
     // and %3$d is field 3, counted from 1, where the order differs from the stored one.
     std::string_view line;
     std::initializer_list<ScriptField> fields;

@@ -1,5 +1,4 @@
 #pragma once
-#include "platform/events.h"
 #include "script/session_file.h"
 
 #include <cstdint>
@@ -23,6 +22,7 @@ struct ScriptHooks {
     bool (*draw_thumbnail)(std::span<uint32_t, session_thumbnail_pixels> pixels) =
         [](std::span<uint32_t, session_thumbnail_pixels>) { return false; };
     void (*library_changed)() = [] {};                  // the drawer of scripts
+    int (*script_in_list)() = [] { return -1; };        // the one that the script list shows and changes
 
     // Scripts on movies, possible when both are set.
     bool (*begin_movie)() = nullptr;
@@ -34,7 +34,6 @@ struct ScriptHooks {
     void (*show_playing)() = [] {};
     void (*show_paused)() = [] {};
     void (*show_stopped)() = [] {};
-    void (*click_during_playback)(Event&) = [](Event&) {};
 
     // Net painting. Who has the floor sends what he does, and only that painter records.
     enum class Floor { nobody, ours, others };

@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/bytes.h"
 #include "platform/resources.h"
 
 #include <memory>
@@ -18,8 +19,10 @@ struct ScriptLibrary {
 extern ScriptLibrary script_library;
 extern ResFile brush_look_library;              // set with the library of brush looks
 
-// The number by which a script is opened, or -1: a slot or the id of its first chunk.
+constexpr uint32_t script_thumbnail_type = type_code("SESP");  // beside a script in resources, with its id
+
+// The number by which a script is opened, or -1: its slot, or the id of its first chunk.
 int find_script(std::string_view name);
-void delete_script(int number);
+void delete_script(int number);                 // not one that is being recorded or edited
 
 }  // namespace canvora

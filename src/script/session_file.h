@@ -16,7 +16,7 @@
 
 namespace canvora {
 
-constexpr int64_t session_block_size = 65536;
+constexpr int session_block_size = 65536;
 constexpr int session_thumbnail_side = 64;
 constexpr int session_thumbnail_pixels = session_thumbnail_side * session_thumbnail_side;
 
@@ -26,21 +26,19 @@ enum SessionFlag : uint16_t {
 };
 
 struct SessionBlock {
-    uint16_t link = 0;                  // its place in the link table of the header
-    uint16_t number = 0;                // lies in the file at number x 64 KB
+    uint16_t link = 0;                  // its place in the header's table of links
+    uint16_t number = 0;                // it lies in the file at number x 64 KB
 };
 
 struct SessionEntry {
     std::string name;                   // at most 31 bytes
     uint16_t flags = 0;
     uint32_t created = 0;               // seconds since 1904; 0: the slot is free
-    int64_t length = 0;                 // bytes, always whole tokens
+    int64_t length = 0;                 // bytes
+    int64_t stored_length = 0;          // of them on disk, always whole tokens
     std::vector<SessionBlock> blocks;
+    std::vector<uint8_t> tail;          // in recording: what follows the blocks that are full
     uint32_t thumbnail = 0;             // where in the file; 0 none
-
-    // While it is recorded: what follows the blocks that are full and stored.
-    std::vector<uint8_t> tail;
-    int64_t stored_length = 0;          // whole tokens that are on disk
 };
 
 struct SessionFile {
@@ -48,17 +46,16 @@ struct SessionFile {
     FileRef file = 0;
     bool writable = false;
     std::vector<SessionEntry> entries;  // by slot, to the last used one
-    bool header_changed = false;        // entries differ from the header on disk
+    bool changed = false;               // entries differ from the header on disk
+    bool failure_told = false;          // until a header could be written again
 
-    struct Layout {                     // of the header
-        int size = 0, capacity = 0, directory = 0;
-        int link_count = 0, link_table = 0;
-    } layout;
-    std::vector<uint8_t> header;        // as last read or written
-    std::vector<bool> links_used, blocks_used;
+    // The header's parts, in bytes from its start.
+    int header_blocks = 1;
+    int directory = 30, capacity = 796;
+    int link_table = 41422, link_count = 3980;
+
+    std::vector<bool> links_taken, blocks_taken;
     std::vector<uint16_t> freed_blocks; // the header on disk still names them
-    int block_mark = 0;                 // one above the highest block ever used
-    uint32_t free_thumbnail = 0;        // first of a chain in the file
 
     SessionFile() = default;
     SessionFile(const SessionFile&) = delete;
@@ -67,30 +64,32 @@ struct SessionFile {
 };
 
 // A file stays open as long as anyone holds it; opening it again gives the same one. Null
-// when it can't be opened, or is no session file, after an inner message.
+// when it can't be opened or, after an inner message, is no session file.
 std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writable);
-// An empty one. Never replaces a file that holds anything.
+// An empty one. Refused where a file holds anything.
 [[nodiscard]] bool create_session_file(const FileSpec& spec);
 // What changed in `entries` reaches the disk. A failure is told once and tried again next time.
 bool flush_session_header(SessionFile& file);
 
-// Entries by slot. Asking for one that isn't there answers null, -1, false or nothing.
+// Entries by slot. Asking for one that isn't there answers null, -1, false or does nothing.
 SessionEntry* session_entry(SessionFile& file, int slot);
 std::vector<int> used_session_entries(const SessionFile& file);     // as lists show them
 int find_session_entry(const SessionFile& file, std::string_view name);     // the first of that name
-int add_session_entry(SessionFile& file, std::string_view name);    // -1: all slots are taken
 void rename_session_entry(SessionFile& file, int slot, std::string_view name);
 void delete_session_entry(SessionFile& file, int slot);
-// A copy with its picture, in place of an entry of that name. False: nothing has changed.
+// With its picture, in place of an entry of that name. False: `to` is as it was.
 [[nodiscard]] bool copy_session_entry(SessionFile& from, int slot, SessionFile& to, std::string_view name);
 
-// Data. What is appended can be read at once and is stored by and by; store_session brings
-// all of it to disk. When one of the two fails, the session ends with its last whole token
-// on disk, and takes no more.
-int64_t read_session(SessionFile& file, int slot, int64_t offset, std::span<uint8_t> out);  // answers the bytes read
+// A new entry takes data until it is ended. All of it can be read at once; it reaches the
+// disk block by block, and when it is stored. When that fails, these answer false and the
+// session has ended with its last whole token on disk.
+int begin_session(SessionFile& file, std::string_view name);        // -1: all slots are taken
 [[nodiscard]] bool append_to_session(SessionFile& file, int slot, std::span<const uint8_t> whole_tokens);
 [[nodiscard]] bool store_session(SessionFile& file, int slot);
-// Puts `bytes` in the place of `count` others, and stores them. False: nothing has changed.
+bool end_session(SessionFile& file, int slot);                      // stores it first
+
+int64_t read_session(SessionFile& file, int slot, int64_t offset, std::span<uint8_t> out);  // answers the bytes read
+// Puts `bytes` in the place of `count` others and stores them. False: nothing has changed.
 [[nodiscard]] bool replace_in_session(SessionFile& file, int slot, int64_t offset, int64_t count, std::span<const uint8_t> bytes);
 
 // Pictures of 64 x 64 pixels, 0x00RRGGBB.

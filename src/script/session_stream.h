@@ -54,6 +54,8 @@ struct ChunkTypes {
 constexpr ChunkTypes script_chunks = {type_code("RECS"), type_code("RECC")};
 constexpr ChunkTypes brush_look_chunks = {type_code("BLKS"), type_code("BLKC")};
 
+// The id of the first chunk, or -1.
+int find_session_chunks(ResFile library, ChunkTypes types, std::string_view name);
 std::unique_ptr<SessionStream> open_session_chunks(ResFile library, ChunkTypes types, int16_t first_id);
 // Answers the id of the first chunk, or -1: the library is as it was.
 int store_session_chunks(ResFile library, ChunkTypes types, std::string_view name, std::span<const uint8_t> tokens);

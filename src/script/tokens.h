@@ -21,7 +21,7 @@ constexpr uint16_t slider_code = 5, short_slider_code = 6;      // the sub-code 
 struct Token {
     uint16_t code = 0;
     uint16_t sub_code = 0;              // a variant, an argument, or which slider
-    std::span<const uint8_t> body;
+    std::span<const uint8_t> body = {};
 };
 
 // The script list keeps its marks in the sub-code; commands look at the low bits only.
@@ -66,7 +66,6 @@ struct FieldValue {
 
 FieldValue read_field(ByteReader& in, FieldType type);
 void write_field(ByteWriter& out, FieldType type, const FieldValue& value);
-size_t stored_field_size(FieldType type, const FieldValue& value);
 
 // A real that is infinite or no number fails the reader and is written as 0.
 double read_real(ByteReader& in);

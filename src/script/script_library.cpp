@@ -1,0 +1,38 @@
+#include "script/script_library.h"
+
+#include "script/script_hooks.h"
+#include "script/session_file.h"
+#include "script/session_stream.h"
+
+namespace canvora {
+
+ScriptHooks script_hooks;
+ScriptLibrary script_library;
+ResFile brush_look_library = no_res_file;
+
+int find_script(std::string_view name)
+{
+    if (script_library.sessions)
+        return find_session_entry(*script_library.sessions, name);
+    return find_session_chunks(script_library.resources, script_chunks, name);
+}
+
+void delete_script(int number)
+{
+    if (number < 0 || number == script_hooks.script_in_list())
+        return;
+    if (script_library.sessions) {
+        const SessionEntry* entry = session_entry(*script_library.sessions, number);
+        if (entry && !(entry->flags & session_in_recording))
+            delete_session_entry(*script_library.sessions, number);
+        return;
+    }
+    delete_session_chunks(script_library.resources, script_chunks, int16_t(number));
+    if (script_library.resources == no_res_file)
+        return;
+    ResFileScope scope(script_library.resources);
+    if (Resource* thumbnail = mtb_get_resource(script_thumbnail_type, int16_t(number)))
+        mtb_remove_resource(thumbnail);
+}
+
+}  // namespace canvora

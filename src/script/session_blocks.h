@@ -1,0 +1,20 @@
+#pragma once
+#include "script/session_file.h"
+
+// How the store itself takes and gives back blocks.
+
+namespace canvora {
+
+constexpr int session_thumbnail_size = 8 + 4 * session_thumbnail_pixels;    // a rectangle, then pixels
+constexpr int thumbnails_in_block = 3;
+
+inline int64_t block_offset(int number) { return int64_t(number) * session_block_size; }
+
+int take_block(SessionFile& file);                  // its number, or 0: the file is full
+void free_block(SessionFile& file, int number);
+bool take_linked_block(SessionFile& file, SessionBlock& block);
+void free_linked_blocks(SessionFile& file, std::span<const SessionBlock> blocks);
+void free_thumbnail(SessionFile& file, SessionEntry& entry);
+bool write_session_header(SessionFile& file);       // tells nobody
+
+}  // namespace canvora
