@@ -30,6 +30,7 @@ struct PlaybackState {
     bool stroke_refused = false;        // its points are passed over
 
     bool from_net = false;              // another painter's session: it goes on as tokens come
+    bool busy = false;                  // a token is being played
     uint32_t last_frame_tick = 0;       // when the movie was last advanced
     std::unique_ptr<PlaybackState> outer;
     std::vector<FieldValue> values;     // of the token being played
@@ -47,12 +48,15 @@ struct PlayedToken : Token {
 
 PlaybackState* current_playback();      // the innermost one, or null
 
-// On top of what plays already. False when there is no such session.
+// On top of what plays already; the event loop plays it. False when there is no such session.
 bool start_session_playback(int number, SessionKind kind);
-bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind);
-// Ends the innermost playback, with `all` every one. False when the user aborted.
+bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, bool from_net = false);
+// Ends the innermost playback, with `all` every one but that of another painter. False when
+// the user aborted. A token that is being played is finished first.
 bool stop_script_playback(bool all);
-// True when every token was played. What played before goes on afterwards.
+
+// All of it before this returns. True when every token was played or passed over. What
+// played before goes on afterwards.
 bool play_session_now(int number, SessionKind kind);
 bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind);
 
@@ -74,5 +78,6 @@ enum class TokenOutcome { played, skipped, failed, unknown };
 extern void (*token_watcher)(const Token& token, TokenOutcome outcome);
 
 void register_playback();               // with the event loop
+void register_session_commands();       // what stands at the start and the end of sessions
 
 }  // namespace canvora

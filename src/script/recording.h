@@ -4,6 +4,7 @@
 #include "script/session_stream.h"
 #include "script/tokens.h"
 
+#include <cstdint>
 #include <initializer_list>
 #include <memory>
 #include <string>
@@ -21,7 +22,6 @@
 
 namespace canvora {
 
-struct Rect;
 struct SessionFile;
 
 struct RecordingPause {
@@ -64,11 +64,16 @@ void put_token(Recording& recording, const Token& token);
 std::unique_ptr<Recording> start_session_recording(bool with_initial_state);
 // Asks for a name, unless it is automatic; without one the recording is thrown away.
 void save_recorded_session(std::unique_ptr<Recording> recording);
-// Under that name, in place of another. Answers its number in the library, or -1 after a message.
-int store_recorded_session(std::unique_ptr<Recording> recording, std::string_view name);
 void discard_recorded_session(std::unique_ptr<Recording> recording);
-// False on Cancel. An existing name was accepted by the user for replacement.
+
+// False on Cancel. The user has agreed that an existing script of that name is replaced.
 bool ask_session_name(std::string& name);
+// Under that name, in place of another one. Answers its number in the library, or -1 after a message.
+int store_recorded_session(std::unique_ptr<Recording> recording, std::string_view name);
+// The current brush as a look, under a name that the user gives. Answers the number, or -1.
+int save_brush_look_stroke(std::string& name);
+
+std::string format_session_date(uint32_t seconds);     // names sessions that nobody named
 
 // Preferences: who paints, and for how many days the sessions of each run are kept.
 extern std::string artist_name;
@@ -81,7 +86,9 @@ void start_live_session();
 // The script that the user records, or null.
 extern std::unique_ptr<Recording> script_recording;
 
-// At Quit: keeps what is being recorded and closes the script library.
+void register_recording();              // with the event loop: what was recorded is stored when idle
+
+// At Quit: keeps what is being recorded and lets go of the script library.
 void shut_down_scripts();
 
 }  // namespace canvora

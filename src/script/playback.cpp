@@ -1,0 +1,289 @@
+#include "script/playback.h"
+
+#include "foundation/messages.h"
+#include "picture/picture.h"
+#include "picture/tile_pool.h"
+#include "platform/time.h"
+#include "script/command_registry.h"
+#include "script/recording.h"
+#include "script/script_hooks.h"
+#include "script/script_library.h"
+#include "script/session_file.h"
+#include "shell/event_loop.h"
+#include "shell/feature_hooks.h"
+#include "shell/menu_commands.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace canvora {
+
+PlaybackControl playback_control;
+ScriptOptions script_options;
+void (*token_watcher)(const Token&, TokenOutcome) = nullptr;
+
+static std::unique_ptr<PlaybackState> innermost;
+static bool stopping = false;
+static bool step_continues = false;     // the last token doesn't count as a step
+
+PlaybackState* current_playback() { return innermost.get(); }
+
+static bool on_movie() { return script_options.play_on_movie_frames && script_hooks.begin_movie && script_hooks.next_frame; }
+
+static bool selects_plain_rectangle()
+{
+    const Selection selection = query_selection(current_picture);
+    return selection && selection.unmasked && !selection.floating;
+}
+
+static bool abort_with(int message)
+{
+    show_message(message);
+    user_abort = true;
+    return false;
+}
+
+// Starting
+
+bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, bool from_net)
+{
+    if (!stream)
+        return false;
+    auto state = std::make_unique<PlaybackState>();
+    state->stream = std::move(stream);
+    state->kind = kind;
+    state->from_net = from_net;
+    state->last_frame_tick = mtb_tick_count();
+    state->outer = std::move(innermost);
+    innermost = std::move(state);
+    playback_control.playing = true;
+    user_abort = false;
+    if (!on_movie())
+        return true;
+    if (!current_picture)
+        abort_with(173);
+    else if (innermost->maps_coordinates = selects_plain_rectangle(); script_hooks.begin_movie())
+        return true;
+    stop_script_playback(false);
+    return false;
+}
+
+bool start_session_playback(int number, SessionKind kind) { return start_playback(open_session_stream(number, kind), kind); }
+
+// One token
+
+static bool requirements_met(const ScriptCommand& command)
+{
+    const auto needs = [&](CommandRule rule) { return (command.rules & rule) != 0; };
+    if (needs(needs_floating_selection | needs_selection | needs_shaped_selection)) {
+        const Selection selection = query_selection(current_picture);
+        if (!selection || (needs(needs_floating_selection) && !selection.floating)
+            || (needs(needs_shaped_selection) && selection.unmasked))
+            return false;
+    }
+    return (!needs(needs_clipboard_picture) || script_hooks.clipboard_holds_picture())
+        && (!needs(needs_undo) || (current_picture && !current_picture->history.undo.empty()))
+        && (!needs(needs_wet_layer) || (current_picture && current_picture->wet.holds_paint));
+}
+
+static TokenOutcome play_token(PlaybackState& playback, const Token& token)
+{
+    const ScriptCommand* command = command_of(token);
+    if (!command || !command->execute) {
+        debug_message("unknown/unregistered token " + std::to_string(token.code));
+        return TokenOutcome::unknown;
+    }
+    step_continues = command->rules & continues_step;
+    if (command->rules & needs_document && !current_picture) {
+        abort_with(173);
+        return TokenOutcome::failed;
+    }
+    if (!requirements_met(*command))
+        return TokenOutcome::skipped;
+    if (command->rules & refused_on_movies && (playback.kind == SessionKind::movie_script || on_movie())) {
+        abort_with(playback.kind == SessionKind::movie_script ? 307 : 404);
+        return TokenOutcome::failed;
+    }
+    if (!read_fields(token.body, *command, playback.values)) {
+        debug_message("damaged token " + std::to_string(token.code));
+        return TokenOutcome::failed;
+    }
+    // The command may look ahead in the stream, and then the body is gone.
+    const bool again = command->rules & recorded_again;
+    const std::vector<uint8_t> body = again ? std::vector(token.body.begin(), token.body.end()) : std::vector<uint8_t>();
+    playback.busy = true;
+    const bool good = command->execute({token, playback, playback.values});
+    playback.busy = false;
+    if (!good)
+        return TokenOutcome::failed;
+    if (again)
+        record_token({token.code, token.sub_code, body});
+    if (command->rules & ends_mapping)
+        playback.maps_coordinates = false;
+    return TokenOutcome::played;
+}
+
+// Draws what waits to be drawn, so that the user can follow. False when he wants to stop.
+static bool show_progress()
+{
+    static uint32_t last_tick = 0;
+    if (std::exchange(last_tick, mtb_tick_count()) == last_tick)
+        return !user_abort;
+    std::vector<Window*> drawn;
+    Event event;
+    while (mtb_get_next_event(event_bit(update_event), event)) {
+        repaint_window_object(event.window);
+        if (std::find(drawn.begin(), drawn.end(), event.window) != drawn.end())
+            break;
+        drawn.push_back(event.window);
+    }
+    return !user_cancelled();
+}
+
+enum class Step { played, ended, failed };
+
+static Step play_next(bool at_once)
+{
+    PlaybackState& playback = *innermost;
+    bool new_frame = false;
+    if (on_movie() && mtb_tick_count() - playback.last_frame_tick >= uint32_t(script_options.frame_interval)) {
+        if (!script_hooks.next_frame())
+            return Step::ended;
+        if (playback.maps_coordinates)
+            script_hooks.select_whole_picture();
+        playback.last_frame_tick = mtb_tick_count();
+        new_frame = true;
+    }
+    keep_memory_reserve();
+    if (at_once && !show_progress())
+        return Step::failed;
+
+    Token token;
+    const TokenResult result = read_token(*playback.stream, token);
+    if (result == TokenResult::damaged) {
+        debug_message("This script is damaged and can't be played any further.");
+        if (playback.from_net)
+            innermost = std::move(playback.outer);
+        return Step::failed;
+    }
+    if (result == TokenResult::end) {
+        if (!playback.outer || playback.from_net)
+            return Step::ended;
+        return stop_script_playback(false) ? Step::played : Step::failed;
+    }
+    static constexpr TokenName stroke_tokens[] = {"pnt", "stroke_end", TokenName(53)};
+    if (new_frame && std::any_of(std::begin(stroke_tokens), std::end(stroke_tokens),
+                                 [&](TokenName name) { return name.code == token.code; }))
+        script_hooks.save_stroke_undo();
+    const TokenOutcome outcome = play_token(playback, token);
+    if (token_watcher)
+        token_watcher(token, outcome);
+    return outcome == TokenOutcome::played || outcome == TokenOutcome::skipped ? Step::played : Step::failed;
+}
+
+// Stopping
+
+// A session that was recorded on an empty canvas gets its picture when it has been seen.
+static void complete_thumbnail(const SessionStream& stream)
+{
+    if (!current_picture || !stream.file)
+        return;
+    std::vector<uint32_t> pixels(session_thumbnail_pixels);
+    const std::span<uint32_t, session_thumbnail_pixels> thumbnail(pixels);
+    const auto white = [](uint32_t pixel) { return pixel == 0xFFFFFFFF; };
+    if (read_session_thumbnail(*stream.file, stream.slot, thumbnail) && !std::all_of(pixels.begin(), pixels.end(), white))
+        return;
+    if (script_hooks.draw_thumbnail(thumbnail) && store_session_thumbnail(*stream.file, stream.slot, thumbnail)) {
+        flush_session_header(*stream.file);
+        script_hooks.library_changed();
+    }
+}
+
+bool stop_script_playback(bool all)
+{
+    if (stopping || !innermost || innermost->from_net)
+        return true;
+    if (innermost->busy) {              // it can't go while its token runs
+        user_abort = true;
+        return false;
+    }
+    stopping = true;
+    complete_thumbnail(*innermost->stream);
+    const bool aborted = user_abort;
+    do {
+        innermost = std::move(innermost->outer);
+        if (on_movie())
+            script_hooks.next_frame();
+    } while ((aborted || all) && innermost && !innermost->from_net && !innermost->busy);
+    if (!innermost) {
+        user_abort = playback_control.playing = false;
+        set_menus_modal(false);
+    }
+    stopping = false;
+    return !aborted;
+}
+
+bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind)
+{
+    std::unique_ptr<PlaybackState> aside = std::move(innermost);
+    const PlaybackControl control = playback_control;
+    Step step = Step::failed;
+    if (start_playback(std::move(stream), kind)) {
+        do
+            step = play_next(true);
+        while (step == Step::played && innermost);
+    }
+    const bool stopped = stop_script_playback(true);
+    innermost = std::move(aside);
+    playback_control = control;
+    return stopped && step == Step::ended;
+}
+
+bool play_session_now(int number, SessionKind kind) { return play_now(open_session_stream(number, kind), kind); }
+
+// With the event loop
+
+static void settle_control()
+{
+    if (!innermost) {
+        playback_control = {};
+        script_hooks.show_stopped();
+        adjust_menus();
+    } else if (playback_control.single_step && !step_continues) {
+        playback_control = {.playing = false, .paused = true, .single_step = false};
+        set_menus_modal(false);
+        script_hooks.show_paused();
+    }
+}
+
+static FeatureHooks::Playback playback_for_loop()
+{
+    if (!innermost)
+        return {};
+    Token next;
+    const bool running = innermost->from_net ? peek_token(*innermost->stream, next) != TokenResult::end
+                                             : playback_control.playing;
+    return {running, innermost->from_net};
+}
+
+static void play_next_token()
+{
+    const Step step = play_next(false);
+    if (innermost && innermost->from_net)
+        return;                         // other painters go on, whatever became of this token
+    if (step != Step::played || user_abort)
+        stop_script_playback(true);
+    settle_control();
+}
+
+void register_playback()
+{
+    feature_hooks.playback = playback_for_loop;
+    feature_hooks.play_next_token = play_next_token;
+    feature_hooks.stop_playback = [] {
+        stop_script_playback(true);
+        settle_control();
+    };
+}
+
+}  // namespace canvora

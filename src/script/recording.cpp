@@ -1,0 +1,131 @@
+#include "script/recording.h"
+
+#include "foundation/messages.h"
+#include "platform/time.h"
+#include "script/command_registry.h"
+#include "script/playback.h"
+#include "script/script_hooks.h"
+#include "script/script_library.h"
+#include "script/session_file.h"
+#include "shell/idle_steps.h"
+
+namespace canvora {
+
+static ListLink recordings;             // the newest first
+static int pauses = 0;
+static bool failure_untold = false;
+
+RecordingPause::RecordingPause() { ++pauses; }
+RecordingPause::~RecordingPause() { --pauses; }
+
+Recording::Recording() { list_insert_after(recordings, *this); }
+Recording::~Recording() { list_unlink(*this); }
+
+// Tokens. A recording takes them whole or not at all.
+
+// `stored` is the token as it lies in a session.
+static void put_stored_token(Recording& recording, const Token& token, std::span<const uint8_t> stored)
+{
+    if (recording.failed)
+        return;
+    if (recording.send) {
+        recording.send(token);
+    } else if (!recording.file) {
+        recording.tokens.insert(recording.tokens.end(), stored.begin(), stored.end());
+    } else if (!append_to_session(*recording.file, recording.slot, stored)) {
+        recording.failed = failure_untold = true;       // told when idle, not in the middle of a stroke
+    }
+}
+
+static std::span<const uint8_t> stored_token(const Token& token)
+{
+    static std::vector<uint8_t> bytes;
+    bytes.clear();
+    if (!append_token(bytes, token))
+        debug_message("A step is too large to be recorded.");
+    return bytes;
+}
+
+void put_token(Recording& recording, const Token& token) { put_stored_token(recording, token, stored_token(token)); }
+
+void record_token(const Token& token)
+{
+    if (pauses > 0 || list_is_empty(recordings))
+        return;
+    const ScriptHooks::Floor floor = script_hooks.floor();
+    const PlaybackState* playback = current_playback();
+    // Who has the floor and plays a script shows it to the others but doesn't record it again.
+    // What comes from the others was recorded when it arrived.
+    const bool only_send = playback && floor == ScriptHooks::Floor::ours;
+    if (floor == ScriptHooks::Floor::others || (only_send && playback->from_net))
+        return;
+    const auto stored = stored_token(token);
+    for (Recording& recording : list_items<Recording>(recordings)) {
+        if (recording.active && (!only_send || recording.send))
+            put_stored_token(recording, token, stored);
+    }
+}
+
+// The body is good until the next call.
+static Token command_token(TokenName name, std::initializer_list<FieldValue> values)
+{
+    static ByteWriter body;
+    body.bytes.clear();
+    const Token token{name.code, name.sub_code, {}};
+    if (const ScriptCommand* command = command_of(token))
+        write_fields(body, *command, values);
+    else if (values.size() != 0)
+        debug_message("recorded a command that nobody registered: " + std::string(keyword_of(token)));
+    return {name.code, name.sub_code, body.bytes};
+}
+
+void record_command(TokenName name, std::initializer_list<FieldValue> values) { record_token(command_token(name, values)); }
+
+void put_command(Recording& recording, TokenName name, std::initializer_list<FieldValue> values)
+{
+    put_token(recording, command_token(name, values));
+}
+
+// Recordings
+
+std::unique_ptr<Recording> create_memory_recording() { return std::make_unique<Recording>(); }
+
+std::unique_ptr<Recording> create_net_recording(void (*send)(const Token&))
+{
+    auto recording = std::make_unique<Recording>();
+    recording->send = send;
+    recording->active = true;
+    return recording;
+}
+
+std::unique_ptr<Recording> create_recording(SessionKind kind)
+{
+    auto recording = std::make_unique<Recording>();
+    recording->kind = kind;
+    if (kind == SessionKind::brush_look)
+        return brush_look_library != no_res_file ? std::move(recording) : nullptr;
+    if (script_library.sessions) {
+        recording->file = script_library.sessions;
+        recording->slot = begin_session(*recording->file, format_session_date(mtb_date_to_seconds(mtb_get_time())));     // until it gets its name
+        return recording->slot >= 0 ? std::move(recording) : nullptr;
+    }
+    return script_library.resources != no_res_file ? std::move(recording) : nullptr;
+}
+
+// A crash costs what was done since the last idle moment.
+static bool store_recordings()
+{
+    for (Recording& recording : list_items<Recording>(recordings)) {
+        if (recording.file && !recording.failed && !store_session(*recording.file, recording.slot))
+            recording.failed = failure_untold = true;
+    }
+    if (failure_untold) {
+        failure_untold = false;
+        show_message(602);
+    }
+    return false;
+}
+
+void register_recording() { register_idle_step({false, store_recordings}); }
+
+}  // namespace canvora

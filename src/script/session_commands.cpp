@@ -1,0 +1,89 @@
+#include "script/playback.h"
+
+#include "foundation/messages.h"
+#include "foundation/random.h"
+#include "picture/picture.h"
+#include "script/command_registry.h"
+#include "script/script_library.h"
+
+// The tokens that tell when, by whom and on what a session was recorded, and those that a
+// script written by hand may have besides.
+
+namespace canvora {
+
+static constexpr int deepest_playback = 12;
+
+static bool tells_only(const PlayedToken&) { return true; }
+
+static bool play_other_session(const PlayedToken& token)
+{
+    if (token.playback.from_net)
+        return true;
+    int depth = 0;
+    for (const PlaybackState* playback = current_playback(); playback; playback = playback->outer.get())
+        ++depth;
+    if (depth >= deepest_playback) {
+        show_message(557);
+        return false;
+    }
+    if (const int number = find_script(token.text(0)); number >= 0)
+        start_playback(open_session_stream(number, SessionKind::script), token.playback.kind);
+    return true;
+}
+
+// What was recorded on a selected rectangle is played on the one that is selected now.
+static bool map_reference_rectangle(const PlayedToken& token)
+{
+    const int top = token.number(0), left = token.number(1), bottom = token.number(2), right = token.number(3);
+    const Selection selection = query_selection(current_picture);
+    PlaybackState& playback = token.playback;
+    playback.maps_coordinates = selection && selection.unmasked && !selection.floating && bottom > top && right > left;
+    if (!playback.maps_coordinates)
+        return true;
+    const Rect& bounds = current_picture->bounds;
+    playback.mapping.source_origin = {left * fixed_one, top * fixed_one};
+    playback.mapping.scale_x = mtb_fixed_ratio(current_picture->width, right - left);
+    playback.mapping.scale_y = mtb_fixed_ratio(current_picture->height, bottom - top);
+    playback.mapping.destination_origin = {bounds.left * fixed_one, bounds.top * fixed_one};
+    return true;
+}
+
+static constexpr std::initializer_list<ScriptField> date_fields = {
+    {FieldType::word, {}, value_row(237, 1904, 2040)},
+    {FieldType::word, {}, value_row(238, 1, 12)},
+    {FieldType::word, {}, value_row(239, 1, 31)},
+    {FieldType::word, {}, value_row(240, 0, 23)},
+    {FieldType::word, {}, value_row(241, 0, 59)},
+    {FieldType::word, {}, value_row(242, 0, 59)},
+    {FieldType::word, {}, value_row(243, 1, 7)},
+};
+static constexpr FieldRange coordinate = {-32767, 32767};
+
+static constexpr ScriptCommand session_commands[] = {
+    {"start_time", continues_step, "%t", date_fields, tells_only},
+    {"end_time", continues_step, "%t", date_fields, tells_only},
+    {"artist_name", continues_step, "\"%s\"", {{FieldType::text, {}, value_row(244)}}, tells_only},
+    {"instruction_string", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(247)}}, tells_only},
+    {"view_rot_angle", needs_document, "\"%f\"", {{FieldType::fixed, {}, value_row(248, 0, 6.28318, 5)}}, tells_only},
+    {"playback_session", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(245)}}, play_other_session},
+    {"playback_reference_rectangle", needs_document | continues_step | recorded_again, "top %d left %d bottom %d right %d",
+     {{FieldType::word, coordinate, value_row(82)}, {FieldType::word, coordinate, value_row(83)},
+      {FieldType::word, coordinate, value_row(84)}, {FieldType::word, coordinate, value_row(85)}},
+     map_reference_rectangle},
+    {"start_random", continues_step | recorded_again, "%ld", {{FieldType::whole, {}, value_row(246)}},
+     [](const PlayedToken& token) {
+         set_random_state(token.number(0));
+         return true;
+     }},
+    {"is_canvora_3", continues_step | recorded_again, "", {},
+     [](const PlayedToken& token) { return token.playback.header_seen = true; }},
+    {"script_version_number", continues_step | recorded_again, "version %d", {{FieldType::word}},
+     [](const PlayedToken& token) {
+         token.playback.script_version = token.number(0);
+         return token.playback.header_seen = true;
+     }},
+};
+
+void register_session_commands() { register_script_commands(session_commands); }
+
+}  // namespace canvora

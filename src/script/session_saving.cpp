@@ -1,0 +1,256 @@
+#include "script/recording.h"
+
+#include "foundation/dialog_tools.h"
+#include "foundation/messages.h"
+#include "foundation/random.h"
+#include "foundation/volumes.h"
+#include "picture/picture.h"
+#include "platform/time.h"
+#include "script/script_hooks.h"
+#include "script/script_library.h"
+#include "script/session_file.h"
+
+#include <cstring>
+
+// How recordings begin and end: what stands at their start, their names, and the session
+// of each run.
+
+namespace canvora {
+
+std::string artist_name;
+int session_keep_days = 1;
+std::unique_ptr<Recording> live_recording, script_recording;
+
+static constexpr int current_script_version = 5;
+static constexpr size_t max_name = 31;
+
+static uint32_t seconds_now() { return mtb_date_to_seconds(mtb_get_time()); }
+
+std::string format_session_date(uint32_t seconds)
+{
+    return mtb_date_string(seconds, DateForm::short_form) + ' ' + mtb_time_string(seconds, false);
+}
+
+static void put_time(Recording& recording, TokenName name)
+{
+    const DateTime now = mtb_get_time();
+    put_command(recording, name, {now.year, now.month, now.day, now.hour, now.minute, now.second, now.weekday});
+}
+
+std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
+{
+    auto recording = create_recording(SessionKind::script);
+    if (!recording)
+        return nullptr;
+    recording->active = true;
+    put_command(*recording, "is_canvora_3");
+    record_command("script_version_number", {current_script_version});
+    put_command(*recording, "artist_name", {artist_name});
+    put_time(*recording, "start_time");
+    const Selection selection = query_selection(current_picture);
+    if (selection && selection.unmasked && !selection.floating) {
+        const Rect& bounds = current_picture->bounds;
+        put_command(*recording, "playback_reference_rectangle", {bounds.top, bounds.left, bounds.bottom, bounds.right});
+    }
+    if (with_initial_state) {
+        put_command(*recording, "start_random", {random_seed()});
+        script_hooks.put_brush_state(*recording);
+        script_hooks.put_colors(*recording);
+    }
+    return recording;
+}
+
+// Names
+
+static int find_brush_look(std::string_view name)
+{
+    return find_session_chunks(brush_look_library, brush_look_chunks, name);
+}
+
+// Shown in the script list, where it can be changed, or still being recorded.
+static bool is_in_use(int script)
+{
+    const SessionEntry* entry = script_library.sessions ? session_entry(*script_library.sessions, script) : nullptr;
+    return script == script_hooks.script_in_list() || (entry && entry->flags & session_in_recording);
+}
+
+struct NameQuestion {
+    int16_t dialog, replace_alert;
+    int (*find)(std::string_view name);
+    bool (*in_use)(int number);
+};
+static constexpr NameQuestion script_question = {58, 83, find_script, is_in_use};
+static constexpr NameQuestion brush_look_question = {94, 95, find_brush_look, [](int) { return false; }};
+
+static bool name_is_accepted(const NameQuestion& question, std::string_view name)
+{
+    if (name.size() > max_name) {
+        show_message(335);
+        return false;
+    }
+    const int existing = question.find(name);
+    if (existing >= 0 && question.in_use(existing)) {
+        show_message(583);
+        return false;
+    }
+    return existing < 0 || show_stop_alert(question.replace_alert) == 1;
+}
+
+static bool ask_name(const NameQuestion& question, std::string& name)
+{
+    enum { ok = 1, cancel, field };
+    Dialog* dialog = open_dialog(question.dialog);
+    if (!dialog) {
+        show_message(11);
+        return false;
+    }
+    mtb_set_dialog_item_text(dialog, field, mtb_get_indexed_string(1, 6));
+    select_dialog_text(dialog, field, 0, 32767);
+    mtb_show_window(dialog);
+    int item = 0;
+    do {
+        mtb_modal_dialog(nullptr, item);
+        name = mtb_get_dialog_item_text(dialog, field);
+        enable_dialog_item(dialog, ok, !name.empty());
+    } while (item != 0 && item != cancel && (item != ok || !name_is_accepted(question, name)));
+    mtb_dispose_dialog(dialog);
+    return item == ok;
+}
+
+bool ask_session_name(std::string& name) { return ask_name(script_question, name); }
+
+// Ends
+
+static void store_thumbnail(const Recording& recording, int number, std::string_view name)
+{
+    std::vector<uint32_t> pixels(session_thumbnail_pixels);
+    const std::span<uint32_t, session_thumbnail_pixels> thumbnail(pixels);
+    if (!script_hooks.draw_thumbnail(thumbnail))
+        return;
+    if (recording.file) {
+        store_session_thumbnail(*recording.file, number, thumbnail);
+        return;
+    }
+    std::vector<uint8_t> data(8 + 4 * pixels.size());
+    set_field<int16_t>(data, 4, session_thumbnail_side);
+    set_field<int16_t>(data, 6, session_thumbnail_side);
+    std::memcpy(data.data() + 8, pixels.data(), 4 * pixels.size());
+    ResFileScope scope(script_library.resources);
+    mtb_add_resource(std::move(data), script_thumbnail_type, int16_t(number), name);
+    mtb_update_res_file(script_library.resources);
+}
+
+// The new one is there before the old one goes. What a full disk cut off has been told.
+static int name_entry(Recording& recording, std::string_view name)
+{
+    SessionFile& file = *recording.file;
+    if (!recording.failed && !end_session(file, recording.slot))
+        show_message(602);
+    if (!recording.automatic) {
+        if (const int old = find_session_entry(file, name); old != recording.slot)
+            delete_session_entry(file, old);
+        rename_session_entry(file, recording.slot, name);
+    }
+    store_thumbnail(recording, recording.slot, name);
+    flush_session_header(file);
+    flush_volume(file.spec.volume);
+    return recording.slot;
+}
+
+static int store_chunks(Recording& recording, std::string_view name)
+{
+    const bool look = recording.kind == SessionKind::brush_look;
+    const ResFile library = look ? brush_look_library : script_library.resources;
+    const ChunkTypes types = look ? brush_look_chunks : script_chunks;
+    const int old = recording.automatic ? -1 : find_session_chunks(library, types, name);
+    const int number = store_session_chunks(library, types, name, recording.tokens);
+    if (number < 0) {
+        show_message(603);
+        return -1;
+    }
+    if (old >= 0 && look)
+        delete_session_chunks(library, types, int16_t(old));
+    else if (old >= 0)
+        delete_script(old);
+    if (!look)
+        store_thumbnail(recording, number, name);
+    mtb_update_res_file(library);
+    flush_volume(path_to_spec(res_file_path(library)).volume);
+    return number;
+}
+
+int store_recorded_session(std::unique_ptr<Recording> recording, std::string_view name)
+{
+    const int number = recording->file ? name_entry(*recording, name) : store_chunks(*recording, name);
+    if (recording->kind == SessionKind::script)
+        script_hooks.library_changed();
+    return number;
+}
+
+void discard_recorded_session(std::unique_ptr<Recording> recording)
+{
+    if (recording->file) {
+        delete_session_entry(*recording->file, recording->slot);
+        flush_session_header(*recording->file);
+    }
+}
+
+void save_recorded_session(std::unique_ptr<Recording> recording)
+{
+    put_time(*recording, "end_time");
+    recording->active = false;
+    std::string name;
+    if (recording->automatic)
+        name = recording->file ? session_entry(*recording->file, recording->slot)->name : format_session_date(seconds_now());
+    else if (!ask_session_name(name))
+        return discard_recorded_session(std::move(recording));
+    store_recorded_session(std::move(recording), name);
+}
+
+int save_brush_look_stroke(std::string& name)
+{
+    auto recording = create_recording(SessionKind::brush_look);
+    if (!recording || !ask_name(brush_look_question, name))
+        return -1;
+    script_hooks.put_brush_state(*recording);
+    return store_recorded_session(std::move(recording), name);
+}
+
+// The session of this run
+
+static void delete_old_sessions(SessionFile& file)
+{
+    const uint32_t kept = uint32_t(session_keep_days) * 86400, now = seconds_now();
+    for (int slot : used_session_entries(file)) {
+        const SessionEntry& entry = *session_entry(file, slot);
+        if (entry.flags & automatic_session && entry.created < now && now - entry.created > kept)
+            delete_session_entry(file, slot);
+    }
+}
+
+void start_live_session()
+{
+    if (script_library.sessions)
+        delete_old_sessions(*script_library.sessions);
+    live_recording = start_session_recording(true);
+    if (!live_recording) {
+        show_message(604);
+        return;
+    }
+    live_recording->automatic = true;
+    if (live_recording->file)
+        session_entry(*live_recording->file, live_recording->slot)->flags |= automatic_session;
+}
+
+void shut_down_scripts()
+{
+    for (std::unique_ptr<Recording>* recording : {&script_recording, &live_recording}) {
+        if (*recording) {
+            (*recording)->automatic = true;         // nobody is asked for a name
+            save_recorded_session(std::move(*recording));
+        }
+    }
+    script_library = {};
+}
+
+}  // namespace canvora
