@@ -3,6 +3,7 @@
 #include "app/start_up.h"
 #include "shell/function_keys.h"
 #include "shell/last_effect.h"
+#include "shell/picture_conditions.h"
 #include "shell/program_menu.h"
 
 namespace canvora {
@@ -13,6 +14,7 @@ void register_features()
     register_program_commands();
     register_last_effect_commands();
     register_function_key_commands();
+    register_picture_conditions();
 }
 
 }  // namespace canvora

@@ -80,7 +80,10 @@ static bool init_application()
     load_function_keys();
     register_features();
     add_program_menus();
-    before_menu_use = update_menus;
+    before_menu_use = [] {
+        adjust_menus();             // strokes and others don't tell what they change
+        update_menus();
+    };
     update_menus();
     return true;
 }

@@ -61,7 +61,7 @@ static constexpr struct {
     int16_t list, off, on;
 } labels[] = {
     {Condition::marquee_shown, 400, 13, 12},
-    {Condition::object_locked, 400, 43, 44},
+    {Condition::current_is_locked, 400, 43, 44},
     {Condition::floater_marquee_shown, 400, 17, 18},
     {Condition::only_shapes_selected, 1, 553, 554},
     {Condition::script_recording, 1, 337, 338},

@@ -50,7 +50,7 @@ enum class Condition : uint8_t {
     plugin_floater_selected,
     plugin_floater_has_original,
     plugin_floater_has_target,  // or none is active
-    object_locked,              // the current one
+    current_is_locked,
     floater_marquee_shown,
 
     // The mask that painting goes to.
@@ -75,7 +75,8 @@ enum class Condition : uint8_t {
     tracing_paper,
 
     // The rest of the program.
-    clipboard_full,
+    clipboard_full,             // a picture or shapes
+    clipboard_holds_picture,    // neither shapes nor a group
     script_open, script_item_selected, script_items_copied, script_recording,
     gradation_changed, weave_changed,
     has_plugin_floater,

@@ -4,6 +4,7 @@
 #include "shell/command_menus.h"
 #include "shell/command_table.h"
 #include "shell/commands.h"
+#include "shell/edit_menu.h"
 #include "shell/feature_hooks.h"
 #include "shell/last_effect.h"
 #include "shell/menu_bar.h"
@@ -69,6 +70,7 @@ void update_menus()
     menus_are_stale = false;
     enable_command_menus(true);
     update_command_items();
+    name_undo_items();
     refresh_last_effect_menus();
     if (net_restricts_menus)
         apply_net_restriction();

@@ -1,8 +1,5 @@
 #include "shell/commands.h"
 
-#include "foundation/program_files.h"
-#include "platform/files.h"
-#include "platform/resources.h"
 #include "shell/command_control.h"
 #include "shell/command_menus.h"
 #include "shell/command_table.h"
@@ -10,6 +7,8 @@
 #include "shell/last_effect.h"
 #include "shell/menu_bar.h"
 #include "shell/menu_commands.h"
+
+#include "menus.h"
 
 #include <gtest/gtest.h>
 
@@ -22,6 +21,7 @@ using enum Condition;
 namespace {
 
 Conditions now;                         // what holds in a test
+bool now_counts = false;
 std::vector<std::string> ran;
 
 template <char const* Name> constexpr Command noting() { return {Name, [](const CommandArgs&) { ran.push_back(Name); }}; }
@@ -38,25 +38,24 @@ MenuItem& item_of(std::string_view command)
 struct Commands : testing::Test {
     static void SetUpTestSuite()
     {
-        app_res_file = mtb_open_res_file(program_folder() + "Canvora.rsr", false);
+        open_menus();
         static constexpr Command commands[] = {
             noting<fill>(),  noting<negative>(), noting<soften>(), noting<adjust>(), noting<size>(),
             noting<build>(), noting<wet>(),      noting<grid>(),   noting<paste>(),  noting<zoom>()};
         register_commands(commands);
         register_last_effect_commands();
-        add_program_menus();
-        add_condition_source([](Conditions& conditions) { conditions = now; });
+        add_condition_source([](Conditions& conditions) {
+            if (now_counts)
+                conditions = now;
+        });
     }
     void SetUp() override
     {
         now = {};
+        now_counts = true;
         ran.clear();
     }
-    static void update()
-    {
-        adjust_menus();
-        update_menus();
-    }
+    void TearDown() override { now_counts = false; }
 };
 
 }  // namespace
@@ -96,18 +95,18 @@ TEST_F(Commands, ConditionsDecideWhatCanRun)
         now = {};
         for (const Condition condition : c.holding)
             now[condition] = true;
-        update();
+        update_now();
         EXPECT_EQ(item_of(c.command).enabled, c.enabled) << c.command << " with " << c.holding.size();
     }
 }
 
 TEST_F(Commands, ConditionsCheckAndNameItems)
 {
-    update();
+    update_now();
     EXPECT_FALSE(item_of("Wet Paint").checked);
     EXPECT_EQ(item_of("Toggle Grid").text, "Show Grid");
     now[has_wet_layer] = now[grid_shown] = true;
-    update();
+    update_now();
     EXPECT_TRUE(item_of("Wet Paint").checked);
     EXPECT_EQ(item_of("Toggle Grid").text, "Hide Grid");
 }
@@ -132,7 +131,7 @@ TEST_F(Commands, LastEffectsAreRememberedAndRunAgain)
     do_menu_command(find_command_item(command_number("Soften")), 0);
     run_command_by_name("Soften");
     run_command_by_name("Zoom In");                 // no effect
-    update();
+    update_now();
     EXPECT_EQ(item_of("Last Effect").text, "Soften…");
     EXPECT_EQ(item_of("2nd Last Effect").text, "Negative");
     EXPECT_TRUE(item_of("2nd Last Effect").enabled);
@@ -141,21 +140,21 @@ TEST_F(Commands, LastEffectsAreRememberedAndRunAgain)
     run_command_by_name("2nd Last Effect");
     EXPECT_EQ(ran, (std::vector<std::string>{"Negative", "Soften"}));
     now = {};
-    update();
+    update_now();
     EXPECT_FALSE(item_of("Last Effect").enabled);
 }
 
 TEST_F(Commands, ModalStatesSwitchMenusOff)
 {
     now[has_picture] = true;
-    update();
+    update_now();
     const Menu* effects = mtb_get_menu_handle(effects_menu);
     set_menus_modal(true);
-    update();
+    update_now();
     EXPECT_FALSE(effects->enabled);
     EXPECT_TRUE(mtb_get_menu_handle(program_menu)->enabled);
     set_menus_modal(false);
-    update();
+    update_now();
     EXPECT_TRUE(effects->enabled);
 
     static MenuChoice chosen;
@@ -173,7 +172,7 @@ TEST_F(Commands, FunctionKeysRunWhatMenusWould)
     register_commands({&drop, 1});
     function_keys[0][0].command = "Fill";
     function_keys[0][1].command = "Drop All Floaters";      // looks for itself whether there are any
-    update();
+    update_now();
     EXPECT_FALSE(run_function_key(1, false));
     EXPECT_TRUE(run_function_key(1, true));
     now[has_picture] = true;
@@ -193,12 +192,12 @@ TEST_F(Commands, PaletteButtonsFollowTheirCommand)
     button.command = "Toggle Grid";
     bind_command_control(button);
     now[has_picture] = now[grid_shown] = true;
-    update();
+    update_now();
     EXPECT_TRUE(enabled);
     EXPECT_EQ(label, "Hide Grid");
     unbind_command_control(button);
     now = {};
-    update();
+    update_now();
     EXPECT_TRUE(enabled);                           // no longer touched
 }
 

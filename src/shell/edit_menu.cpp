@@ -1,0 +1,36 @@
+#include "shell/edit_menu.h"
+
+#include "picture/picture.h"
+#include "picture/undo_record.h"
+#include "platform/menus.h"
+#include "platform/resources.h"
+#include "shell/menu_bar.h"
+
+namespace canvora {
+
+static constexpr int undo_item = 1, redo_item = 2;
+static constexpr int16_t messages = 1, step_names = 17;
+
+static std::string name_of(const UndoRecord& step)
+{
+    return step.custom_name.empty() ? mtb_get_indexed_string(step_names, step.name_index) : step.custom_name;
+}
+
+static std::string item_text(const std::vector<std::unique_ptr<UndoRecord>>* steps, int verb, int impossible)
+{
+    if (!steps || steps->empty())
+        return mtb_get_indexed_string(messages, impossible);
+    return mtb_get_indexed_string(messages, verb) + " " + name_of(*steps->back());
+}
+
+void name_undo_items()
+{
+    Menu* menu = mtb_get_menu_handle(edit_menu);
+    const UndoHistory* history = current_picture ? &current_picture->history : nullptr;
+    if (!menu)
+        return;
+    mtb_set_menu_item_text(menu, undo_item, item_text(history ? &history->undo : nullptr, 68, 70));
+    mtb_set_menu_item_text(menu, redo_item, item_text(history ? &history->redo : nullptr, 69, 392));
+}
+
+}  // namespace canvora

@@ -1,0 +1,25 @@
+#pragma once
+#include "foundation/program_files.h"
+#include "platform/files.h"
+#include "platform/resources.h"
+#include "shell/menu_bar.h"
+#include "shell/menu_commands.h"
+
+namespace canvora {
+
+// The program's menu bar, once for all tests.
+inline void open_menus()
+{
+    if (app_res_file != no_res_file)
+        return;
+    app_res_file = mtb_open_res_file(program_folder() + "Canvora.rsr", false);
+    add_program_menus();
+}
+
+inline void update_now()
+{
+    adjust_menus();
+    update_menus();
+}
+
+}  // namespace canvora
