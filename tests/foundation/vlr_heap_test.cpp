@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include <cstring>
+#include <algorithm>
 #include <random>
 #include <vector>
 
@@ -24,14 +24,14 @@ TEST(VlrHeap, FreedRecordsOfAChunkBecomeOneHoleAgain)
             if (!record)
                 break;
             ASSERT_EQ(reinterpret_cast<uintptr_t>(record) % 8, 0u);
-            std::memcpy(record, content.data(), content.size());
+            std::copy(content.begin(), content.end(), static_cast<uint8_t*>(record));
             records.push_back(record);
             contents.push_back(std::move(content));
         }
         ASSERT_GT(records.size(), 60u);
         while (!records.empty()) {
             const size_t i = random() % records.size();
-            ASSERT_EQ(std::memcmp(records[i], contents[i].data(), contents[i].size()), 0);
+            ASSERT_TRUE(std::equal(contents[i].begin(), contents[i].end(), static_cast<uint8_t*>(records[i])));
             ASSERT_EQ(VLRFREE(*heap, records[i]), 0);
             records.erase(records.begin() + long(i));
             contents.erase(contents.begin() + long(i));
