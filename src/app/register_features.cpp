@@ -1,6 +1,7 @@
 #include "app/register_features.h"
 
 #include "app/start_up.h"
+#include "picture/picture_commands.h"
 #include "shell/function_keys.h"
 #include "shell/last_effect.h"
 #include "shell/picture_conditions.h"
@@ -15,6 +16,7 @@ void register_features()
     register_last_effect_commands();
     register_function_key_commands();
     register_picture_conditions();
+    register_picture_commands();
 }
 
 }  // namespace canvora

@@ -13,6 +13,8 @@
 #include "platform/memory.h"
 #include "platform/menus.h"
 #include "platform/single_instance.h"
+#include "shell/command_menus.h"
+#include "shell/command_table.h"
 #include "shell/commands.h"
 #include "shell/event_loop.h"
 #include "shell/function_keys.h"
@@ -92,6 +94,9 @@ bool quit_application()
 {
     if (quit_in_progress)
         return true;
+    const MenuChoice quit = find_command_item(command_number("Quit"));
+    if (!mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
+        return false;                   // something runs that must end first
     quit_in_progress = true;
     return true;
 }

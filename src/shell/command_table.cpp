@@ -34,6 +34,7 @@ static constexpr CommandEntry entries[] = {
     {"Blend", plain, {can_blend}},
     {"Blobs", effect, {has_picture, !several_objects, !group_selected, !mask_is_current}},
     {"Border Selection", plain, {has_picture, outlines_selected}},
+    // An effect that may end before it begins, so it records itself.
     {"Brightness/Contrast", plain, {has_picture, !several_objects, !group_selected}},
     {"Brush Look Designer", plain},
     {"Brush Look Mover", plain},

@@ -1,9 +1,11 @@
 #include "picture/object_list.h"
 #include "picture/picture.h"
+#include "picture/picture_commands.h"
 #include "picture/undo_record.h"
 #include "platform/windows.h"
 #include "shell/command_menus.h"
-#include "shell/command_table.h"
+#include "shell/commands.h"
+#include "shell/conditions.h"
 #include "shell/image_menus.h"
 #include "shell/menu_bar.h"
 #include "shell/picture_conditions.h"
@@ -117,5 +119,22 @@ TEST_F(PictureMenus, SelectedObjectsDecideWhatFits)
             list_unlink(*object);
             dispose_cruiser(object);
         }
+    }
+}
+
+TEST_F(PictureMenus, ALockedGroupUnlocksWithItsMembers)
+{
+    register_picture_commands();
+    Picture& picture = open("Picture");
+    auto* inner = new Group;
+    auto* group = new Group;
+    append_object(*inner, new_picture(0, 0));
+    append_object(*group, Owned<Cruiser>(inner));
+    append_object(picture, Owned<Cruiser>(group));
+    picture.current_cruiser = group;
+    inner->flags = object_locked;
+    for (const uint32_t locked : {object_locked, ObjectFlag(0)}) {
+        run_command_by_name("Toggle Floater Lock");
+        for_each_cruiser_and_group_in(picture, [&](Cruiser& object) { EXPECT_EQ(object.flags & object_locked, locked); });
     }
 }
