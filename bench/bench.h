@@ -32,6 +32,7 @@ std::span<const Workload> composite_workloads();
 std::span<const Workload> screen_workloads();
 std::span<const Workload> file_workloads();
 std::span<const Workload> tile_workloads();
+std::span<const Workload> undo_workloads();
 std::span<const Workload> command_workloads();
 
 }  // namespace canvora::bench

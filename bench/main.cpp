@@ -16,6 +16,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     screen_workloads,
     file_workloads,
     tile_workloads,
+    undo_workloads,
     command_workloads,
 };
 

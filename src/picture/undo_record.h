@@ -74,6 +74,7 @@ struct UndoRecord {
 
     // Tiles saved before their first change, each at its own place. Without content: not saved.
     TiledBuffer saved_tiles;
+    size_t warm_tile = 0;               // of undo_save.cpp
     MaskPlane* saved_plane = nullptr;   // they are those of this plane
     bool wet_tiles = false;             // ... or of the wet layer
     bool doubled = false;               // beside them lie those of the work plane, as many columns to the right

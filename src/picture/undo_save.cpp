@@ -12,24 +12,35 @@ namespace canvora {
 
 // What a record keeps of the state before a change.
 
-static bool copy_tile(UndoRecord& record, int column, int row, const Tile* source)
+// The record has a tile ready for each place. Those that an older step gave back stand first,
+// and only their memory has been used before: taking pages that are new costs far more than
+// copying. So the next of them is traded for the one that stands at this place.
+static void use_warm_tile(UndoRecord& record, TileEntry& entry)
 {
-    if (!source)
-        return false;
+    std::vector<TileEntry>& entries = record.saved_tiles.table->entries;
+    while (record.warm_tile < entries.size() && entries[record.warm_tile].has_content)
+        ++record.warm_tile;
+    if (record.warm_tile < entries.size())
+        exchange_tile_entries(entries[record.warm_tile++], entry);
+}
+
+// Only what isn't saved yet.
+static void copy_tile(UndoRecord& record, int column, int row, const Tile* source)
+{
+    TileEntry& entry = tile_entry(record.saved_tiles, column, row);
+    if (!source || entry.has_content)
+        return;
     TilePin pin(source);
-    Tile* saved = load_tile_to_fill(record.saved_tiles, column, row);
-    if (saved)
+    use_warm_tile(record, entry);
+    if (Tile* saved = load_tile_to_fill(record.saved_tiles, column, row))
         std::memcpy(saved->pixels, source->pixels, tile_pixel_bytes);
-    return saved != nullptr;
 }
 
 Tile* save_tile_before_write(UndoRecord* record, TiledBuffer& plane, int column, int row, int column_offset)
 {
     Tile* tile = load_tile_to_change(plane, column, row);
-    if (!tile || !record || tile_entry(record->saved_tiles, column + column_offset, row).has_content)
-        return tile;
-    TilePin pin(tile);
-    copy_tile(*record, column + column_offset, row, tile);
+    if (record)
+        copy_tile(*record, column + column_offset, row, tile);
     return tile;
 }
 
@@ -43,7 +54,7 @@ static void save_tiles(UndoRecord& record, const TiledBuffer& plane, const Rect&
     begin_progress(mtb_get_indexed_string(1, 98));
     visit_tiles<Pixel>(area, [&](int column, int row, const Rect&) {
         stopped = stopped || update_progress(int(int64_t(done++) * 0x10000 / total));
-        if (stopped || tile_entry(record.saved_tiles, column, row).has_content)
+        if (stopped)
             return;
         copy_tile(record, column, row, load_tile(plane, column, row));
         if (record.doubled)

@@ -5,6 +5,7 @@
 #include "picture/object_selection.h"
 #include "picture/picture.h"
 #include "picture/small_pool.h"
+#include "platform/events.h"
 
 #include <random>
 
@@ -321,4 +322,124 @@ TEST_F(Undo, TakesRandomEditsOfSeveralDocumentsBackAndForthExactly)
     }
     EXPECT_GT(undone, 1000);
     EXPECT_GT(redone, 300);
+}
+
+TEST_F(Undo, AStepThatIsDroppedFromRedoTakesThoseAfterItAlong)
+{
+    documents.reserve(2);
+    open(100, 100);
+    open(100, 100);
+    set_undo_levels(2);
+    Picture* floater = new_image_floater(*current_picture, 0, 0, 50, 50);
+    remember();
+    begin_undo(*current_picture, undo_opacity, 35)->saved_value = floater->look.opacity;
+    floater->look.opacity = 7;
+    remember();
+    undo();
+    undo();
+    EXPECT_EQ(current_picture->history.redo.size(), 2u);
+
+    choose(0);
+    save_undo_rect(*current_picture, {0, 0, 10, 10}, 1);        // no record is free: the floater's goes
+    EXPECT_TRUE(documents[1].picture->history.redo.empty()) << "the opacity of a floater that is gone";
+    EXPECT_EQ(current_picture->history.undo.size(), 1u);
+}
+
+TEST_F(Undo, KeepsTheNewestStepsOfAllDocuments)
+{
+    documents.reserve(2);
+    open(10, 10);
+    open(10, 10);
+    const auto steps = [&](int document) { return documents[document].picture->history.undo.size(); };
+    const auto edit = [&](int document) { begin_undo(*documents[document].picture, undo_resolution, 1); };
+    for (const int document : {0, 0, 0, 1, 1, 1})
+        edit(document);
+    EXPECT_EQ(steps(0), 2u);
+    set_undo_levels(max_undo_levels + 1);
+    set_undo_levels(0);
+    EXPECT_EQ(undo_levels, 5);
+    set_undo_levels(2);
+    EXPECT_EQ(steps(0), 0u);
+    EXPECT_EQ(steps(1), 2u);
+    set_undo_levels(3);
+    edit(0);
+    EXPECT_EQ(steps(1), 2u);
+}
+
+TEST_F(Undo, ShortMemoryCostsOldStepsButNotTheOneInUse)
+{
+    documents.reserve(2);
+    open(360, 360);
+    disk_full = true;                                           // 12 tiles are all there is
+    const Rect corner{0, 0, 10, 10};
+    ASSERT_FALSE(save_undo_rect(*current_picture, corner, 1)) << "no room to save nine more tiles";
+    EXPECT_TRUE(current_picture->history.undo.empty());
+
+    documents.clear();
+    open(120, 120);
+    for (int i = 0; i < 3; ++i)
+        ASSERT_TRUE(save_undo_rect(*current_picture, corner, 1));
+    EXPECT_TRUE(new_picture(10 * 120, 120)) << "with the tiles of two older steps";
+    EXPECT_EQ(current_picture->history.undo.size(), 1u);
+    EXPECT_FALSE(new_picture(11 * 120, 120)) << "an effect may still need what it saved";
+    EXPECT_EQ(current_picture->history.undo.size(), 1u);
+    finish_undo_step();
+    EXPECT_TRUE(new_picture(11 * 120, 120));
+    EXPECT_TRUE(current_picture->history.undo.empty());
+}
+
+TEST_F(Undo, WithoutARecordNothingIsNotedAndObjectsKeepAnOwner)
+{
+    open(100, 100);
+    Picture& document = *current_picture;
+    Picture* floater = new_image_floater(document, 0, 0, 50, 50);
+    const size_t noted = newest_undo_record(&document)->changes.size();
+    document.undo_off = true;
+    EXPECT_FALSE(save_undo_paths(document, 1));
+    EXPECT_FALSE(save_floater_undo(document, 1));
+    UndoRecord* record = begin_object_undo(document, 49);
+    ASSERT_FALSE(record);
+    keep_paths_in_undo(record);
+    note_cruiser_offset(record, *floater, 1, 1);
+    const Owned<Cruiser> removed = note_cruiser_removed(record, *floater);
+    EXPECT_EQ(removed.get(), floater);
+    EXPECT_TRUE(list_is_empty(document.objects));
+    document.current_cruiser = nullptr;
+    EXPECT_EQ(newest_undo_record(&document)->changes.size(), noted);
+    document.history = {};
+}
+
+TEST_F(Undo, ACancelledSaveLeavesTheStepBefore)
+{
+    open(300, 300);
+    save_undo_rect(*current_picture, {0, 0, 10, 10}, 1);
+    const UndoRecord* before = newest_undo_record(current_picture);
+    mtb_post_event(key_down, '.', command_key);
+    EXPECT_FALSE(save_undo_rect(*current_picture, whole_picture(*current_picture), 1));
+    EXPECT_TRUE(user_abort);
+    EXPECT_EQ(newest_undo_record(current_picture), before);
+    user_abort = false;
+}
+
+TEST_F(Undo, SavesTheCurrentStoredMaskWithFourBytesInAPixel)
+{
+    open(130, 1000);
+    Picture& document = *current_picture;
+    MaskPlane& plane = document.masks.planes.emplace_back();
+    ASSERT_TRUE(new_tiled_buffer(plane.plane, &document, 250, 130));
+    std::vector<uint8_t> row(1000), read(1000);
+    for (int x = 0; x < 1000; ++x)
+        row[x] = uint8_t(x * 7);
+    write_plane_row(plane.plane, 125, 0, row);
+    set_current_mask(document, &add_mask_record(document, document, MaskKind::stored, "Mask", &plane));
+
+    // Only what lies under the rectangle, here the last of three tiles in the second row.
+    ASSERT_TRUE(save_undo_rect(document, {125, 970, 500, 5000}, 1, true));
+    write_plane_row(plane.plane, 125, 0, std::vector<uint8_t>(1000, 9));
+    perform_undo(true);
+    read_plane_row(plane.plane, 125, 0, read);
+    EXPECT_EQ(read[959], 9);
+    EXPECT_EQ(read[960], row[960]);
+    EXPECT_EQ(read[999], row[999]);
+    EXPECT_TRUE(document.history.redo.empty()) << "the step was discarded";
 }
