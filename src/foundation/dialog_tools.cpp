@@ -48,7 +48,9 @@ bool click(const Event& event, Dialog* dialog, int& hit)
             return any;
         if (item.control) {
             hit = number;
-            return item.control->highlight == control_inactive ? any : mtb_track_control(item.control, local, nullptr) != 0;
+            if (item.control->highlight == control_inactive)
+                return any;
+            return mtb_track_control(item.control, local, nullptr) != 0;
         }
         if (item.dimmed)
             continue;

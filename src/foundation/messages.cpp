@@ -79,8 +79,10 @@ void debug_message(std::string_view text) { show_text(text, AlertStyle::stop); }
 
 void debug_message_by_index(int index)
 {
-    const std::string text = mtb_get_indexed_string(fault_list, index);
-    debug_message(text.empty() ? fill_format(mtb_get_indexed_string(fault_list, any_fault), {std::to_string(index)}) : text);
+    std::string text = mtb_get_indexed_string(fault_list, index);
+    if (text.empty())
+        text = fill_format(mtb_get_indexed_string(fault_list, any_fault), {std::to_string(index)});
+    debug_message(text);
 }
 
 std::string fill_format(std::string_view format, std::initializer_list<std::string> values)

@@ -88,7 +88,8 @@ DialogPlan plan_alert(const Alert& alert, AlertStyle style)
     const int count = int(alert.buttons.size());
     plan.parts.push_back(placed(PartKind::icon, count + 1, 16, 16, 32, 32));
     plan.parts.back().resource = int16_t(style);
-    plan.parts.push_back(placed(PartKind::text, count + 2, 14, text_left, text_bottom - 14, plan.width - text_left - margin));
+    const int text_width = plan.width - text_left - margin;
+    plan.parts.push_back(placed(PartKind::text, count + 2, 14, text_left, text_bottom - 14, text_width));
     plan.parts.back().text = alert.text;
     plan.parts.emplace_back().kind = PartKind::buttons;
     for (int item = count; item >= 1; --item) {     // the default button stands last

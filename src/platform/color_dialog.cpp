@@ -29,7 +29,8 @@ uint32_t to_rgb(const Hsv& c)
 {
     const auto channel = [&](float n) {
         const float k = std::fmod(n + c.hue * 6, 6.0f);
-        return uint32_t(std::lround(255 * (c.value - c.value * c.saturation * std::clamp(std::min(k, 4 - k), 0.0f, 1.0f))));
+        const float fall = c.saturation * std::clamp(std::min(k, 4 - k), 0.0f, 1.0f);
+        return uint32_t(std::lround(255 * c.value * (1 - fall)));
     };
     return channel(5) << 16 | channel(3) << 8 | channel(1);
 }
@@ -47,13 +48,14 @@ Hsv to_hsv(uint32_t rgb, const Hsv& before)
 template <typename Color>
 void draw_colors(const Rect& rect, Color color)
 {
+    const int height = rect_height(rect), width = rect_width(rect);
     PixMap map;
-    map.bounds = make_rect(0, 0, rect_height(rect), rect_width(rect));
-    map.row_bytes = rect_width(rect) * 4;
+    map.bounds = make_rect(0, 0, height, width);
+    map.row_bytes = width * 4;
     std::vector<uint32_t> pixels;
-    for (int v = 0; v < rect_height(rect); ++v) {
-        for (int h = 0; h < rect_width(rect); ++h)
-            pixels.push_back(color(float(v) / float(rect_height(rect) - 1), float(h) / float(std::max(1, rect_width(rect) - 1))));
+    for (int v = 0; v < height; ++v) {
+        for (int h = 0; h < width; ++h)
+            pixels.push_back(color(float(v) / float(height - 1), float(h) / float(width - 1)));
     }
     map.pixels = reinterpret_cast<uint8_t*>(pixels.data());
     copy_bits_to_port(map, map.bounds, rect);
@@ -124,7 +126,8 @@ void show_numbers(Dialog* dialog)
 void set_hsv(Dialog* dialog, const Hsv& hsv)
 {
     Picker& picker = picker_of(dialog);
-    picker.hsv = {std::clamp(hsv.hue, 0.0f, 0.9999f), std::clamp(hsv.saturation, 0.0f, 1.0f), std::clamp(hsv.value, 0.0f, 1.0f)};
+    picker.hsv = {std::clamp(hsv.hue, 0.0f, 0.9999f), std::clamp(hsv.saturation, 0.0f, 1.0f),
+                  std::clamp(hsv.value, 0.0f, 1.0f)};
     picker.rgb = to_rgb(picker.hsv);
     draw_all(dialog);
     show_numbers(dialog);

@@ -54,7 +54,8 @@ void place_field_text(const DialogItem& field, TextEdit& edit)
 {
     const Rect& r = field.rect;
     edit.view = make_rect(r.top + 1, r.left + 1, r.bottom - 1, r.right - 1);
-    edit.dest = make_rect(r.top + (rect_height(r) < 22 ? (rect_height(r) - 16) / 2 : 3), r.left + 6, r.bottom - 3, r.right - 6);
+    const int above = rect_height(r) < 22 ? (rect_height(r) - 16) / 2 : 3;
+    edit.dest = make_rect(r.top + above, r.left + 6, r.bottom - 3, r.right - 6);
     edit.one_line = !field.several_lines;
     edit.max_bytes = field.max_bytes;
     edit.fore = field.dimmed ? look::dim : look::black;

@@ -44,8 +44,8 @@ std::optional<DialogPlan> read_dialog_plan(std::span<const uint8_t> stored)
 
 namespace {
 
-constexpr int side_margin = 16, bottom_margin = 12, label_gap = 8, item_gap = 12, block_gap = 16;
-constexpr int row_gap = 10, toggle_gap = 8, group_gap = 12;
+constexpr int side_margin = 16, bottom_margin = 12, label_gap = 8, item_gap = 12;
+constexpr int row_gap = 10, toggle_gap = 8, group_gap = 12, heading_gap = 3;
 constexpr int group_top = 16, group_side = 14, title_rise = 6;
 constexpr int long_dialog = 240;        // contents above this get a line over the buttons
 
@@ -83,7 +83,7 @@ Measured measure(const DialogPart& part)
         int width = 0;
         const std::vector<TextLine> lines = find_lines(part.text, part.width ? part.width : 32767);
         for (const TextLine& line : lines)
-            width = std::max(width, mtb_string_width(std::string_view(part.text).substr(line.start, line.end - line.start)));
+            width = std::max(width, mtb_string_width(part.text.substr(line.start, line.end - line.start)));
         out = {{int(lines.size()) * text_line_height, width}, text_baseline};
         break;
     }
@@ -103,6 +103,10 @@ Measured measure(const DialogPart& part)
 bool is_toggle(const DialogPart& part)
 {
     return part.kind == PartKind::check_box || part.kind == PartKind::radio_button;
+}
+bool is_block(const DialogPart& part)
+{
+    return part.kind == PartKind::group || part.kind == PartKind::columns || part.kind == PartKind::line;
 }
 bool is_text(const DialogPart& part) { return part.kind == PartKind::text || part.kind == PartKind::label; }
 
@@ -202,7 +206,7 @@ struct Placer {
         for (bool more = true; more;) {
             const size_t first = ++i;
             const Size column = block(i);
-            const int left = size.width ? size.width + block_gap : 0;
+            const int left = size.width && column.width ? size.width + group_gap : size.width;
             move(first, i, 0, left);
             if (first < i && parts[first].kind == PartKind::group && after_block(first) == i)
                 last_groups.push_back(first);
@@ -221,40 +225,44 @@ struct Placer {
         const int labels = label_column(i);
         Size size;
         std::vector<size_t> full_width;
-        bool after_toggles = false, after_group = false;
-        while (!closes(i)) {
+        for (size_t above = i; !closes(i);) {
             const size_t first = i;
-            const PartKind kind = parts[i].kind;
-            const bool wide = kind == PartKind::group || kind == PartKind::columns || kind == PartKind::line;
-            const bool toggles = is_toggle(parts[i]);
             Size part;
-            if (kind == PartKind::group) {
+            switch (parts[i].kind) {
+            case PartKind::group:
                 full_width.push_back(i);
                 part = group(i);
-            } else if (kind == PartKind::columns) {
-                part = columns(i);
-            } else if (kind == PartKind::line) {
+                break;
+            case PartKind::columns: part = columns(i); break;
+            case PartKind::line:
                 full_width.push_back(i);
                 rects[i++] = make_rect(0, 0, 2, 0);
                 part.height = 2;
-            } else {
+                break;
+            default:
                 part = row(i, labels);
+                if (parts[i - 1].flags & part_wide)
+                    full_width.push_back(i - 1);
             }
-            const int gap = first == 0 || size.height == 0 ? 0
-                          : wide || after_group            ? group_gap
-                          : toggles && after_toggles       ? toggle_gap
-                                                           : row_gap;
-            const int top = size.height + (part.height ? gap : 0);
+            const int top = size.height + (size.height && part.height ? gap_between(above, first) : 0);
             move(first, i, top, 0);
             size = {top + part.height, std::max(size.width, part.width)};
-            if (!wide && parts[i - 1].flags & part_wide)
-                full_width.push_back(i - 1);
-            after_toggles = toggles;
-            after_group = wide;
+            above = first;
         }
         for (size_t at : full_width)
             rects[at].right = to_coordinate(size.width);
         return size;
+    }
+
+    // Between two rows, by the parts that begin them.
+    int gap_between(size_t above, size_t below) const
+    {
+        if (is_block(parts[above]) || is_block(parts[below]))
+            return group_gap;
+        const bool heading = parts[above].kind == PartKind::text && !row_goes_on(above + 1);
+        if (heading && parts[below].kind == PartKind::list)
+            return heading_gap;
+        return is_toggle(parts[above]) && is_toggle(parts[below]) ? toggle_gap : row_gap;
     }
 
     // Helpers from the left, the others from the right, the last one outermost.

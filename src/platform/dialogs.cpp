@@ -105,7 +105,8 @@ Dialog* new_dialog_from_plan(DialogPlan plan, Window* behind)
     for (size_t i = 0; i < plan.parts.size(); ++i)
         add_item(dialog, plan.parts[i], rects[i]);
     for (size_t i = 0; i < plan.parts.size(); ++i) {    // the line over the bottom buttons
-        if ((plan.parts[i].kind == PartKind::buttons || plan.parts[i].kind == PartKind::line) && !mtb_empty_rect(rects[i]))
+        const PartKind kind = plan.parts[i].kind;
+        if ((kind == PartKind::buttons || kind == PartKind::line) && !mtb_empty_rect(rects[i]))
             dialog->lines.push_back(rects[i]);
     }
     DialogItem& first = dialog_item(dialog, plan.default_item);
@@ -395,7 +396,8 @@ void mtb_build_popup_control(Dialog* dialog, int number, std::unique_ptr<Menu> m
         mtb_dispose_control(item.control);
     item.type = item_control;
     item.draw = nullptr;
-    item.control = mtb_new_control(dialog, item.rect, {}, false, 1, 1, mtb_count_menu_items(menu.get()), popup_proc, nullptr);
+    const int count = mtb_count_menu_items(menu.get());
+    item.control = mtb_new_control(dialog, item.rect, {}, false, 1, 1, count, popup_proc, nullptr);
     item.control->menu = std::move(menu);
     mtb_set_control_value(item.control, value);
     item.control->visible = !dialog_item_hidden(dialog, number);

@@ -140,7 +140,7 @@ void open_panel_folder(FilePanel& panel, const std::string& path)
     const FileSpec folder = path_to_spec(path);
     panel.entries = folder_entries(folder.volume, folder.folder);
     std::erase_if(panel.entries, [&](const FileInfo& entry) { return !entry.is_folder && !panel.shows(panel, entry); });
-    std::stable_partition(panel.entries.begin(), panel.entries.end(), [](const FileInfo& entry) { return entry.is_folder; });
+    std::ranges::stable_partition(panel.entries, &FileInfo::is_folder);
 
     ListBox& list = *dialog_item(panel.dialog, panel_files).list;
     list.rows.clear();
@@ -184,7 +184,8 @@ bool panel_item_hit(FilePanel& panel, int item)
         return true;
     }
     const FileInfo* entry = chosen_entry(panel);
-    const bool opens = item == panel_confirm || (item == panel_files && dialog_item(panel.dialog, item).list->double_clicked);
+    const bool twice = item == panel_files && dialog_item(panel.dialog, item).list->double_clicked;
+    const bool opens = item == panel_confirm || twice;
     if (!opens || !entry || !entry->is_folder)
         return false;
     open_panel_folder(panel, panel.folder + entry->name + "/");

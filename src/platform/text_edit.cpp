@@ -303,8 +303,10 @@ void mtb_text_edit_click(Point local, bool extend, TextEdit& edit)
     const auto follow = [&](Point p) {
         const TextLine now = range_at(p);
         const bool backwards = now.start < anchor.start;
-        const size_t from = backwards ? anchor.end : anchor.start, to = backwards ? now.start : std::max(now.end, anchor.end);
-        if (from != size_t(backwards ? edit.select_end : edit.select_start) || to != caret_of(edit) || !edit.caret_shown)
+        const size_t from = backwards ? anchor.end : anchor.start;
+        const size_t to = backwards ? now.start : std::max(now.end, anchor.end);
+        const size_t old_from = size_t(edit.caret_at_start ? edit.select_end : edit.select_start);
+        if (from != old_from || to != caret_of(edit) || !edit.caret_shown)
             select(edit, from, to);
     };
     follow(local);
@@ -370,10 +372,14 @@ bool mtb_text_edit_key(const Event& key, TextEdit& edit)
     };
     switch (c) {
     case char_left:
-        move_caret(edit, word ? word_left(text, caret) : any && !extend ? start : previous_character(text, caret), extend);
+        move_caret(edit, word             ? word_left(text, caret)
+                         : any && !extend ? start
+                                          : previous_character(text, caret), extend);
         return true;
     case char_right:
-        move_caret(edit, word ? word_right(text, caret) : any && !extend ? end : next_character(text, caret), extend);
+        move_caret(edit, word             ? word_right(text, caret)
+                         : any && !extend ? end
+                                          : next_character(text, caret), extend);
         return true;
     case char_up: move_caret(edit, edit.one_line ? 0 : line_above_or_below(edit, caret, -1), extend); return true;
     case char_down:

@@ -21,13 +21,21 @@ using namespace canvora;
 // Kinds: label text button check radio popup edit list user icon picture.
 // Options: at TOP LEFT, menu ID, id ID, and the words of `flag_words`.
 
-static const struct { const char* word; PartKind kind; } kind_words[] = {
+struct KindWord {
+    std::string_view word;
+    PartKind kind;
+};
+static constexpr KindWord kind_words[] = {
     {"user", PartKind::user}, {"list", PartKind::list}, {"label", PartKind::label}, {"text", PartKind::text},
     {"button", PartKind::button}, {"check", PartKind::check_box}, {"radio", PartKind::radio_button},
     {"popup", PartKind::popup}, {"edit", PartKind::edit}, {"icon", PartKind::icon}, {"picture", PartKind::picture},
 };
 
-static const struct { const char* word; PartFlags flag; } flag_words[] = {
+struct FlagWord {
+    std::string_view word;
+    PartFlags flag;
+};
+static constexpr FlagWord flag_words[] = {
     {"disabled", part_disabled},        // answers no clicks
     {"hidden", part_hidden}, {"inactive", part_inactive}, {"lines", part_several_lines},
     {"centered", part_centered}, {"left", part_left}, {"wide", part_wide},
@@ -46,7 +54,7 @@ static void read_options(Words& words, DialogPart& part)
         part.height = int16_t(next_number(words, 1, 2000));
     while (!at_end(words) && words.rest[0] != '|') {
         const std::string word = next_word(words);
-        const auto flag = std::find_if(std::begin(flag_words), std::end(flag_words), [&](auto& f) { return word == f.word; });
+        const auto flag = std::ranges::find(flag_words, word, &FlagWord::word);
         if (flag != std::end(flag_words)) {
             part.flags |= flag->flag;
         } else if (word == "at") {
@@ -67,7 +75,7 @@ static DialogPart read_part(Words& words, bool bottom_button)
     part.kind = PartKind::button;
     if (!bottom_button) {
         const std::string word = next_word(words);
-        const auto kind = std::find_if(std::begin(kind_words), std::end(kind_words), [&](auto& k) { return word == k.word; });
+        const auto kind = std::ranges::find(kind_words, word, &KindWord::word);
         if (kind == std::end(kind_words))
             fail(words.line, "\"" + word + "\" is no kind of dialog item");
         part.kind = kind->kind;
