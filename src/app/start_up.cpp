@@ -95,7 +95,7 @@ bool quit_application()
     if (quit_in_progress)
         return true;
     const MenuChoice quit = find_command_item(command_number("Quit"));
-    if (!mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
+    if (quit.menu && !mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
         return false;                   // something runs that must end first
     quit_in_progress = true;
     return true;
