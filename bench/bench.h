@@ -34,5 +34,6 @@ std::span<const Workload> file_workloads();
 std::span<const Workload> tile_workloads();
 std::span<const Workload> undo_workloads();
 std::span<const Workload> command_workloads();
+std::span<const Workload> token_workloads();
 
 }  // namespace canvora::bench

@@ -18,6 +18,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     tile_workloads,
     undo_workloads,
     command_workloads,
+    token_workloads,
 };
 
 static bool is_wanted(const char* name, const std::vector<std::string>& beginnings)

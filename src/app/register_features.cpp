@@ -2,6 +2,7 @@
 
 #include "app/start_up.h"
 #include "picture/picture_commands.h"
+#include "script/register_scripts.h"
 #include "shell/function_keys.h"
 #include "shell/last_effect.h"
 #include "shell/picture_conditions.h"
@@ -15,6 +16,7 @@ void register_features()
     register_program_commands();
     register_last_effect_commands();
     register_function_key_commands();
+    register_scripts();
     register_picture_conditions();
     register_picture_commands();
 }

@@ -13,6 +13,7 @@
 #include "platform/memory.h"
 #include "platform/menus.h"
 #include "platform/single_instance.h"
+#include "script/recording.h"
 #include "shell/command_menus.h"
 #include "shell/command_table.h"
 #include "shell/commands.h"
@@ -98,6 +99,7 @@ bool quit_application()
     if (quit.menu && !mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
         return false;                   // something runs that must end first
     quit_in_progress = true;
+    shut_down_scripts();
     return true;
 }
 

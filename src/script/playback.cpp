@@ -6,6 +6,7 @@
 #include "platform/time.h"
 #include "script/command_registry.h"
 #include "script/recording.h"
+#include "script/register_scripts.h"
 #include "script/script_hooks.h"
 #include "script/script_library.h"
 #include "script/session_file.h"
@@ -69,6 +70,17 @@ bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, boo
 }
 
 bool start_session_playback(int number, SessionKind kind) { return start_playback(open_session_stream(number, kind), kind); }
+
+bool play_script(int number)
+{
+    stop_script_playback(true);
+    if (!start_session_playback(number, SessionKind::script))
+        return false;
+    playback_control = {.playing = true};
+    set_menus_modal(true);
+    script_hooks.show_playing();
+    return true;
+}
 
 // One token
 

@@ -55,6 +55,9 @@ bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, boo
 // the user aborted. A token that is being played is finished first.
 bool stop_script_playback(bool all);
 
+// Instead of what plays, as the user asks for it: menus are off until it ends.
+bool play_script(int number);
+
 // All of it before this returns. True when every token was played or passed over. What
 // played before goes on afterwards.
 bool play_session_now(int number, SessionKind kind);
@@ -76,8 +79,5 @@ extern ScriptOptions script_options;
 // For tests and for tools that play scripts without a user: hears how every token went.
 enum class TokenOutcome { played, skipped, failed, unknown };
 extern void (*token_watcher)(const Token& token, TokenOutcome outcome);
-
-void register_playback();               // with the event loop
-void register_session_commands();       // what stands at the start and the end of sessions
 
 }  // namespace canvora

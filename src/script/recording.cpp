@@ -4,6 +4,7 @@
 #include "platform/time.h"
 #include "script/command_registry.h"
 #include "script/playback.h"
+#include "script/register_scripts.h"
 #include "script/script_hooks.h"
 #include "script/script_library.h"
 #include "script/session_file.h"

@@ -86,8 +86,6 @@ void start_live_session();
 // The script that the user records, or null.
 extern std::unique_ptr<Recording> script_recording;
 
-void register_recording();              // with the event loop: what was recorded is stored when idle
-
 // At Quit: keeps what is being recorded and lets go of the script library.
 void shut_down_scripts();
 

@@ -10,6 +10,24 @@ ScriptHooks script_hooks;
 ScriptLibrary script_library;
 ResFile brush_look_library = no_res_file;
 
+std::vector<ScriptName> script_names()
+{
+    std::vector<ScriptName> names;
+    if (script_library.sessions) {
+        for (int slot : used_session_entries(*script_library.sessions))
+            names.push_back({slot, session_entry(*script_library.sessions, slot)->name});
+    } else if (script_library.resources != no_res_file) {
+        ResFileScope scope(script_library.resources);
+        mtb_set_res_load(false);
+        for (int i = 1; i <= mtb_count_resources(script_chunks.first); ++i) {
+            const Resource* script = mtb_get_indexed_resource(script_chunks.first, i);
+            names.push_back({script->id, script->name});
+        }
+        mtb_set_res_load(true);
+    }
+    return names;
+}
+
 int find_script(std::string_view name)
 {
     if (script_library.sessions)

@@ -3,7 +3,9 @@
 #include "platform/resources.h"
 
 #include <memory>
+#include <string>
 #include <string_view>
+#include <vector>
 
 // Where scripts and brush looks are kept. One script library is open at a time: a session
 // file, or a resource file of older scripts.
@@ -21,8 +23,13 @@ extern ResFile brush_look_library;              // set with the library of brush
 
 constexpr uint32_t script_thumbnail_type = type_code("SESP");  // beside a script in resources, with its id
 
-// The number by which a script is opened, or -1: its slot, or the id of its first chunk.
-int find_script(std::string_view name);
+// Scripts are opened by number: the slot in a session file, or the id of the first chunk.
+struct ScriptName {
+    int number;
+    std::string name;
+};
+std::vector<ScriptName> script_names();         // as they lie in the library
+int find_script(std::string_view name);         // -1: there is none
 void delete_script(int number);                 // not one that is being recorded or edited
 
 }  // namespace canvora

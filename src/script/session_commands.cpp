@@ -4,6 +4,7 @@
 #include "foundation/random.h"
 #include "picture/picture.h"
 #include "script/command_registry.h"
+#include "script/register_scripts.h"
 #include "script/script_library.h"
 
 // The tokens that tell when, by whom and on what a session was recorded, and those that a
@@ -31,7 +32,8 @@ static bool play_other_session(const PlayedToken& token)
     return true;
 }
 
-// What was recorded on a selected rectangle is played on the one that is selected now.
+// What was recorded on a picture of another size is scaled to this one, as long as nothing but a
+// plain rectangle is selected.
 static bool map_reference_rectangle(const PlayedToken& token)
 {
     const int top = token.number(0), left = token.number(1), bottom = token.number(2), right = token.number(3);

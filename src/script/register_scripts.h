@@ -1,0 +1,12 @@
+#pragma once
+
+namespace canvora {
+
+void register_scripts();                // at start-up; calls the others
+
+void register_recording();              // what was recorded is stored when idle
+void register_playback();               // by the event loop
+void register_session_commands();       // tokens at the start and the end of sessions
+void register_script_menu_commands();
+
+}  // namespace canvora

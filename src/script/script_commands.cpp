@@ -1,0 +1,92 @@
+#include "script/playback.h"
+
+#include "foundation/dialog_tools.h"
+#include "foundation/messages.h"
+#include "foundation/number_fields.h"
+#include "platform/events.h"
+#include "platform/time.h"
+#include "script/register_scripts.h"
+#include "script/script_hooks.h"
+#include "script/script_library.h"
+#include "shell/commands.h"
+
+// Commands of the Scripts menu.
+
+namespace canvora {
+
+static constexpr uint32_t hot_key_ticks = 120;
+
+static char32_t upper_case(char32_t c) { return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c; }
+
+// "Sketch\A" is played by A.
+static bool has_hot_key(std::string_view name, char32_t key)
+{
+    return name.size() >= 2 && name[name.size() - 2] == '\\' && upper_case(uint8_t(name.back())) == key;
+}
+
+static void run_script_hot_key(const CommandArgs&)
+{
+    Event event;
+    const uint32_t start = mtb_tick_count();
+    uint32_t waited = 0;
+    while (waited < hot_key_ticks && !mtb_wait_next_event(event_bit(key_down), event, hot_key_ticks - waited, nullptr))
+        waited = mtb_tick_count() - start;
+    if (event.kind == key_down) {
+        const char32_t key = upper_case(event_character(event));
+        for (const ScriptName& script : script_names()) {
+            if (has_hot_key(script.name, key)) {
+                play_script(script.number);
+                return;
+            }
+        }
+    }
+    mtb_beep(1);
+}
+
+static void show_script_options(const CommandArgs&)
+{
+    enum { ok = 1, cancel, initial_state, on_movie_frames, interval };
+    Dialog* dialog = open_dialog(135);
+    if (!dialog) {
+        show_message(11);
+        return;
+    }
+    constexpr int ticks_in_unit = 6;    // tenths of a second
+    set_dialog_item_value(dialog, initial_state, script_options.record_initial_state);
+    set_dialog_item_value(dialog, on_movie_frames, script_options.play_on_movie_frames);
+    enable_dialog_item(dialog, on_movie_frames, script_hooks.begin_movie && script_hooks.next_frame);
+    set_item_text_int(dialog, interval, script_options.frame_interval / ticks_in_unit);
+    select_dialog_text(dialog, interval, 0, INT16_MAX);
+    mtb_show_window(dialog);
+    for (int item = -1; item != cancel && item != 0;) {
+        mtb_modal_dialog(nullptr, item);
+        if (item == initial_state || item == on_movie_frames)
+            set_dialog_item_value(dialog, item, !dialog_item_value(dialog, item));
+        int16_t tenths = 0;
+        if (item != ok || !get_item_short(dialog, interval, tenths, 1, 1000))
+            continue;
+        script_options = {dialog_item_value(dialog, initial_state) != 0, dialog_item_value(dialog, on_movie_frames) != 0,
+                          tenths * ticks_in_unit};
+        break;
+    }
+    mtb_dispose_dialog(dialog);
+}
+
+void register_script_menu_commands()
+{
+    static constexpr Command commands[] = {
+        {"Script Hot Key", run_script_hot_key},
+        {"Script Options", show_script_options},
+    };
+    register_commands(commands);
+}
+
+void register_scripts()
+{
+    register_recording();
+    register_playback();
+    register_session_commands();
+    register_script_menu_commands();
+}
+
+}  // namespace canvora
