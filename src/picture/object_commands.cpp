@@ -6,6 +6,7 @@
 #include "picture/undo.h"
 #include "platform/bytes.h"
 #include "platform/resources.h"
+#include "script/recording.h"
 #include "shell/menu_commands.h"
 
 #include <algorithm>
@@ -45,6 +46,7 @@ Picture* new_image_floater(Picture& picture, int x, int y, int width, int height
     append_object(picture, std::move(owned));
     note_cruiser_added(record, floater);
     picture.changed = true;
+    record_command("create_floater", {x, y, width, height});
     select_floater(picture, floater, false);
     redraw_floater(picture, floater);
     return &floater;

@@ -60,6 +60,7 @@ struct NameCounters {
     int groups = 0, shapes = 0, plugin_art = 0, floaters = 0;
 };
 
+// `bounds` and `selected` are those of a floater; for a document see selection.target_rect.
 struct Picture : Group {
     Picture();
     ~Picture();

@@ -1,9 +1,12 @@
 #include "picture/picture_commands.h"
 
+#include "foundation/messages.h"
 #include "picture/object_list.h"
 #include "picture/object_selection.h"
 #include "picture/picture.h"
 #include "picture/undo.h"
+#include "script/command_registry.h"
+#include "script/playback.h"
 #include "shell/commands.h"
 
 namespace canvora {
@@ -33,8 +36,28 @@ static void unlock_floater()
     rebuild_object_lists();
 }
 
+static bool play_create_floater(const PlayedToken& token)
+{
+    if (new_image_floater(*current_picture, token.number(0), token.number(1), token.number(2), token.number(3)))
+        return true;
+    show_message(590);
+    return false;
+}
+
+static constexpr FieldRange coordinate = {-32767, 32767}, length = {1, 32767};
+
+static constexpr ScriptCommand script_commands[] = {
+    {"undo", needs_document | needs_undo, "", {}, [](const PlayedToken&) { perform_undo(); return true; }},
+    {"redo", needs_document, "", {}, [](const PlayedToken&) { perform_redo(); return true; }},
+    {"create_floater", needs_document, "x %d y %d width %d height %d",
+     {{FieldType::word, coordinate, value_row(188, -32767, 32767)}, {FieldType::word, coordinate, value_row(189, -32767, 32767)},
+      {FieldType::word, length, value_row(325, 1, 32767)}, {FieldType::word, length, value_row(326, 1, 32767)}},
+     play_create_floater},
+};
+
 void register_picture_commands()
 {
+    register_script_commands(script_commands);
     static constexpr Command commands[] = {
         {"Undo", [](const CommandArgs&) { perform_undo(); }},
         {"Redo", [](const CommandArgs&) { perform_redo(); }},

@@ -5,6 +5,7 @@
 #include "picture/object_selection.h"
 #include "picture/picture.h"
 #include "platform/cursors.h"
+#include "script/recording.h"
 #include "shell/menu_commands.h"
 
 #include <algorithm>
@@ -391,10 +392,12 @@ void perform_undo(bool discard)
     if (!record)
         return;
     replay_undo_record(*record);
-    if (discard)
+    if (discard) {
         drop_undo_record(*record);
-    else
-        finish_replay(*current_picture, current_picture->history.undo, current_picture->history.redo);
+        return;
+    }
+    finish_replay(*current_picture, current_picture->history.undo, current_picture->history.redo);
+    record_command("undo");
 }
 
 void perform_redo()
@@ -403,6 +406,7 @@ void perform_redo()
         return;
     replay_undo_record(*current_picture->history.redo.back());
     finish_replay(*current_picture, current_picture->history.redo, current_picture->history.undo);
+    record_command("redo");
 }
 
 }  // namespace canvora

@@ -42,7 +42,7 @@ static bool map_reference_rectangle(const PlayedToken& token)
     playback.maps_coordinates = selection && selection.unmasked && !selection.floating && bottom > top && right > left;
     if (!playback.maps_coordinates)
         return true;
-    const Rect& bounds = current_picture->bounds;
+    const Rect& bounds = current_picture->selection.target_rect;
     playback.mapping.source_origin = {left * fixed_one, top * fixed_one};
     playback.mapping.scale_x = mtb_fixed_ratio(current_picture->width, right - left);
     playback.mapping.scale_y = mtb_fixed_ratio(current_picture->height, bottom - top);

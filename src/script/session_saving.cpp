@@ -49,7 +49,7 @@ std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
     put_time(*recording, "start_time");
     const Selection selection = query_selection(current_picture);
     if (selection && selection.unmasked && !selection.floating) {
-        const Rect& bounds = current_picture->bounds;
+        const Rect& bounds = current_picture->selection.target_rect;
         put_command(*recording, "playback_reference_rectangle", {bounds.top, bounds.left, bounds.bottom, bounds.right});
     }
     if (with_initial_state) {
