@@ -123,20 +123,24 @@ int mtb_find_control(Point local, Window* window, Control*& out)
     return no_part;
 }
 
-static int track_popup(Control* control)
+bool choose_in_popup(Control* popup)
 {
-    if (!control->menu)
-        return no_part;
-    const int32_t old_value = control->value;
-    mtb_highlight_control(control, in_button);
-    Point corner = {control->rect.top, control->rect.left};
+    Menu* menu = popup->menu.get();
+    if (!menu)
+        return false;
+    for (int item = 1; item <= mtb_count_menu_items(menu); ++item)
+        mtb_check_menu_item(menu, item, item == popup->value);
+    PortScope port(popup->owner);
+    constexpr int menu_indent = 18;     // of a menu's texts against the control's, so that they don't move
+    Point corner = {popup->rect.top, to_coordinate(popup->rect.left - menu_indent)};
     mtb_local_to_global(corner);
-    const MenuChoice choice = mtb_popup_menu_select(control->menu.get(), corner.v, corner.h, control->value);
-    mtb_highlight_control(control, no_part);
-    if (choice.item == 0 || choice.item == old_value)
-        return no_part;
-    mtb_set_control_value(control, choice.item);
-    return in_button;
+    mtb_highlight_control(popup, in_button);
+    const MenuChoice choice = mtb_popup_menu_select(menu, corner.v, corner.h, popup->value);
+    mtb_highlight_control(popup, no_part);
+    const int32_t old_value = popup->value;
+    if (choice.item)
+        mtb_set_control_value(popup, choice.item);
+    return popup->value != old_value;
 }
 
 int mtb_track_control(Control* control, Point local, void (*action)(Control*, int part))
@@ -148,7 +152,7 @@ int mtb_track_control(Control* control, Point local, void (*action)(Control*, in
     if (control->proc == scroll_bar_proc)
         return track_scroll_bar(*control, local, action, false);
     if (control->proc == popup_proc)
-        return track_popup(control);
+        return choose_in_popup(control) ? part : no_part;
 
     Point now = local;
     mtb_highlight_control(control, int16_t(part));

@@ -49,6 +49,7 @@ int mtb_find_control(Point local, Window* window, Control*& out);  // no part of
 // The part at release, or 0. `action` is repeated while a part is held, but not for the
 // thumb: its value has changed when the call returns. A popup answers 0 when the choice stayed.
 int mtb_track_control(Control* control, Point local, void (*action)(Control*, int part));
+bool choose_in_popup(Control* popup);       // opens its menu; true when the choice changed
 
 int32_t mtb_get_control_value(const Control* control);
 void mtb_set_control_value(Control* control, int32_t value);    // clamps and redraws

@@ -53,7 +53,7 @@ DialogFilter mtb_get_standard_filter() { return standard_filter; }
 // The next choice of a popup that can be chosen, or the same.
 static int next_choice(const Menu& menu, int value, int step)
 {
-    for (int item = value + step; item >= 1 && item <= mtb_count_menu_items(&menu); item += step) {
+    for (int item = value + step; step && item >= 1 && item <= mtb_count_menu_items(&menu); item += step) {
         if (mtb_is_menu_item_enabled(&menu, item) && mtb_get_menu_item_text(&menu, item) != "-")
             return item;
     }
@@ -67,21 +67,11 @@ static int arrow_step(char32_t c)
 
 static bool popup_key(Control& popup, char32_t c)
 {
-    if (!popup.menu)
-        return false;
+    if (c == ' ')
+        return choose_in_popup(&popup);
     const int32_t old_value = popup.value;
-    if (const int step = arrow_step(c)) {
-        mtb_set_control_value(&popup, next_choice(*popup.menu, popup.value, step));
-    } else if (c == ' ') {
-        mtb_highlight_control(&popup, in_button);
-        PortScope port(popup.owner);
-        Point corner = {popup.rect.top, popup.rect.left};
-        mtb_local_to_global(corner);
-        const MenuChoice choice = mtb_popup_menu_select(popup.menu.get(), corner.v, corner.h, popup.value);
-        mtb_highlight_control(&popup, no_part);
-        if (choice.item)
-            mtb_set_control_value(&popup, choice.item);
-    }
+    if (popup.menu)
+        mtb_set_control_value(&popup, next_choice(*popup.menu, popup.value, arrow_step(c)));
     return popup.value != old_value;
 }
 
