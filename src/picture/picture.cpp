@@ -102,6 +102,8 @@ bool resize_current_picture(int height, int width, bool drop)
     picture.history = {};
     if (drop || resized)
         drop_objects(picture);
+    if (resized && picture.window)
+        refresh_view_transform(picture);
     adjust_menus();
     return true;
 }

@@ -1,0 +1,69 @@
+#include "picture/floater_library.h"
+
+#include "foundation/dialog_tools.h"
+#include "foundation/messages.h"
+#include "picture/object_list.h"
+#include "picture/picture.h"
+
+namespace canvora {
+
+FloaterLibrary floater_library;
+
+// False after a message. Libraries hold nothing but images and groups of them.
+static bool selection_can_be_stored()
+{
+    bool others = false, plugin_floaters = false;
+    const auto look_at = [&](Cruiser& object) {
+        others |= object.kind != ObjectKind::image;
+        plugin_floaters |= object.kind == ObjectKind::plugin_floater;
+    };
+    for_each_selected_object([&](Cruiser& object) {
+        if (Group* group = group_of(&object))
+            for_each_cruiser_in(*group, look_at);
+        else
+            look_at(object);
+    });
+    if (others)
+        show_message(plugin_floaters ? 570 : 540);
+    return !others;
+}
+
+static bool name_is_accepted(std::string_view name)
+{
+    if (name.size() <= max_object_name)
+        return true;
+    show_message(335);
+    return false;
+}
+
+static bool ask_for_name(std::string& name)
+{
+    enum { ok = 1, cancel, field };
+    Dialog* dialog = open_dialog(126);
+    if (!dialog)
+        return false;
+    mtb_set_dialog_item_text(dialog, field, name);
+    select_dialog_text(dialog, field, 0, 32767);
+    enable_dialog_item(dialog, ok, !name.empty());
+    mtb_show_window(dialog);
+    int item = 0;
+    do {
+        mtb_modal_dialog(nullptr, item);
+        name = mtb_get_dialog_item_text(dialog, field);
+        enable_dialog_item(dialog, ok, !name.empty());
+    } while (item != 0 && item != cancel && (item != ok || !name_is_accepted(name)));
+    mtb_dispose_dialog(dialog);
+    return item == ok;
+}
+
+LibraryAnswer add_floater_to_library(const Cruiser& floater)
+{
+    if (!floater_library.is_open() || !selection_can_be_stored())
+        return LibraryAnswer::refused;
+    std::string name = current_picture->current_cruiser ? current_picture->current_cruiser->name : floater.name;
+    if (!ask_for_name(name) || (floater_library.has_item(name) && show_caution_alert(131) == 2))
+        return LibraryAnswer::refused;
+    return floater_library.store(floater, name) ? LibraryAnswer::stored : LibraryAnswer::failed;
+}
+
+}  // namespace canvora
