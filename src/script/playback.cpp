@@ -27,6 +27,8 @@ static std::unique_ptr<PlaybackState> innermost;
 static bool stopping = false;
 static bool step_continues = false;     // the last token doesn't count as a step
 
+static bool end_playbacks(bool all);
+
 PlaybackState* current_playback() { return innermost.get(); }
 
 static bool on_movie() { return script_options.play_on_movie_frames && script_hooks.begin_movie && script_hooks.next_frame; }
@@ -57,7 +59,7 @@ bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, boo
     state->last_frame_tick = mtb_tick_count();
     state->outer = std::move(innermost);
     innermost = std::move(state);
-    playback_control.playing = true;
+    playback_control.playing |= !from_net;
     user_abort = false;
     if (!on_movie())
         return true;
@@ -65,7 +67,8 @@ bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, boo
         abort_with(173);
     else if (innermost->maps_coordinates = selects_plain_rectangle(); script_hooks.begin_movie())
         return true;
-    stop_script_playback(false);
+    end_playbacks(false);
+    playback_control.playing &= innermost != nullptr;
     return false;
 }
 
@@ -181,7 +184,7 @@ static Step play_next(bool at_once)
     if (result == TokenResult::end) {
         if (!playback.outer || playback.from_net)
             return Step::ended;
-        return stop_script_playback(false) ? Step::played : Step::failed;
+        return end_playbacks(false) ? Step::played : Step::failed;
     }
     static constexpr TokenName stroke_tokens[] = {"pnt", "stroke_end", TokenName(53)};
     if (new_frame && std::any_of(std::begin(stroke_tokens), std::end(stroke_tokens),
@@ -211,7 +214,7 @@ static void complete_thumbnail(const SessionStream& stream)
     }
 }
 
-bool stop_script_playback(bool all)
+static bool end_playbacks(bool all)
 {
     if (stopping || !innermost || innermost->from_net)
         return true;
@@ -227,12 +230,31 @@ bool stop_script_playback(bool all)
         if (on_movie())
             script_hooks.next_frame();
     } while ((aborted || all) && innermost && !innermost->from_net && !innermost->busy);
-    if (!innermost) {
-        user_abort = playback_control.playing = false;
-        set_menus_modal(false);
-    }
+    if (!innermost || !innermost->busy)
+        user_abort = false;
     stopping = false;
     return !aborted;
+}
+
+// The buttons and menus as they must be now.
+static void settle_control()
+{
+    if (!innermost) {
+        playback_control = {};
+        set_menus_modal(false);
+        script_hooks.show_stopped();
+    } else if (playback_control.single_step && !step_continues) {
+        playback_control = {.playing = false, .paused = true, .single_step = false};
+        set_menus_modal(false);
+        script_hooks.show_paused();
+    }
+}
+
+bool stop_script_playback(bool all)
+{
+    const bool good = end_playbacks(all);
+    settle_control();
+    return good;
 }
 
 bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind)
@@ -245,7 +267,7 @@ bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind)
             step = play_next(true);
         while (step == Step::played && innermost);
     }
-    const bool stopped = stop_script_playback(true);
+    const bool stopped = end_playbacks(true);
     innermost = std::move(aside);
     playback_control = control;
     return stopped && step == Step::ended;
@@ -254,19 +276,6 @@ bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind)
 bool play_session_now(int number, SessionKind kind) { return play_now(open_session_stream(number, kind), kind); }
 
 // With the event loop
-
-static void settle_control()
-{
-    if (!innermost) {
-        playback_control = {};
-        script_hooks.show_stopped();
-        adjust_menus();
-    } else if (playback_control.single_step && !step_continues) {
-        playback_control = {.playing = false, .paused = true, .single_step = false};
-        set_menus_modal(false);
-        script_hooks.show_paused();
-    }
-}
 
 static FeatureHooks::Playback playback_for_loop()
 {
@@ -284,7 +293,7 @@ static void play_next_token()
     if (innermost && innermost->from_net)
         return;                         // other painters go on, whatever became of this token
     if (step != Step::played || user_abort)
-        stop_script_playback(true);
+        end_playbacks(true);
     settle_control();
 }
 
@@ -292,10 +301,7 @@ void register_playback()
 {
     feature_hooks.playback = playback_for_loop;
     feature_hooks.play_next_token = play_next_token;
-    feature_hooks.stop_playback = [] {
-        stop_script_playback(true);
-        settle_control();
-    };
+    feature_hooks.stop_playback = [] { stop_script_playback(true); };
 }
 
 }  // namespace canvora

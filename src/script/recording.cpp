@@ -8,6 +8,7 @@
 #include "script/script_hooks.h"
 #include "script/script_library.h"
 #include "script/session_file.h"
+#include "shell/conditions.h"
 #include "shell/idle_steps.h"
 
 namespace canvora {
@@ -120,6 +121,8 @@ static bool store_recordings()
         if (recording.file && !recording.failed && !store_session(*recording.file, recording.slot))
             recording.failed = failure_untold = true;
     }
+    if (script_library.sessions)
+        flush_session_header(*script_library.sessions);
     if (failure_untold) {
         failure_untold = false;
         show_message(602);
@@ -127,6 +130,10 @@ static bool store_recordings()
     return false;
 }
 
-void register_recording() { register_idle_step({false, store_recordings}); }
+void register_recording()
+{
+    register_idle_step({false, store_recordings});
+    add_condition_source([](Conditions& now) { now[Condition::script_recording] = script_recording != nullptr; });
+}
 
 }  // namespace canvora

@@ -32,8 +32,7 @@ static bool play_other_session(const PlayedToken& token)
     return true;
 }
 
-// What was recorded on a picture of another size is scaled to this one, as long as nothing but a
-// plain rectangle is selected.
+// What was recorded on a selected rectangle is played on the one that is selected now.
 static bool map_reference_rectangle(const PlayedToken& token)
 {
     const int top = token.number(0), left = token.number(1), bottom = token.number(2), right = token.number(3);
@@ -42,11 +41,11 @@ static bool map_reference_rectangle(const PlayedToken& token)
     playback.maps_coordinates = selection && selection.unmasked && !selection.floating && bottom > top && right > left;
     if (!playback.maps_coordinates)
         return true;
-    const Rect& bounds = current_picture->selection.target_rect;
+    const Rect& area = current_picture->selection.target_rect;
     playback.mapping.source_origin = {left * fixed_one, top * fixed_one};
-    playback.mapping.scale_x = mtb_fixed_ratio(current_picture->width, right - left);
-    playback.mapping.scale_y = mtb_fixed_ratio(current_picture->height, bottom - top);
-    playback.mapping.destination_origin = {bounds.left * fixed_one, bounds.top * fixed_one};
+    playback.mapping.scale_x = mtb_fixed_ratio(rect_width(area), right - left);
+    playback.mapping.scale_y = mtb_fixed_ratio(rect_height(area), bottom - top);
+    playback.mapping.destination_origin = {area.left * fixed_one, area.top * fixed_one};
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "platform/bytes.h"
 
 #include <algorithm>
+#include <utility>
 
 // The data and the pictures of a session file's entries. Byte n of an entry lies in its block
 // n / 64 KB. Of an entry in recording the last, unfinished block is in memory; on disk it is
@@ -129,7 +130,8 @@ bool end_session(SessionFile& file, int slot)
         entry->flags &= uint16_t(~session_in_recording);
         file.changed = true;
     }
-    return flush_session_header(file) && good;
+    flush_session_header(file);
+    return good;
 }
 
 // Reading and changing
@@ -225,7 +227,7 @@ bool copy_session_entry(SessionFile& from, int slot, SessionFile& to, std::strin
         return false;
     const int64_t length = source->length;
     const int old = find_session_entry(to, name), copy = begin_session(to, name);
-    std::vector<uint8_t> part(session_block_size);
+    std::vector<uint8_t> part(session_block_size);      // tokens may be cut: either all of them arrive or none stays
     int64_t offset = 0;
     for (int64_t count; (count = read_session(from, slot, offset, part)) > 0; offset += count) {
         if (!append_to_session(to, copy, std::span(part).first(size_t(count))))

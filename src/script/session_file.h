@@ -68,7 +68,8 @@ struct SessionFile {
 std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writable);
 // An empty one. Refused where a file holds anything.
 [[nodiscard]] bool create_session_file(const FileSpec& spec);
-// What changed in `entries` reaches the disk. A failure is told once and tried again next time.
+// What changed in `entries` reaches the disk. A failure is told once and tried again next
+// time; for the script library that is the next idle moment.
 bool flush_session_header(SessionFile& file);
 
 // Entries by slot. Asking for one that isn't there answers null, -1, false or does nothing.

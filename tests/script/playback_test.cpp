@@ -147,7 +147,7 @@ TEST_F(Scripts, HeaderSetsWhatCommandsAskFor)
     EXPECT_FALSE(header || version != 0);
 }
 
-TEST_F(Scripts, AreScaledToAnotherPicture)
+TEST_F(Scripts, AreScaledToTheSelectedRectangle)
 {
     static FrameMapping mapping;
     static bool maps;
@@ -159,15 +159,14 @@ TEST_F(Scripts, AreScaledToAnotherPicture)
     register_script_commands(reader);
 
     Picture document;
-    document.height = 300;
-    document.width = 400;
+    document.selection.target_rect = {50, 60, 350, 460};
     document.selection.object_target = document.selection.marquee_shown = true;
     current_picture = &document;
     EXPECT_TRUE(Script()("playback_reference_rectangle", {10, 20, 110, 220})("revert").play());
     EXPECT_TRUE(maps);
     FixedPoint point = {120 * fixed_one, 60 * fixed_one};
     map_fixed_point(mapping, point);
-    EXPECT_EQ(point, (FixedPoint{200 * fixed_one, 150 * fixed_one}));
+    EXPECT_EQ(point, (FixedPoint{260 * fixed_one, 200 * fixed_one}));
 
     EXPECT_TRUE(Script()("playback_reference_rectangle", {10, 20, 110, 220})("revert")("revert").play());
     EXPECT_FALSE(maps) << "a new document has its own coordinates";

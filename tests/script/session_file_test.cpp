@@ -323,3 +323,18 @@ TEST_F(Sessions, OpenFilesAreShared)
     EXPECT_FALSE(open_session_file(new_file("Missing.SSD"), true));
     EXPECT_TRUE(shown.empty());
 }
+
+TEST_F(Sessions, HeaderIsTriedAgainAndItsFailureToldOnce)
+{
+    const int slot = record("Old", {});
+    {
+        FullDisk disk(0);
+        rename_session_entry(*file, slot, "New");
+        EXPECT_FALSE(flush_session_header(*file));
+        EXPECT_FALSE(flush_session_header(*file));
+        EXPECT_EQ(shown.size(), 1u);
+    }
+    EXPECT_TRUE(flush_session_header(*file));
+    reopen();
+    EXPECT_EQ(find_session_entry(*file, "New"), slot);
+}
