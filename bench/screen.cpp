@@ -20,7 +20,7 @@ static bool open_frame()
         std::fputs("present and event need an X display: tests/program/with_display canvora_bench ...\n", stderr);
         return false;
     }
-    if (!host::open(1600, 1000, "Canvora"))
+    if (!host::open({0, 0, 1600, 1000}, "Canvora"))
         return false;
     host::Event event;
     while (host::next_event(event, 200)) {}     // until it is shown and quiet

@@ -6,6 +6,7 @@
 #include "foundation/messages.h"
 #include "foundation/program_files.h"
 #include "picture/color_math.h"
+#include "picture/tile_pool.h"
 #include "platform/cursors.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
@@ -14,13 +15,19 @@
 #include "platform/menus.h"
 #include "platform/single_instance.h"
 #include "script/recording.h"
+#include "shapes/shape_preferences.h"
 #include "shell/command_menus.h"
 #include "shell/command_table.h"
 #include "shell/commands.h"
 #include "shell/event_loop.h"
+#include "shell/frame_place.h"
 #include "shell/function_keys.h"
 #include "shell/menu_bar.h"
 #include "shell/menu_commands.h"
+#include "shell/preferences.h"
+#include "shell/preferences_file.h"
+#include "shell/program_menu.h"
+#include "shell/saved_folders.h"
 
 #include <cstdio>
 
@@ -37,18 +44,6 @@ static bool open_resources()
     if (app_res_file == no_res_file)
         std::fprintf(stderr, "Canvora: its resources are missing or damaged: %sCanvora.rsr\n", program_folder().c_str());
     return app_res_file != no_res_file;
-}
-
-// In the user's own folder; made at the first start.
-static bool open_preferences()
-{
-    const std::string name = mtb_get_indexed_string(3, 8), path = user_data_folder() + name;
-    if (mtb_create_res_file(path))
-        prefs_res_file = mtb_open_res_file(path, true);
-    mtb_use_res_file(app_res_file);
-    if (prefs_res_file == no_res_file)
-        show_message_with(251, name);
-    return prefs_res_file != no_res_file;
 }
 
 static bool machine_can_run_the_program()
@@ -72,23 +67,71 @@ static void close_frame()
         quit_requested = true;
 }
 
-static bool init_application()
+// All cursors must be there, so that nobody has to ask later.
+static bool cursors_are_complete()
 {
+    static constexpr struct { int16_t first, last; } ranges[] = {
+        {200, 200}, {4, 4}, {2, 2}, {204, 213}, {215, 218}, {220, 226}, {116, 123}, {136, 154}, {98, 99}, {128, 135},
+        {228, 251}, {400, 401}};
+    for (const auto& range : ranges) {
+        for (int16_t id = range.first; id <= range.last; ++id) {
+            if (!get_cursor(id))
+                return false;
+        }
+    }
+    return mtb_get_color_cursor(200) != nullptr;
+}
+
+// Each step may need those before it. False, after a message: the program can't run.
+static bool init_application(PreferencesState preferences, const std::string& kept_as)
+{
+    mtb_init_cursor();
+    register_features();
+    if (preferences == PreferencesState::unusable) {
+        show_message_with(251, preferences_name());
+        return false;
+    }
+    if (preferences == PreferencesState::replaced)
+        show_message_with(621, kept_as);
+    load_saved_folders();
+    load_undo_levels();
+
+    Dialog* splash = show_splash();
+    if (!splash) {
+        show_message(11);
+        return false;
+    }
     init_noise_tables();
+    if (!cursors_are_complete()) {
+        show_message(622);
+        return false;
+    }
+    load_general_prefs();
+    load_shape_prefs();
+    load_internet_prefs();
+    add_program_menus();
     if (!load_density_tables())
         return false;
-    mtb_init_cursor();
-    if (!open_preferences())
+    mtb_dispose_dialog(splash);
+
+    if (!init_tile_pool(general_prefs.half_memory_for_tiles))
         return false;
     load_function_keys();
-    register_features();
-    add_program_menus();
     before_menu_use = [] {
         adjust_menus();             // strokes and others don't tell what they change
         update_menus();
     };
+    adjust_menus();
     update_menus();
     return true;
+}
+
+static void save_preferences()
+{
+    store_frame_place();
+    store_saved_folders();
+    store_undo_levels();
+    write_preferences(true);
 }
 
 bool quit_application()
@@ -98,8 +141,10 @@ bool quit_application()
     const MenuChoice quit = find_command_item(command_number("Quit"));
     if (quit.menu && !mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
         return false;                   // something runs that must end first
-    quit_in_progress = true;
     shut_down_scripts();
+    save_preferences();
+    close_swap_file();
+    quit_in_progress = true;
     return true;
 }
 
@@ -118,11 +163,13 @@ int run_program(const std::vector<std::string>& documents)
         return 1;
     if (!machine_can_run_the_program())
         return 1;
-    if (!host::open(1280, 800, mtb_get_indexed_string(program_strings, 1).c_str()))
+    std::string damaged_preferences;
+    const PreferencesState preferences = open_preferences(damaged_preferences);
+    if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, 1).c_str()))
         return 1;
     app_callbacks = {suspend_application, resume_application, open_dropped_files, close_frame, nullptr};
     other_events = modal_event_filter;
-    const bool ready = init_application();
+    const bool ready = init_application(preferences, damaged_preferences);
     if (ready)
         run_event_loop();
     host::close();

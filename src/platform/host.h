@@ -48,8 +48,11 @@ struct Event {
     std::vector<std::string> paths;
 };
 
-// Size in units of the desktop. False, with a reason on standard error, when there is no display.
-bool open(int width, int height, const char* title);
+// Places are the frame's inside, in units of the desktop. An empty one: it fills the display.
+// Both tell the reason on standard error when there is no display.
+Area display();                     // the main one; empty: none
+bool open(const Area& place, const char* title);    // moved into sight where needed
+Area place();                       // where it stands when it isn't full screen
 void close();
 void set_title(std::string_view title);
 void raise();

@@ -38,6 +38,7 @@ public:
 
     QBackingStore store;
     QSize reported;                 // in pixels, as positions and areas are everywhere but in the library
+    QRect before_full_screen;       // until the window has its own size again
 };
 
 std::unique_ptr<QGuiApplication> application;
@@ -77,6 +78,8 @@ void FrameWindow::report_size()
     if (size == reported || size.isEmpty())
         return;
     reported = size;
+    if (!(windowStates() & Qt::WindowFullScreen))
+        before_full_screen = {};
     Event event;
     event.kind = Kind::resize;
     event.ms = steady_ms();
@@ -227,8 +230,14 @@ QIcon program_icon()
     return icon;
 }
 
-void start_application()
+bool start_application()
 {
+    if (application)
+        return true;
+    if (!display_is_named()) {
+        say_no_display();
+        return false;
+    }
     static char name[] = "canvora";
     static char* arguments[] = {name, nullptr};
     static int count = 1;
@@ -242,6 +251,20 @@ void start_application()
     QGuiApplication::setDesktopFileName("canvora");
     QGuiApplication::setWindowIcon(program_icon());
     watch_clipboard();
+    return true;
+}
+
+Area to_area(const QRect& r) { return {r.left(), r.top(), r.left() + r.width(), r.top() + r.height()}; }
+
+// The display may have gone or shrunk since the place was chosen.
+QRect moved_into_sight(QRect place)
+{
+    const QScreen* screen = QGuiApplication::screenAt(place.center());
+    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    place.setSize(place.size().boundedTo(room.size()));
+    place.moveLeft(std::clamp(place.left(), room.left(), room.left() + room.width() - place.width()));
+    place.moveTop(std::clamp(place.top(), room.top(), room.top() + room.height() - place.height()));
+    return place;
 }
 
 void start_notifier(int descriptor)
@@ -277,25 +300,24 @@ void pump(int timeout_ms)
 
 }  // namespace
 
-bool open(int width, int height, const char* title)
+Area display() { return start_application() ? to_area(QGuiApplication::primaryScreen()->geometry()) : Area{}; }
+
+bool open(const Area& place, const char* title)
 {
     if (window)
         return true;
-    if (!display_is_named()) {
-        say_no_display();
+    if (!start_application())
         return false;
-    }
-    if (!application)
-        start_application();
     window = std::make_unique<FrameWindow>();
     window->setTitle(QString::fromUtf8(title));
     window->setMinimumSize({320, 240});
-    if (QGuiApplication::platformName() != "offscreen") {
-        const QSize room = window->screen()->availableSize();
-        width = std::min(width, room.width());
-        height = std::min(height, room.height());
+    if (place.left < place.right && place.top < place.bottom) {
+        const QRect wanted(place.left, place.top, place.right - place.left, place.bottom - place.top);
+        window->setGeometry(QGuiApplication::platformName() == "offscreen" ? wanted : moved_into_sight(wanted));
+    } else {
+        window->setGeometry(window->screen()->availableGeometry());     // it need not grow when it is shown
+        window->setWindowStates(Qt::WindowMaximized);
     }
-    window->resize(width, height);
     QObject::connect(window.get(), &QWindow::screenChanged, window.get(), [] { window->report_size(); });
     window->create();
     window->report_size();
@@ -331,8 +353,18 @@ void raise()
 
 void set_full_screen(bool on)
 {
-    if (window)
-        window->setWindowStates(window->windowStates().setFlag(Qt::WindowFullScreen, on));
+    if (!window)
+        return;
+    if (on && window->before_full_screen.isNull())
+        window->before_full_screen = window->geometry();
+    window->setWindowStates(window->windowStates().setFlag(Qt::WindowFullScreen, on));
+}
+
+Area place()
+{
+    if (!window || window->windowStates() & Qt::WindowMaximized)
+        return {};
+    return to_area(window->before_full_screen.isNull() ? window->geometry() : window->before_full_screen);
 }
 
 Image frame() { return {frame_pixels.data(), frame_width, frame_height, frame_width}; }

@@ -21,14 +21,39 @@ static void draw_version_item(Dialog* dialog, int item)
     mtb_draw_string(version_text());
 }
 
-static void run_about_dialog()
+static Dialog* open_about_dialog()
 {
     Dialog* dialog = open_dialog(about_dialog);
     if (!dialog)
-        return;
+        return nullptr;
     mtb_set_dialog_item_text(dialog, 2, mtb_get_indexed_string(1, 152));
     mtb_set_dialog_item_text(dialog, 3, mtb_get_indexed_string(1, 153));
     dialog_item(dialog, 5).draw = draw_version_item;
+    return dialog;
+}
+
+Dialog* show_splash()
+{
+    Dialog* dialog = open_about_dialog();
+    if (!dialog)
+        return nullptr;
+    // Nothing to answer, so without the button and its row.
+    const Rect button = dialog_item(dialog, 1).rect;
+    hide_dialog_item(dialog, 1);
+    mtb_size_window(dialog, rect_width(dialog->port_rect), button.top, false);
+    mtb_show_window(dialog);
+    mtb_begin_update(dialog);
+    mtb_draw_dialog(dialog);
+    mtb_end_update(dialog);
+    present_screen();
+    return dialog;
+}
+
+static void run_about_dialog()
+{
+    Dialog* dialog = open_about_dialog();
+    if (!dialog)
+        return;
     mtb_show_window(dialog);
     int item = 0;
     while (item != 1 && !quit_requested)

@@ -62,7 +62,7 @@ TEST(SingleInstance, LaterStartsHandTheirDocumentsOver)
     waitpid(crashed, nullptr, 0);
 
     ASSERT_EQ(claim_program({}), Claim::first);
-    ASSERT_TRUE(host::open(400, 300, "Test"));
+    ASSERT_TRUE(host::open({0, 0, 400, 300}, "Test"));
     std::vector<host::Event> received;
     const std::string long_name = "/tmp/" + std::string(3000, 'x') + ".rif";
     EXPECT_EQ(end_of_copy(start_copy({"a b.rif", long_name}), received), Claim::handed_over);

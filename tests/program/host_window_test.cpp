@@ -14,7 +14,7 @@ class HostWindow : public testing::Test {
 protected:
     void SetUp() override
     {
-        ASSERT_TRUE(host::open(800, 600, "Test"));
+        ASSERT_TRUE(host::open({0, 0, 800, 600}, "Test"));
         host::Event event;
         while (host::next_event(event, 100)) {}
     }

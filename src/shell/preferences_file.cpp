@@ -1,0 +1,55 @@
+#include "shell/preferences_file.h"
+
+#include "foundation/folder_search.h"
+#include "foundation/messages.h"
+#include "foundation/program_files.h"
+
+#include <filesystem>
+
+namespace canvora {
+
+namespace fs = std::filesystem;
+
+static constexpr int save_failed = 600, save_failed_at_quit = 620;
+
+std::string preferences_name() { return mtb_get_indexed_string(3, 8); }
+
+// Renames the file, never over another one. Answers the new name, or nothing.
+static std::string put_aside(const std::string& path)
+{
+    std::error_code error;
+    for (int number = 1; number < 1000; ++number) {
+        const std::string other = path + ".damaged" + (number > 1 ? std::to_string(number) : "");
+        if (fs::exists(fs::symlink_status(other, error)))
+            continue;
+        fs::rename(path, other, error);
+        return error ? std::string() : fs::path(other).filename().string();
+    }
+    return {};
+}
+
+PreferencesState open_preferences(std::string& kept_as)
+{
+    const FileSpec file = file_spec_in_app_folder(preferences_name());
+    PreferencesState state = PreferencesState::good;
+    std::string path = writable_file_path(file);
+    if (!path.empty() && !mtb_create_res_file(path)) {
+        kept_as = put_aside(path);
+        path = kept_as.empty() ? std::string() : writable_file_path(file);
+        state = PreferencesState::replaced;
+    }
+    if (!path.empty() && mtb_create_res_file(path))
+        prefs_res_file = mtb_open_res_file(path, true);
+    mtb_use_res_file(app_res_file);
+    return prefs_res_file == no_res_file ? PreferencesState::unusable : state;
+}
+
+bool write_preferences(bool last_time)
+{
+    if (mtb_update_res_file(prefs_res_file))
+        return true;
+    show_message(last_time ? save_failed_at_quit : save_failed);
+    return false;
+}
+
+}  // namespace canvora
