@@ -1,0 +1,105 @@
+#pragma once
+#include "brush/brush_settings.h"
+#include "brush/dab_set.h"
+#include "foundation/rects.h"
+
+#include <cstdint>
+#include <optional>
+
+// Painting one dab. The stroke driver says where it goes and how the pen was held; the
+// current brush decides the rest.
+
+namespace canvora {
+
+struct Mask;
+struct UndoRecord;
+
+struct StrokePoint {
+    Fixed x = 0, y = 0;                 // picture pixels
+    int32_t time = 0;                   // ticks of 1/60 s
+    Fixed pressure = 0;                 // 0 to 1.0
+    int32_t tilt = 0;                   // 0 upright, 0xFFFF flat
+    int32_t bearing = 0;                // where the pen leans, 0x10000 a full turn
+    bool operator==(const StrokePoint&) const = default;
+};
+
+constexpr Fixed first_dab_velocity = 10 * fixed_one;
+
+struct DabState {
+    StrokePoint point;
+    Fixed velocity = first_dab_velocity;            // pixels in a tick
+    Fixed ux = 0, uy = 0;                           // direction, of length 1.0; none for the first dab
+};
+
+constexpr Fixed no_direction = 100 * fixed_one;
+
+// A dab that repeats one of a recorded stroke beside it.
+struct DabCopy {
+    FixedPoint offset;                  // in sizes of the dab
+    uint32_t color = 0;
+};
+
+// What the dabs of one stroke share. The stroke driver sets it up; stroke_target (of
+// picture/sampling.h) is the picture they go to.
+struct StrokeState {
+    UndoRecord* undo = nullptr;         // gets each tile before its first change; null: no undo
+    const Mask* mask = nullptr;         // the document's current one; null: the image itself
+    Fixed direction = no_direction;     // radians, as mtb_fixed_atan2 has them
+    uint16_t resaturation_complement = 0;           // rises while the brush runs dry
+    uint32_t mix_color = 0;             // what the brush carries from dab to dab
+    DabAxes axes;                       // of the nib used last: spacing follows them
+
+    // Played back: the recorded points are moved, and copies painted beside them.
+    FixedPoint playback_offset;
+    std::optional<DabCopy> copy;
+
+    // Called with what changed in the target, once for each copy of a dab on a picture that
+    // tiles. The screen is brought up to date after `factor` times the usual number.
+    void (*painted)(const Rect& rect, int factor) = [](const Rect&, int) {};
+};
+extern StrokeState stroke;
+
+// Radius of the nib used last; strokes follow it with their spacing.
+extern Fixed current_dab_size;
+
+// Nothing is painted where the brush has no dab: outside the target, without a clone source,
+// or when it follows a direction that the first dab doesn't have.
+void paint_dab(const DabState& dab);
+
+// For effects that paint by themselves: what the expressions would give, each 0 to 1.0.
+struct AutoDab {
+    Fixed size = fixed_one, angle = 0, grain = fixed_one, opacity = fixed_one;
+    Fixed ranks[3] = {};                // of a nozzle
+    bool angle_given = false;           // it stays, even if the brush takes it from the clone source
+};
+// What changed; empty if nothing.
+Rect paint_dab_at(FixedPoint point, const AutoDab& dab);
+
+// The color in use, 0x00RRGGBB, and the one that brushes of two colors mix it with.
+void set_paint_color(uint32_t color);
+void set_paint_color2(uint32_t color);
+
+// A level from 0 to 1.0 and what weights are computed from, each rounded.
+struct ScaledLevel {
+    Fixed level = fixed_one;
+    uint16_t x16447 = 16447, x516 = 516, x258 = 258, x257 = 257;
+    uint16_t fraction = 0xFFFF;         // of 65,536
+};
+ScaledLevel scaled_level(Fixed level);
+
+// How the pixels of a dab are painted: the one record that every span reads.
+struct DabParams {
+    uint32_t paint_color = 0, second_color = 0xFFFFFF;
+    uint32_t paper_color = 0xFFFFFFFF;
+    ScaledLevel grain, opacity;
+    // 1: everywhere. 2: by the top bytes of the pixels, 3: by 255 less them.
+    int selection_mode = 1;
+    FixedPoint position;
+    const uint32_t* color_ramp = nullptr;           // 256 colors from the second one to the paint color
+    uint8_t wet_flag = 0;                           // into the top bytes of wet pixels
+    // In planes of bytes: from one value to the next, and where the first one lies in its pixel.
+    int channel_step = 4, channel_offset = 0;
+};
+extern DabParams dab_params;
+
+}  // namespace canvora

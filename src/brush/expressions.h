@@ -1,0 +1,28 @@
+#pragma once
+#include "brush/brush_settings.h"
+
+// Settings that follow the pen: each has a source, and for every dab the source gives a
+// value from 0 to 1.0.
+
+namespace canvora {
+
+struct DabState;
+
+enum class ExpressionUse {
+    magnitude,
+    half_turn,                          // an angle: opposite directions are one
+    full_turn,
+};
+
+// An unknown source counts as none, which gives 1.0.
+Fixed evaluate_expression(ExpressionSource source, ExpressionUse use, const DabState& dab);
+// When a stroke begins: velocity rises from 0, by at most 0.05 for each dab.
+void reset_velocity_expression();
+
+// How fast a stroke counts as fast, and how the values between are spread.
+extern Fixed velocity_scale, velocity_power;
+
+// Commands and script words that choose the sources.
+void register_expression_commands();
+
+}  // namespace canvora

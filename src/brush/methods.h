@@ -1,0 +1,39 @@
+#pragma once
+#include "brush/spans.h"
+
+// A brush method decides how a dab changes pixels. Each is a chain: the dab writer finds the
+// tiles under a dab, the row driver cuts the dab into runs inside each tile, and the span
+// function blends one run.
+
+namespace canvora {
+
+struct DabMask;
+struct DabTile;
+struct Picture;
+
+// Where a dab lies. Dabs may lie far outside a picture.
+struct DabPlace {
+    int row = 0, column = 0;
+};
+
+using DabWriter = void(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params);
+using RowDriver = void(const DabMask& mask, const DabTile& tile, const DabParams& params);
+
+struct BrushMethodProcs {
+    DabWriter* write_dab = nullptr;     // null: the method can't paint
+    RowDriver* drive_rows = nullptr;    // null: the writer does it all
+    SpanFunction* paint_span = nullptr;
+    bool has_ramp = false;              // paints with build_color_ramp
+};
+extern BrushMethodProcs method_procs;
+extern bool wet_brush_active;           // methods 22 to 24 paint on the wet layer
+
+// For the method of the current brush and what it paints on. Call it when either changes and
+// before every stroke.
+void set_brush_method_procs();
+
+// True, after a message, when the current brush can't paint what it should. Ask before a
+// stroke begins, after set_brush_method_procs.
+[[nodiscard]] bool brush_is_refused();
+
+}  // namespace canvora

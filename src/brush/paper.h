@@ -1,0 +1,27 @@
+#pragma once
+#include <cstdint>
+#include <span>
+#include <vector>
+
+// The paper that strokes pass through: grain, one byte for each pixel, that repeats itself
+// over the canvas. Low bytes take paint first.
+
+namespace canvora {
+
+struct PaperTexture {
+    int width = 1, height = 1;
+    int stride = 300;                   // of a row: it goes on with its beginning, so that short runs never wrap
+    std::vector<uint8_t> rows;          // height x stride bytes, then run_slack more
+    int origin_row = 0, origin_column = 0;          // what lies under the first pixel of a picture
+};
+extern PaperTexture current_paper;      // even grey until a paper is loaded
+
+// `grain` has width x height bytes; both are at least 1.
+PaperTexture make_paper_texture(int width, int height, std::span<const uint8_t> grain);
+
+// For each dab, before its rows are read: brushes may want the paper elsewhere every time.
+void place_paper_grain();
+// Under picture pixels x to x + count - 1 of row y, with run_slack bytes more. Good until the next call.
+const uint8_t* get_paper_grain_row(int x, int y, int count);
+
+}  // namespace canvora

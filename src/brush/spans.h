@@ -1,0 +1,43 @@
+#pragma once
+#include <cstdint>
+
+// A span function blends one run of a dab into the pixels beneath it. They work in blocks of
+// 16 pixels: beyond the end of the run they may read run_slack bytes of coverage and grain,
+// and write back as many pixels as they were. Coverage, grain and tiles have room for that.
+
+namespace canvora {
+
+struct DabParams;
+
+struct SpanRecord {
+    uint32_t* pixels = nullptr;         // of the image, or of the wet layer
+    uint8_t* bytes = nullptr;           // in a mask, instead of pixels; see channel_step
+    int count = 0;                      // at most 120 pixels, or 480 bytes
+    int selection_mode = 1;             // as in DabParams; anything else than 1 to 3 paints nothing
+    const uint8_t* coverage = nullptr;
+    const uint8_t* grain = nullptr;     // of the paper; only for methods that read it
+    const uint32_t* source = nullptr;   // only for cloning
+    const uint32_t* canvas = nullptr;   // the image under the wet layer; only for wet paint
+    int x = 0, y = 0;                   // of the first pixel, in the picture
+};
+
+using SpanFunction = void(const SpanRecord& span, const DabParams& params);
+
+// Towards the paint color, by opacity and ...
+SpanFunction span_cover_flat;           // nothing else: hard shapes
+SpanFunction span_cover_soft;           // coverage
+SpanFunction span_cover_grain_weighted; // grain instead of coverage
+SpanFunction span_cover_soaked;         // coverage, thinned where the grain is low
+SpanFunction span_cover_grainy;         // only where coverage rises above the grain
+SpanFunction span_cover_threshold;      // the same, as flat ink
+// Towards another color.
+SpanFunction span_cover_paper;
+SpanFunction span_cover_ramp_top, span_cover_ramp_grain;    // of the ramp, by the top bytes or the grain
+
+// Adds the paint color as dye, which lets shine through what lies beneath.
+SpanFunction span_buildup_soft, span_buildup_soaked, span_buildup_grainy, span_buildup_threshold;
+SpanFunction span_buildup_steep;        // soon reaches full strength
+
+SpanFunction span_bleach, span_darken;  // less and more of the dye that is there
+
+}  // namespace canvora
