@@ -15,6 +15,7 @@
 #include "platform/menus.h"
 #include "platform/single_instance.h"
 #include "script/recording.h"
+#include "script/script_library.h"
 #include "shapes/shape_preferences.h"
 #include "shell/command_menus.h"
 #include "shell/command_table.h"
@@ -36,6 +37,8 @@ namespace canvora {
 // The program's own texts by number, in string list 128: item 1 the title, items from 10 on
 // what check_machine refused.
 static constexpr int16_t program_strings = 128;
+static constexpr int16_t file_names = 3;
+static constexpr int script_library_name = 10;
 
 static bool open_resources()
 {
@@ -117,6 +120,8 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     if (!init_tile_pool(general_prefs.half_memory_for_tiles))
         return false;
     load_function_keys();
+    if (open_script_library_file(path_to_spec(user_data_folder() + mtb_get_indexed_string(file_names, script_library_name))))
+        start_live_session();
     before_menu_use = [] {
         adjust_menus();             // strokes and others don't tell what they change
         update_menus();

@@ -1,5 +1,7 @@
 #include "script/script_library.h"
 
+#include "foundation/messages.h"
+#include "foundation/program_files.h"
 #include "script/script_hooks.h"
 #include "script/session_file.h"
 #include "script/session_stream.h"
@@ -9,6 +11,30 @@ namespace canvora {
 ScriptHooks script_hooks;
 ScriptLibrary script_library;
 ResFile brush_look_library = no_res_file;
+
+bool open_script_library_file(const FileSpec& spec)
+{
+    FileInfo info;
+    ScriptLibrary opened{nullptr, no_res_file, spec};
+    const bool is_new = !mtb_pb_get_file_info(spec, info) || info.size == 0;
+    if (is_new || info.type == type_code("K4SD")) {
+        if (!is_new || create_session_file(spec))
+            opened.sessions = open_session_file(spec, true);
+    } else {
+        const ResFileScope scope(mtb_current_res_file());
+        opened.resources = mtb_open_res_file(writable_file_path(spec), true);
+        if (opened.resources == no_res_file)
+            opened.resources = mtb_open_res_file(file_path(spec), false);
+    }
+    if (!opened.sessions && opened.resources == no_res_file) {
+        show_message(174);
+        return false;
+    }
+    if (script_library.resources != no_res_file && script_library.resources != prefs_res_file)
+        mtb_close_res_file(script_library.resources);
+    script_library = std::move(opened);
+    return true;
+}
 
 std::vector<ScriptName> script_names()
 {

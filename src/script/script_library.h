@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/bytes.h"
+#include "platform/files.h"
 #include "platform/resources.h"
 
 #include <memory>
@@ -17,8 +18,13 @@ struct SessionFile;
 struct ScriptLibrary {
     std::shared_ptr<SessionFile> sessions;      // none: the resource file
     ResFile resources = no_res_file;
+    FileSpec spec;
 };
 extern ScriptLibrary script_library;
+
+// In place of the one before. A missing or empty session file is made first; one that can't
+// be read is left alone. False after a message: the library before stays.
+bool open_script_library_file(const FileSpec& spec);
 extern ResFile brush_look_library;              // set with the library of brush looks
 
 constexpr uint32_t script_thumbnail_type = type_code("SESP");  // beside a script in resources, with its id

@@ -146,6 +146,18 @@ TEST_F(Sessions, CrashLosesOnlyWhatWasNotStored)
     }
 }
 
+// Else a crash between the two writes would leave a session with the data of another.
+TEST_F(Sessions, BlocksServeAgainOnlyWhenTheHeaderForgotThem)
+{
+    const Bytes data = random_tokens(60'000);
+    const auto first_block = [&](int slot) { return session_entry(*file, slot)->blocks.at(0).number; };
+    const int old = record("Old", data), old_block = first_block(old);
+    delete_session_entry(*file, old);
+    const int next = record("Next", data);
+    EXPECT_NE(first_block(next), old_block);
+    EXPECT_EQ(first_block(record("Last", data)), old_block);
+}
+
 TEST_F(Sessions, FullDiskEndsARecordingAtAWholeToken)
 {
     const Bytes first = random_token();
