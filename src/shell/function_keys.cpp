@@ -1,6 +1,5 @@
 #include "shell/function_keys.h"
 
-#include "foundation/messages.h"
 #include "foundation/program_files.h"
 #include "platform/bytes.h"
 #include "platform/resources.h"
@@ -8,6 +7,7 @@
 #include "shell/command_table.h"
 #include "shell/commands.h"
 #include "shell/menu_commands.h"
+#include "shell/preferences_file.h"
 
 #include <algorithm>
 #include <string_view>
@@ -18,7 +18,6 @@ FunctionKey function_keys[function_key_count][2];
 
 // 'PFKY' 1 to 12 hold four fields of 64 bytes: text, text with Shift, command, command with Shift.
 static constexpr size_t field_size = 64;
-static constexpr int save_failed_message = 600;
 
 void load_function_keys()
 {
@@ -38,18 +37,14 @@ void load_function_keys()
 bool save_function_keys()
 {
     ResFileScope preferences(prefs_res_file);
-    bool saved = true;
     for (int key = 0; key < function_key_count; ++key) {
         const FunctionKey(&pair)[2] = function_keys[key];
         ByteWriter out;
         for (const std::string* field : {&pair[0].text, &pair[1].text, &pair[0].command, &pair[1].command})
             write_counted_string(out, *field, field_size);
-        saved = mtb_add_resource(std::move(out.bytes), type_code("PFKY"), int16_t(key + 1), "") && saved;
+        mtb_add_resource(std::move(out.bytes), type_code("PFKY"), int16_t(key + 1), "");
     }
-    saved = saved && mtb_update_res_file(prefs_res_file);
-    if (!saved)
-        show_message(save_failed_message);
-    return saved;
+    return write_preferences();
 }
 
 // These look for themselves whether there is something to do, so their keys always reach them.

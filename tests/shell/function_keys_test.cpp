@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 using namespace canvora;
 
 namespace {
@@ -19,6 +21,7 @@ struct FunctionKeys : testing::Test {
     {
         alerts = 0;
         alert_answer = [](int16_t, const std::string&) { return ++alerts; };
+        std::filesystem::create_directories(user_data_folder());
         const std::string path = user_data_folder() + "keys";
         ASSERT_TRUE(mtb_create_res_file(path));
         prefs_res_file = mtb_open_res_file(path, true);
@@ -57,8 +60,7 @@ TEST_F(FunctionKeys, StayInThePreferences)
 
 TEST_F(FunctionKeys, TellWhenTheyCanNotBeSaved)
 {
-    mtb_close_res_file(prefs_res_file);
-    prefs_res_file = mtb_open_res_file(user_data_folder() + "keys", false);
+    std::filesystem::remove_all(user_data_folder());
     EXPECT_FALSE(save_function_keys());
     EXPECT_EQ(alerts, 1);
 }
