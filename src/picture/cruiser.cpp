@@ -166,7 +166,8 @@ void compute_group_bounds(Group& group)
             compute_group_bounds(*inner);
         mtb_union_rect(bounds, member.bounds, bounds);
     }
-    group.bounds = bounds;
+    if (group.kind == ObjectKind::group)
+        group.bounds = bounds;
 }
 
 void move_cruiser_by(Cruiser& object, int dh, int dv)

@@ -20,6 +20,7 @@ constexpr int create_floater_command = 288, group_command = 93, paste_command = 
 static void after_object_change(Picture& picture)
 {
     picture.changed = true;
+    compute_group_bounds(picture);
     make_first_selected_current();
 }
 
@@ -79,7 +80,6 @@ bool group_selected_floaters()
     ListLink* in_front = move_selected_into_group(group, record);
     list_insert_after(*in_front->prev, *owned.release());
     note_cruiser_added(record, group);
-    compute_group_bounds(group);
     after_object_change(picture);
     redraw_floater(picture, group);
     return true;

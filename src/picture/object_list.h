@@ -49,7 +49,8 @@ void for_each_cruiser_in(Group& group, const ObjectVisitor& visit);             
 void for_each_cruiser_and_group_in(Group& group, const ObjectVisitor& visit);   // a group before its members
 
 Rect get_object_bounds(Cruiser& object);        // up to date, and of a floater only what its outlines show
-void compute_group_bounds(Group& group);        // and of all groups in it; an empty one keeps its bounds
+// And of all groups in it; for a document only of those. An empty one keeps its bounds.
+void compute_group_bounds(Group& group);
 void move_cruiser_by(Cruiser& object, int dh, int dv);          // the bounds alone
 
 inline void append_object(Group& group, Owned<Cruiser> object) { list_insert_after(*group.objects.prev, *object.release()); }

@@ -82,14 +82,6 @@ static void replay_outlines(UndoRecord& record)
 
 // Pixels.
 
-static void refresh_groups(Picture& picture)
-{
-    for (Cruiser& object : list_items<Cruiser>(picture.objects)) {
-        if (Group* group = group_of(&object))
-            compute_group_bounds(*group);
-    }
-}
-
 static void follow_current_object(Picture& picture)
 {
     if (picture.current_cruiser)
@@ -151,7 +143,7 @@ static void replay_pixels(UndoRecord& record)
     }
     if (record.floater_record) {
         follow_current_object(picture);
-        refresh_groups(picture);
+        compute_group_bounds(picture);
     } else if (record.selection_saved && !record.saved_plane) {
         restore_pixel_selection(record);
     }
@@ -210,7 +202,7 @@ static void exchange_changes(std::vector<ObjectChange>& changes)
 static void replay_changes(UndoRecord& record)
 {
     exchange_changes(record.changes);
-    refresh_groups(*record.picture);
+    compute_group_bounds(*record.picture);
 }
 
 static void replay_object_list(UndoRecord& record)
@@ -268,7 +260,7 @@ static void replay_floater_options(UndoRecord& record)
     std::swap(floater.name, record.saved_name);
     if (record.saved_note)
         std::swap(floater.note, *record.saved_note);
-    refresh_groups(*record.picture);
+    compute_group_bounds(*record.picture);
     follow_current_object(*record.picture);
     rebuild_object_lists();
     load_object_settings();

@@ -44,14 +44,6 @@ static std::string describe(Cruiser& object)
     return text + ')';
 }
 
-static void compute_all_groups(Picture& picture)
-{
-    for (Cruiser& object : list_items<Cruiser>(picture.objects)) {
-        if (Group* group = group_of(&object))
-            compute_group_bounds(*group);
-    }
-}
-
 static std::vector<Cruiser*> all_objects()
 {
     std::vector<Cruiser*> all;
@@ -160,7 +152,7 @@ struct RandomEdits {
     void remove_selected(UndoRecord* record)
     {
         for_each_selected_object([&](Cruiser& object) { note_cruiser_removed(record, object); });
-        compute_all_groups(*current_picture);
+        compute_group_bounds(*current_picture);
         make_first_selected_current();
     }
 
@@ -195,7 +187,7 @@ struct RandomEdits {
             fill_all_tiles(*floater, random());
             floater->bounds = make_rect(floater->bounds.top, floater->bounds.left, floater->bounds.top + floater->height,
                                         floater->bounds.left + floater->width);
-            compute_all_groups(picture);
+            compute_group_bounds(picture);
             return true;
         case 5:
             if (!select_some())
@@ -247,7 +239,7 @@ struct RandomEdits {
             record->saved_dh = number(30);
             record->saved_dv = -number(30);
             offset_floater(*floater, record->saved_dh, record->saved_dv);
-            compute_all_groups(picture);
+            compute_group_bounds(picture);
             return true;
         }
         case 11: {
@@ -298,6 +290,7 @@ TEST_F(Undo, TakesRandomEditsOfSeveralDocumentsBackAndForthExactly)
         SCOPED_TRACE(testing::Message() << "pool of " << tiles);
         documents.clear();
         start_pool(tiles);
+        failing_writes = 20;
         RandomEdits edits{std::mt19937(tiles)};
         set_undo_levels(8);
         documents.reserve(3);
