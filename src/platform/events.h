@@ -85,6 +85,7 @@ bool mtb_still_down();                      // the button is held since the last
 void mtb_yield();                           // for loops that wait: sleeps shortly unless input comes
 void mtb_get_mouse(Point& out);             // local to the current port
 std::array<uint8_t, 16> mtb_get_keys();     // key k: bit k % 8 of byte k / 8
+inline bool is_key_pressed(uint8_t key) { return key < 128 && mtb_get_keys()[key / 8] >> key % 8 & 1; }
 uint16_t current_modifiers();
 uint32_t mtb_get_double_click_time();       // ticks
 uint32_t mtb_get_caret_time();
