@@ -55,7 +55,7 @@ struct FieldRange {
 struct FieldRow {
     enum Style : uint8_t { none, value, on_off, label_choice, menu_choice } style = none;
     int16_t label = 0;                  // in string list 24; of menu_choice: the menu
-    FieldRange range;                   // in the unit of the text line
+    FieldRange range;                   // as in ScriptField
     int16_t option = 0;                 // of value: how it is displayed; of label_choice: how many labels
 };
 constexpr FieldRow value_row(int16_t label, double min = 1, double max = 0, int16_t display = 0)
@@ -71,7 +71,7 @@ constexpr FieldRow menu_choice_row(int16_t menu) { return {FieldRow::menu_choice
 
 struct ScriptField {
     FieldType type = FieldType::word;
-    FieldRange range = {};              // what a text line may say
+    FieldRange range = {};              // what a text line may say; 50 percent count as 0.5, degrees in radians
     FieldRow row = {};
 };
 
