@@ -6,7 +6,9 @@
 #include "shell/function_keys.h"
 #include "shell/last_effect.h"
 #include "shell/picture_conditions.h"
+#include "shell/preferences_dialogs.h"
 #include "shell/program_menu.h"
+#include "shell/tile_upkeep.h"
 
 namespace canvora {
 
@@ -16,6 +18,8 @@ void register_features()
     register_program_commands();
     register_last_effect_commands();
     register_function_key_commands();
+    register_preferences_commands();
+    register_tile_upkeep();
     register_scripts();
     register_picture_conditions();
     register_picture_commands();

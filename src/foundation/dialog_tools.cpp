@@ -33,6 +33,24 @@ bool dialog_key_filter(Dialog* dialog, Event& event, int& item)
     return event.kind == key_down && mtb_get_standard_filter()(dialog, event, item);
 }
 
+int next_dialog_hit()
+{
+    int item = 0;
+    mtb_modal_dialog(dialog_key_filter, item);
+    return item;
+}
+
+void toggle_dialog_item(Dialog* dialog, int item)
+{
+    set_dialog_item_value(dialog, item, !dialog_item_value(dialog, item));
+}
+
+void choose_dialog_radio(Dialog* dialog, int first, int last, int chosen)
+{
+    for (int item = first; item <= last; ++item)
+        set_dialog_item_value(dialog, item, item == chosen);
+}
+
 namespace {
 
 bool click(const Event& event, Dialog* dialog, int& hit)

@@ -14,6 +14,12 @@ Dialog* show_dialog(int16_t id, Window* behind = nullptr);      // the same, vis
 // The standard keys; every other event is left to the dialog.
 bool dialog_key_filter(Dialog* dialog, Event& event, int& item);
 
+// Waits until an item of the dialog in front is hit. 0: the program is to quit.
+int next_dialog_hit();
+
+void toggle_dialog_item(Dialog* dialog, int item);      // a check box
+void choose_dialog_radio(Dialog* dialog, int first, int last, int chosen);
+
 // Handles an event of a dialog without a loop of its own. True when an item was hit.
 bool modeless_dialog_select(Event& event, Dialog* dialog, int& item);
 

@@ -163,7 +163,7 @@ static void draw_check_or_radio(const Control& c)
     const uint32_t face = off ? look::panel : held ? look::held : look::value;
     const uint32_t frame = off ? look::rule : look::edge, mark = off ? look::dim : look::ink;
 
-    fill_rect(c.rect, back);
+    fill_rect(make_rect(c.rect.top, left, c.rect.bottom + 2, c.rect.right), back);     // some letters reach below
     if (c.proc == check_box_proc) {
         if (c.focused)
             draw_focus_frame(make_rect(top - 1, left - 1, top + size + 1, left + size + 1));

@@ -47,12 +47,14 @@ void mtb_draw_one_control(Control* control)
     draw_control(*control);
 }
 
-// The control with the frame that shows the focus.
+// The control with the frame that shows the focus, or with what its letters have below.
 static Rect outer_rect(const Control& control)
 {
     Rect r = control.rect;
     if (control.focused)
         mtb_inset_rect(r, -3, -3);
+    else if (is_toggle(control))
+        r.bottom += 2;
     return r;
 }
 

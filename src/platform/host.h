@@ -49,11 +49,11 @@ struct Event {
 };
 
 // Places are the frame's inside, in units of the desktop. An empty one: it fills the display.
-// Both tell the reason on standard error when there is no display.
-Area display();                     // the main one; empty: none
-bool open(const Area& place, const char* title);    // moved into sight where needed
+Area display();                     // the main one; empty: there is none
+// Moved into sight where needed. False, with a reason on standard error, without a display.
+bool open(const Area& place, const char* title);
 Area place();                       // where it stands when it isn't full screen
-void close();
+void close();                       // also after display()
 void set_title(std::string_view title);
 void raise();
 void set_full_screen(bool on);

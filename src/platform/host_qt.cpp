@@ -234,10 +234,8 @@ bool start_application()
 {
     if (application)
         return true;
-    if (!display_is_named()) {
-        say_no_display();
+    if (!display_is_named())
         return false;
-    }
     static char name[] = "canvora";
     static char* arguments[] = {name, nullptr};
     static int count = 1;
@@ -306,8 +304,10 @@ bool open(const Area& place, const char* title)
 {
     if (window)
         return true;
-    if (!start_application())
+    if (!start_application()) {
+        say_no_display();
         return false;
+    }
     window = std::make_unique<FrameWindow>();
     window->setTitle(QString::fromUtf8(title));
     window->setMinimumSize({320, 240});

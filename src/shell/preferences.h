@@ -48,6 +48,4 @@ bool save_internet_prefs();
 void load_undo_levels();
 void store_undo_levels();                       // into the preferences, which are still to be written
 
-void register_preferences_commands();
-
 }  // namespace canvora

@@ -1,0 +1,25 @@
+#include "shell/tile_upkeep.h"
+
+#include "foundation/messages.h"
+#include "picture/tile_pool.h"
+#include "shell/idle_steps.h"
+#include "shell/preferences.h"
+
+namespace canvora {
+
+static bool tell_disk_error()
+{
+    if (disk_error_pending) {
+        disk_error_pending = false;     // before the alert, whose events come here too
+        show_message(75);
+    }
+    return false;
+}
+
+void register_tile_upkeep()
+{
+    register_idle_step({false, tell_disk_error});
+    register_idle_step({true, [] { return !general_prefs.no_idle_writes && write_oldest_dirty_tile(); }});
+}
+
+}  // namespace canvora

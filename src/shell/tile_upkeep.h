@@ -1,0 +1,9 @@
+#pragma once
+
+namespace canvora {
+
+// Between events: changed tiles reach the disk while nothing else is to be done, and the
+// user is told when that fails.
+void register_tile_upkeep();
+
+}  // namespace canvora
