@@ -51,7 +51,7 @@ static double read_rows()
 static bool make_image()
 {
     row.assign(side, 0x123456);
-    return start_pool(5000) && new_tiled_buffer(image, nullptr, side, side) && write_rows() > 0;
+    return start_pool(5000) && new_tiled_buffer(image, side, side) && write_rows() > 0;
 }
 
 // Every second tile of the picture finds a place in the pool, so each load reads one from the disk.
@@ -60,7 +60,7 @@ static constexpr int resident = 1000;
 static bool make_paged_image()
 {
     row.assign(2 * resident * tile_side, 0x123456);
-    return start_pool(resident) && new_tiled_buffer(image, nullptr, 2 * resident * tile_side, 1) &&
+    return start_pool(resident) && new_tiled_buffer(image, 2 * resident * tile_side, 1) &&
            write_tiled_row(image, 0, 0, row);
 }
 

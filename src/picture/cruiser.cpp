@@ -60,7 +60,7 @@ static bool copy_plane(const TiledBuffer& from, TiledBuffer& to, int& row_of_all
 static bool copy_pixels(const Picture& from, Picture& to)
 {
     const bool with_work_plane = from.work_plane.table != nullptr;
-    if (with_work_plane && !new_tiled_buffer(to.work_plane, &to, to.width, to.height))
+    if (with_work_plane && !new_tiled_buffer(to.work_plane, to.width, to.height))
         return false;
     begin_progress(mtb_get_indexed_string(1, 230));
     int row = 0;

@@ -32,7 +32,7 @@ Owned<Picture> new_picture(int height, int width)
     Owned<Picture> picture(new Picture);
     picture->height = height;
     picture->width = width;
-    if (height > 0 && width > 0 && !new_tiled_buffer(picture->image, picture.get(), width, height))
+    if (height > 0 && width > 0 && !new_tiled_buffer(picture->image, width, height))
         return nullptr;
     return picture;
 }
@@ -86,8 +86,8 @@ bool resize_current_picture(int height, int width, bool drop)
     if (resized) {
         finish_undo_step();
         TiledBuffer image, wet_plane;
-        if (!new_tiled_buffer(image, &picture, width, height) ||
-            (wet && !new_tiled_buffer(wet_plane, &picture, width, height))) {
+        if (!new_tiled_buffer(image, width, height) ||
+            (wet && !new_tiled_buffer(wet_plane, width, height))) {
             show_message(73);
             return false;
         }

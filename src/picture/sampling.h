@@ -5,32 +5,39 @@
 #include <cstdint>
 
 // Single pixels and interpolated samples of a picture at any position. Beyond its edges a
-// picture that tiles repeats itself; another one continues with its edge pixels.
+// picture that tiles repeats itself; another one continues with its edge pixels. Pixels that
+// can't be had read as 0. All may evict.
 
 namespace canvora {
 
-struct Cruiser;
+struct DrawnShape;
+struct Group;
+struct MaskPlane;
 struct Picture;
+enum class ShapePart;
 
 extern bool read_wet_plane;             // get_picture_pixel reads the wet layer instead; no paint is all bits set
-extern Picture* stroke_target;          // the picture that strokes paint into; samples of it obey its mask
+extern Picture* stroke_target;          // what strokes paint into, or null; averages of it obey its mask
+extern Picture* clone_source_picture;   // what brushes clone from, or null
 
 uint32_t get_picture_pixel(const Picture& picture, int x, int y);
-// From the tiles saved in the newest undo record; only where it saved one.
+// Never tiles. As it was before the step that is being made.
 uint32_t get_undo_image_pixel(const Picture& picture, int x, int y);
+uint8_t sample_mask_plane(const Picture& picture, const MaskPlane& plane, int x, int y);
+
 // With every visible object at that point laid over it.
 uint32_t get_composite_pixel(const Picture& picture, int x, int y);
+// Only the objects in a group or picture, at (x, y) from its top left; all bits set where none is.
+uint32_t get_floaters_pixel(const Group& group, int x, int y);
+// Lay a pixel over another by the composite method of a floater, or of a shape's part.
+uint32_t composite_cruiser_pixel(const Picture& floater, uint32_t below, uint32_t above);
+uint32_t composite_shape_pixel(const DrawnShape& shape, ShapePart part, uint32_t below, uint32_t above);
 
-// Only the objects of an object's own list, at (x, y) from its top left; all bits set where none is.
-uint32_t get_floaters_pixel(const Cruiser& object, int x, int y);
-// Lays one pixel over another by the composite method of the object, or of a shape's fill or stroke.
-uint32_t composite_cruiser_pixel(const Cruiser& object, uint32_t below, uint32_t above);
-uint32_t composite_shape_pixel(const Cruiser& shape, uint32_t below, uint32_t above, bool stroke);
-
-// Average of the point and four around it; the point alone below a radius of 1.5. Top byte 0.
+// Mean colour of the point and four around it, with top byte 0; below a radius of 1.5 the
+// pixel itself.
 uint32_t average_picture_pixels(const Picture& picture, int x, int y, Fixed radius);
 uint32_t average_composite_pixels(const Picture& picture, int x, int y, Fixed radius);
-// As dyes mix, or from the current stored mask as a grey.
+// As dyes mix. When a stored mask is current: of the mask, as a grey.
 uint32_t average_picture_pixels_dye(const Picture& picture, int x, int y, Fixed radius);
 
 // The four pixels around a point. Centres of pixels lie at one half.
@@ -43,7 +50,7 @@ uint32_t blend_four_pixels(const BilinearNeighbours& pixels);       // all four 
 
 uint32_t sample_picture_bilinear(const Picture& picture, Fixed x, Fixed y);             // top byte 0
 uint32_t sample_picture_bilinear_clamped(const Picture& picture, Fixed x, Fixed y);     // never tiles; four bytes
-uint32_t sample_undo_image_bilinear(const Picture& picture, Fixed x, Fixed y);          // as get_undo_image_pixel; four bytes
+uint32_t sample_undo_image_bilinear(const Picture& picture, Fixed x, Fixed y);          // the same before the step
 
 // Channels times 16: blue, green, red, top byte.
 using FinePixel = std::array<int16_t, 4>;

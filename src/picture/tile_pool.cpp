@@ -2,6 +2,7 @@
 
 #include "foundation/memory_room.h"
 #include "foundation/messages.h"
+#include "picture/picture.h"
 #include "picture/swap_file.h"
 #include "picture/tile_ring.h"
 #include "picture/tiled_buffer.h"
@@ -161,23 +162,28 @@ static int64_t release_tiles(int64_t bytes, int floor)
 
 int64_t release_tiles_for_bytes(int64_t bytes) { return release_tiles(bytes, pool_floor_one ? 1 : smallest_pool); }
 
-static const TiledBuffer* current_image() { return nullptr; }
-
 // A sweep down an image reuses a row of tiles, so two rows should stay.
-static int tiles_to_keep(const TiledBuffer& image)
+static int tiles_to_keep(const Picture& picture)
 {
-    return pool_floor_one ? 1 : std::max(smallest_pool, 2 * image.columns + 1);
+    return pool_floor_one ? 1 : std::max(smallest_pool, 2 * picture.image.columns + 1);
 }
 
-static int64_t bytes_available(const TiledBuffer* image)
+int64_t release_tiles_keeping_picture(const Picture& picture, int64_t bytes)
 {
-    return (image ? tiles_in_pool - tiles_to_keep(*image) : count_free_tiles() - 5) * tile_bytes;
+    return release_tiles(bytes, tiles_to_keep(picture));
 }
 
-int64_t tile_bytes_available() { return bytes_available(current_image()); }
+int64_t picture_tile_bytes_available(const Picture* picture)
+{
+    return (picture ? tiles_in_pool - tiles_to_keep(*picture) : count_free_tiles() - 5) * tile_bytes;
+}
+
+int64_t tile_bytes_available() { return picture_tile_bytes_available(current_picture); }
 
 void keep_memory_reserve()
 {
+    if (current_picture)
+        flush_tiled_buffer(current_picture->image);
     while (mtb_free_mem() < free_memory_reserve && release_tiles_for_bytes(1) > 0) {
     }
 }

@@ -87,9 +87,9 @@ static bool reserve_space(TileTable& table)
     return true;
 }
 
-bool new_tiled_buffer(TiledBuffer& buffer, Picture* client, int width, int height)
+bool new_tiled_buffer(TiledBuffer& buffer, int width, int height)
 {
-    buffer = {(width + tile_side - 1) / tile_side, (height + tile_side - 1) / tile_side, client, nullptr};
+    buffer = {(width + tile_side - 1) / tile_side, (height + tile_side - 1) / tile_side, nullptr};
     buffer.table = std::make_unique<TileTable>(size_t(buffer.columns) * buffer.rows);
     if (reserve_space(*buffer.table))
         return true;

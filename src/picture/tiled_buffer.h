@@ -39,19 +39,18 @@ struct TileTable {
 // Moves like any value; its tiles stay where they are.
 struct TiledBuffer {
     int columns = 0, rows = 0;          // tiles across and down
-    Picture* client = nullptr;          // whose undo-off flag counts; may be none
     std::unique_ptr<TileTable> table;   // none: no plane
 };
 
 // Makes a plane that reads as zeros, and reserves memory or disk space for all of it; undo
 // records are dropped for that if need be. Width of an 8-bit plane: (pixels + 3) / 4.
 // False when there is no room: the buffer has no table then. May evict.
-[[nodiscard]] bool new_tiled_buffer(TiledBuffer& buffer, Picture* client, int width, int height);
+[[nodiscard]] bool new_tiled_buffer(TiledBuffer& buffer, int width, int height);
 void free_tiled_buffer(TiledBuffer& buffer);
 void clear_tiled_buffer(TiledBuffer& buffer);           // reads as zeros again, space stays reserved
 void flush_tiled_buffer(TiledBuffer& buffer);           // to the swap file, if larger than the pool
 
-// Trade planes; each keeps its client and whether it is sparse.
+// Trade planes; each keeps whether it is sparse.
 void exchange_tiled_buffers(TiledBuffer& a, TiledBuffer& b);
 
 inline TileEntry& tile_entry(const TiledBuffer& buffer, int column, int row)
@@ -87,8 +86,6 @@ bool write_tiled_row(TiledBuffer& plane, int row, int column, std::span<const ui
 bool write_tiled_column(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
 // Colour only: the top bytes of the plane stay.
 bool write_tiled_row_keep_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
-// Each tile is saved into the newest undo record before its first change.
-bool write_tiled_row_with_undo(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
 
 // Runs of an 8-bit plane; `column` counts bytes.
 void read_plane_row(const TiledBuffer& plane, int row, int column, std::span<uint8_t> out);
@@ -99,13 +96,6 @@ void read_plane_row_to_alpha(const TiledBuffer& plane, int row, int column, std:
 void read_plane_column_to_alpha(const TiledBuffer& plane, int row, int column, std::span<uint32_t> pixels);
 bool write_plane_row_from_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
 bool write_plane_column_from_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
-
-// The image of a picture through its mask: with the mask off the old top bytes stay, with
-// it on they also weigh the new colour (0 takes it, 255 keeps the old one).
-bool write_picture_row_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels);
-bool write_picture_column_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels);
-// The row as it was before the current operation, from the newest undo record.
-void read_row_before_change(const Picture& picture, int row, int column, std::span<uint32_t> out);
 
 Tile* load_missing_tile(const TiledBuffer& buffer, int column, int row, bool to_change);
 

@@ -170,7 +170,7 @@ TEST_F(ObjectList, CopiesAreDeepAndGoWhereTheOriginalWas)
     build("A(BC)");
     Picture& image = *image_of(named("B"));
     fill_all_tiles(image, 0x12345678);
-    ASSERT_TRUE(new_tiled_buffer(image.work_plane, &image, 5, 5));
+    ASSERT_TRUE(new_tiled_buffer(image.work_plane, 5, 5));
     image.note = "note";
     image.look.opacity = 99;
     image.selection.friskets.emplace_back().children.emplace_back().name = "hole";

@@ -1,4 +1,5 @@
 #include "picture/pic.h"
+#include "picture/picture.h"
 #include "small_pool.h"
 
 #include <functional>
@@ -119,6 +120,24 @@ TEST_F(Pics, NeedRoom)
     EXPECT_FALSE(new_pic(32'767, 32'767));
     EXPECT_FALSE(new_pic(-1, 5));
     EXPECT_EQ(resize_pic(*make(1, 2, {0, 255}), 1, 3)->pixels, (std::vector<uint32_t>{0, 127, 255}));
+}
+
+TEST_F(Pics, CopyPicturesAndPaper)
+{
+    const Owned<Picture> picture = new_picture(130, 2);
+    write_tiled_column(picture->image, 0, 1, std::vector<uint32_t>(130, 7));
+    const std::unique_ptr<Pic> copy = copy_picture_to_pic(*picture);
+    ASSERT_EQ(copy->pixels.size(), 260u);
+    EXPECT_EQ(copy->pixels[258], 0u);
+    EXPECT_EQ(copy->pixels[259], 7u);
+
+    EXPECT_FALSE(render_paper_to_pic(0, 0));
+    paper_grain = {[](int& height, int& width) { height = 2, width = 3; },
+                   [](int y, int, std::span<uint8_t> out) { std::fill(out.begin(), out.end(), y * 255); }};
+    const std::unique_ptr<Pic> paper = render_paper_to_pic(0x77000000, 0xFFFFFFFF);
+    paper_grain = {};
+    EXPECT_EQ(paper->pixels[2], 0u);
+    EXPECT_GE(paper->pixels[3], 0x00FEFEFEu);
 }
 
 }  // namespace

@@ -63,7 +63,7 @@ TEST_F(Pictures, ResizingDropsWhatBelongedToTheOldImageOnlyWhenThereIsRoom)
         begin_undo(*picture, undo_resolution, 1);
     };
     dress();
-    ASSERT_TRUE(new_tiled_buffer(picture->wet.plane, picture.get(), 100, 100));
+    ASSERT_TRUE(new_tiled_buffer(picture->wet.plane, 100, 100));
     picture->wet.holds_paint = true;
     load_tile_to_change(picture->wet.plane, 0, 0)->pixels[0] = 1;
 

@@ -19,7 +19,7 @@ struct TilePool : SmallPool {
     static TiledBuffer painted(int tiles)
     {
         TiledBuffer buffer;
-        EXPECT_TRUE(new_tiled_buffer(buffer, nullptr, tiles * tile_side, 1));
+        EXPECT_TRUE(new_tiled_buffer(buffer, tiles * tile_side, 1));
         EXPECT_TRUE(write_tiled_row(buffer, 0, 0, std::vector<uint32_t>(tiles * tile_side, 1)));
         return buffer;
     }
@@ -92,7 +92,7 @@ TEST_F(TilePool, WithoutSwapFileNothingIsEvicted)
 {
     disk_full = true;
     TiledBuffer image = painted(12), more;
-    EXPECT_FALSE(new_tiled_buffer(more, nullptr, 1, 1));
+    EXPECT_FALSE(new_tiled_buffer(more, 1, 1));
     EXPECT_FALSE(swap_file_is_open());
     EXPECT_EQ(swap_path(), "");
     EXPECT_EQ(release_tiles_for_bytes(1), 0);
@@ -111,7 +111,7 @@ TEST_F(TilePool, WithoutSwapFileNothingIsEvicted)
         }
         return false;
     };
-    EXPECT_TRUE(new_tiled_buffer(more, nullptr, 1, 1));
+    EXPECT_TRUE(new_tiled_buffer(more, 1, 1));
     EXPECT_FALSE(records[1].table);
 }
 
@@ -146,8 +146,8 @@ TEST_F(TilePool, LimitOnFileSizesLooksLikeAFullDisk)
     setrlimit(RLIMIT_FSIZE, &small);
     {
         TiledBuffer image = painted(20), more;
-        EXPECT_FALSE(new_tiled_buffer(more, nullptr, 20 * tile_side, 1));
-        EXPECT_TRUE(new_tiled_buffer(more, nullptr, 9 * tile_side, 1));
+        EXPECT_FALSE(new_tiled_buffer(more, 20 * tile_side, 1));
+        EXPECT_TRUE(new_tiled_buffer(more, 9 * tile_side, 1));
         EXPECT_EQ(std::filesystem::file_size(swap_path()), 30 * swap_slot_bytes);
     }
     setrlimit(RLIMIT_FSIZE, &old);

@@ -20,7 +20,7 @@ struct CheckedPlane {
 
     CheckedPlane(int width, int height) : width(width), height(height), expected(size_t(width) * height)
     {
-        EXPECT_TRUE(new_tiled_buffer(buffer, nullptr, bytes ? (width + 3) / 4 : width, height));
+        EXPECT_TRUE(new_tiled_buffer(buffer, bytes ? (width + 3) / 4 : width, height));
     }
 
     Pixel* row(int y) { return &expected[size_t(y) * width]; }

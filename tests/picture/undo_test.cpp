@@ -183,7 +183,7 @@ struct RandomEdits {
             save_floater_undo(picture, 1);
             floater->height = 1 + number(250);
             floater->width = 1 + number(250);
-            EXPECT_TRUE(new_tiled_buffer(floater->image, floater, floater->width, floater->height));
+            EXPECT_TRUE(new_tiled_buffer(floater->image, floater->width, floater->height));
             fill_all_tiles(*floater, random());
             floater->bounds = make_rect(floater->bounds.top, floater->bounds.left, floater->bounds.top + floater->height,
                                         floater->bounds.left + floater->width);
@@ -258,7 +258,7 @@ struct RandomEdits {
             } else {
                 MaskPlane& plane = planes.emplace_back();
                 plane.name = std::to_string(random());
-                EXPECT_TRUE(new_tiled_buffer(plane.plane, &owner, (owner.width + 3) / 4, owner.height));
+                EXPECT_TRUE(new_tiled_buffer(plane.plane, (owner.width + 3) / 4, owner.height));
                 note_mask_added(begin_undo(picture, undo_mask_added, 269), owner, plane);
             }
             rebuild_object_lists();
@@ -268,7 +268,7 @@ struct RandomEdits {
             UndoRecord* record = begin_undo(picture, undo_wet_paint, 64);
             record->wet_toggle = !picture.wet.plane.table;
             if (record->wet_toggle) {
-                EXPECT_TRUE(new_tiled_buffer(picture.wet.plane, &picture, picture.width, picture.height));
+                EXPECT_TRUE(new_tiled_buffer(picture.wet.plane, picture.width, picture.height));
                 picture.wet.holds_paint = true;
                 *load_tile_to_change(picture.wet.plane, 0, 0)->pixels = random();
             } else {
@@ -419,7 +419,7 @@ TEST_F(Undo, SavesTheCurrentStoredMaskWithFourBytesInAPixel)
     open(130, 1000);
     Picture& document = *current_picture;
     MaskPlane& plane = document.masks.planes.emplace_back();
-    ASSERT_TRUE(new_tiled_buffer(plane.plane, &document, 250, 130));
+    ASSERT_TRUE(new_tiled_buffer(plane.plane, 250, 130));
     std::vector<uint8_t> row(1000), read(1000);
     for (int x = 0; x < 1000; ++x)
         row[x] = uint8_t(x * 7);

@@ -1,0 +1,53 @@
+#include "picture/color_math.h"
+#include "picture/pic.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+
+namespace canvora {
+
+PaperGrain paper_grain;
+
+std::unique_ptr<Pic> copy_picture_to_pic(const Picture& picture)
+{
+    std::unique_ptr<Pic> pic = new_pic(picture.height, picture.width);
+    if (!pic)
+        return nullptr;
+    const std::span<uint32_t> pixels = pic->pixels;
+    for (int y = 0; y < picture.height; ++y)
+        read_tiled_row(picture.image, y, 0, pixels.subspan(size_t(y) * picture.width, picture.width));
+    keep_memory_reserve();
+    return pic;
+}
+
+std::unique_ptr<Pic> copy_clone_source_to_pic()
+{
+    return clone_source_picture ? copy_picture_to_pic(*clone_source_picture) : nullptr;
+}
+
+std::unique_ptr<GrayPic> copy_paper_to_gray_pic()
+{
+    if (!paper_grain.get_size)
+        return nullptr;
+    int height = 0, width = 0;
+    paper_grain.get_size(height, width);
+    std::unique_ptr<GrayPic> pic = new_gray_pic(height, width);
+    if (!pic)
+        return nullptr;
+    const std::span<uint8_t> pixels = pic->pixels;
+    for (int y = 0; y < height; ++y)
+        paper_grain.read_row(y, 0, pixels.subspan(size_t(y) * width, width));
+    return pic;
+}
+
+std::unique_ptr<Pic> render_paper_to_pic(uint32_t color1, uint32_t color2)
+{
+    const std::unique_ptr<GrayPic> paper = copy_paper_to_gray_pic();
+    std::unique_ptr<Pic> pic = paper ? new_pic(paper->bounds.bottom, paper->bounds.right) : nullptr;
+    if (!pic)
+        return nullptr;
+    for (size_t i = 0; i < pic->pixels.size(); ++i)
+        pic->pixels[i] = mix_pixels(color1, color2, uint16_t(paper->pixels[i] * 257));
+    return pic;
+}
+
+}  // namespace canvora

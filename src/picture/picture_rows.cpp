@@ -1,0 +1,71 @@
+#include "picture/picture_rows.h"
+
+#include "picture/blend_by_alpha.h"
+#include "picture/picture.h"
+#include "picture/undo.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace canvora {
+
+bool write_tiled_row_with_undo(UndoRecord* record, TiledBuffer& plane, int row, int column,
+                               std::span<const uint32_t> pixels)
+{
+    bool complete = true;
+    for (size_t index = 0; index < pixels.size();) {
+        const int x = column + int(index), left = x % tile_side;
+        const size_t count = std::min<size_t>(tile_side - left, pixels.size() - index);
+        if (Tile* tile = save_tile_before_write(record, plane, x / tile_side, row / tile_side))
+            std::copy_n(&pixels[index], count, tile->pixels + row % tile_side * tile_side + left);
+        else
+            complete = false;
+        index += count;
+    }
+    return complete;
+}
+
+bool write_picture_row_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels)
+{
+    if (!picture.look.mask_on)
+        return write_tiled_row_keep_alpha(picture.image, row, column, pixels);
+    return change_row(picture.image, row, column, int(pixels.size()), [&](uint32_t* stored, int index, int count) {
+        blend_row_by_alpha(stored, &pixels[index], count, AlphaOf::destination);
+    });
+}
+
+bool write_picture_column_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels)
+{
+    static std::vector<uint32_t> old;
+    old.resize(pixels.size());
+    read_tiled_column(picture.image, row, column, old);
+    if (picture.look.mask_on) {
+        blend_row_by_alpha(old.data(), pixels.data(), int(pixels.size()), AlphaOf::destination);
+    } else {
+        for (size_t i = 0; i < pixels.size(); ++i)
+            old[i] = (old[i] & 0xFF000000) | (pixels[i] & 0x00FFFFFF);
+    }
+    return write_tiled_column(picture.image, row, column, old);
+}
+
+const TiledBuffer& buffer_before_change(const Picture& picture, int column, int row)
+{
+    const UndoRecord* record = newest_undo_record(&picture);
+    const bool of_image = record && record->object == &picture && !record->saved_plane && record->saved_tiles.table;
+    if (of_image && tile_in_plane(record->saved_tiles, column, row) &&
+        tile_entry(record->saved_tiles, column, row).has_content)
+        return record->saved_tiles;
+    return of_image && record->wet_tiles ? picture.wet.plane : picture.image;
+}
+
+void read_row_before_change(const Picture& picture, int row, int column, std::span<uint32_t> out)
+{
+    while (!out.empty()) {
+        const size_t count = std::min<size_t>(tile_side - column % tile_side, out.size());
+        read_tiled_row(buffer_before_change(picture, column / tile_side, row / tile_side), row, column, out.first(count));
+        out = out.subspan(count);
+        column += int(count);
+    }
+}
+
+}  // namespace canvora

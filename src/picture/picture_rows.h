@@ -1,0 +1,29 @@
+#pragma once
+#include <cstdint>
+#include <span>
+
+// Rows of a picture that depend on more than its plane: on its mask, or on the undo record
+// of the step that is being made. All may evict; writers return false like those of
+// tiled_buffer.h.
+
+namespace canvora {
+
+struct Picture;
+struct TiledBuffer;
+struct UndoRecord;
+
+// Each tile is saved into the record, if there is one, before its first change.
+bool write_tiled_row_with_undo(UndoRecord* record, TiledBuffer& plane, int row, int column,
+                               std::span<const uint32_t> pixels);
+
+// Into the image through its mask. With the mask off the old top bytes stay; with it on they
+// also weigh the new colour: 0 takes it, 255 keeps the old one.
+bool write_picture_row_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels);
+bool write_picture_column_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels);
+
+// The image, or the wet layer if that is what is being painted, as it was before the step.
+void read_row_before_change(const Picture& picture, int row, int column, std::span<uint32_t> out);
+// Where that tile lies: in the newest undo record or still in the picture.
+const TiledBuffer& buffer_before_change(const Picture& picture, int column, int row);
+
+}  // namespace canvora
