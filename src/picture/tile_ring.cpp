@@ -248,9 +248,13 @@ Tile* take_tile(bool allow_new)
 
 bool write_oldest_dirty_tile()
 {
-    if (!swap_file_is_open())
+    // A tile can't change without being used.
+    static int64_t all_clean_at = 0;
+    if (!swap_file_is_open() || tile_use_stamp == all_clean_at)
         return false;
     Tile* tile = write_order.take();
+    if (!tile)
+        all_clean_at = tile_use_stamp;
     if (!tile || !save_tile(*tile))
         return false;
     tile->place = ++ring_tail;

@@ -8,32 +8,37 @@ namespace canvora {
 constexpr uint32_t color_bits = 0x00FFFFFF;
 constexpr int alpha_shift = 24;
 
-// The reads of a run follow each other on the disk when the tiles for it are free already.
+// Makes room for the missing ones of `count` tiles at once, so that their reads follow each
+// other on the disk. `step` leads from one entry to the next.
+static void reserve_for_tiles(const TileEntry* first, int count, int step)
+{
+    int missing = 0;
+    for (int i = 0; i < count; ++i)
+        missing += first[i * step].has_content && !first[i * step].tile;
+    if (missing < 2)
+        return;
+    // The others are wanted too: they must not be what is taken.
+    for (int i = 0; i < count; ++i) {
+        if (const Tile* tile = first[i * step].tile)
+            tile->stamp = tile_use_stamp++;
+    }
+    reserve_tiles_for_run(missing);
+}
+
 template <typename Pixel>
 static void reserve_for_row(const TiledBuffer& plane, int row, int column, size_t count)
 {
-    const int first = column / tile_width_of<Pixel>, last = int(column + count - 1) / tile_width_of<Pixel>;
-    if (count == 0 || first == last)
-        return;
-    int missing = 0;
-    for (int tile_column = first; tile_column <= last; ++tile_column) {
-        const TileEntry& entry = tile_entry(plane, tile_column, row / tile_side);
-        missing += entry.has_content && !entry.tile;
-    }
-    reserve_tiles_for_run(missing);
+    constexpr int width = tile_width_of<Pixel>;
+    const int first = column / width, last = int(column + count - 1) / width;
+    if (first < last)
+        reserve_for_tiles(&tile_entry(plane, first, row / tile_side), last - first + 1, 1);
 }
 
 static void reserve_for_column(const TiledBuffer& plane, int row, int tile_column, size_t count)
 {
     const int first = row / tile_side, last = int(row + count - 1) / tile_side;
-    if (count == 0 || first == last)
-        return;
-    int missing = 0;
-    for (int tile_row = first; tile_row <= last; ++tile_row) {
-        const TileEntry& entry = tile_entry(plane, tile_column, tile_row);
-        missing += entry.has_content && !entry.tile;
-    }
-    reserve_tiles_for_run(missing);
+    if (first < last)
+        reserve_for_tiles(&tile_entry(plane, tile_column, first), last - first + 1, plane.columns);
 }
 
 // As visit_row and change_row, but down a column: visit(pixel, index) for each pixel.

@@ -1,6 +1,6 @@
 #include "picture/tile_pool.h"
 #include "foundation/memory_room.h"
-#include "picture/tiled_buffer.h"
+#include "picture/picture.h"
 #include "platform/files.h"
 #include "small_pool.h"
 
@@ -174,6 +174,25 @@ TEST_F(TilePool, GivesMemoryToOthers)
     std::vector<uint32_t> row(1200);
     read_tiled_row(image, 0, 0, row);
     EXPECT_EQ(row, std::vector<uint32_t>(1200, 1));
+}
+
+TEST_F(TilePool, KeepsTwoRowsOfTheCurrentPicture)
+{
+    start_pool(30);
+    {
+        const Owned<Picture> picture = new_picture(500, 600);      // 5 x 5 tiles
+        current_picture = picture.get();
+        EXPECT_EQ(tile_bytes_available(), 19 * tile_bytes);
+        EXPECT_EQ(release_tiles_keeping_picture(*picture, 100 * tile_bytes), 19 * tile_bytes);
+        EXPECT_EQ(tiles_in_pool, 11);
+
+        // Somebody else takes almost everything.
+        memory_budget.limit = memory_budget.used + reserve - 2 * tile_bytes;
+        keep_memory_reserve();
+        EXPECT_EQ(tiles_in_pool, 9);
+        current_picture = nullptr;
+    }
+    EXPECT_EQ(count_free_tiles(), 9);
 }
 
 TEST_F(TilePool, SizesItselfByTheMemoryAtStart)
