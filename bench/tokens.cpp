@@ -2,7 +2,10 @@
 #include "script/command_registry.h"
 #include "script/playback.h"
 #include "script/recording.h"
+#include "script/script_text.h"
+#include "script/text_line.h"
 
+#include <algorithm>
 #include <cstdio>
 
 // Small tokens through memory: what a slider that the user drags or a script that sets
@@ -57,9 +60,58 @@ static double play()
     return tokens_in_run / seconds / 1e6;
 }
 
+// Text, in memory and without the file: 100,000 lines of three kinds and back.
+
+static constexpr ScriptCommand lines_commands[] = {
+    {"scale_slider", no_rule, "%10.5f", {{FieldType::fixed}}},
+    {"variant", no_rule, "\"%s\" \"%s\" \"%s\"", {{FieldType::text}, {FieldType::text}, {FieldType::text}}},
+    {"color", no_rule, "red %d green %d blue %d", {{FieldType::color}}},
+};
+static constexpr std::string_view sample_lines[] = {
+    "scale_slider    2.30259", "variant \"Brushes\" \"Chalk\" \"Large Chalk\"", "color red 16 green 32 blue 48"};
+static constexpr int lines_in_run = 100'000;
+
+static double read_lines()
+{
+    const auto recording = create_memory_recording();
+    const double seconds = seconds_of([&] {
+        TextCursor line;
+        for (int i = 0; i < lines_in_run; ++i) {
+            line.rest = sample_lines[i % std::size(sample_lines)];
+            put_script_line(line, *recording);
+        }
+    });
+    recorded = std::move(recording->tokens);
+    return lines_in_run / seconds / 1000;
+}
+
+static bool prepare_lines()
+{
+    register_script_commands(lines_commands);
+    read_lines();
+    return true;
+}
+
+static double write_lines()
+{
+    std::string text;
+    const double seconds = seconds_of([&] {
+        std::span<const uint8_t> rest = recorded;
+        for (Token token; token_at(rest, token) == TokenResult::good;) {
+            write_script_lines(token, text);
+            rest = rest.subspan(token_header_size + token.body.size());
+        }
+    });
+    if (std::count(text.begin(), text.end(), '\n') != lines_in_run)
+        std::fputs("tokens.write_text: not all were written\n", stderr);
+    return lines_in_run / seconds / 1000;
+}
+
 static constexpr Workload workloads[] = {
     {"tokens.record", "Mtokens/s", record, register_command},
     {"tokens.play", "Mtokens/s", play, prepare_tokens},
+    {"tokens.text.read", "klines/s", read_lines, prepare_lines},
+    {"tokens.text.write", "klines/s", write_lines, prepare_lines},
 };
 
 std::span<const Workload> token_workloads() { return workloads; }

@@ -29,7 +29,10 @@ bool ask_save_file(std::string_view prompt, std::string_view default_name, uint3
     return reply.good;
 }
 
-bool choose_or_create_file(std::string_view prompt, const std::vector<uint32_t>& types, FileSpec& out)
+bool create_resource_file(const FileSpec& file) { return mtb_create_res_file(new_file_path(file)); }
+
+bool choose_or_create_file(std::string_view prompt, const std::vector<uint32_t>& types, FileSpec& out,
+                           bool (*create)(const FileSpec& file))
 {
     FileDialogOptions options;
     options.prompt = prompt;
@@ -47,7 +50,7 @@ bool choose_or_create_file(std::string_view prompt, const std::vector<uint32_t>&
     if (!ask_save_file(mtb_get_indexed_string(texts, new_file_prompt), mtb_get_indexed_string(texts, untitled_text),
                        types.empty() ? 0 : types.front(), made))
         return false;
-    if (!mtb_create_res_file(new_file_path(made))) {
+    if (!create(made)) {
         show_message_with(could_not_open, made.name);
         return false;
     }

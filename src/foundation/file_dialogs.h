@@ -11,8 +11,10 @@ namespace canvora {
 bool ask_open_file(std::string_view prompt, std::vector<uint32_t> types, FileSpec& out);
 bool ask_save_file(std::string_view prompt, std::string_view default_name, uint32_t type, FileSpec& out);
 
-// The open dialog with a New button, which asks for a name and makes an empty resource file
-// of the first type.
-bool choose_or_create_file(std::string_view prompt, const std::vector<uint32_t>& types, FileSpec& out);
+// The open dialog with a New button, which asks for a name of the first type and makes an
+// empty file: of resources, or what `create` makes. A file of that name may be replaced.
+bool create_resource_file(const FileSpec& file);
+bool choose_or_create_file(std::string_view prompt, const std::vector<uint32_t>& types, FileSpec& out,
+                           bool (*create)(const FileSpec& file) = create_resource_file);
 
 }  // namespace canvora

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 
 namespace canvora {
 
@@ -8,5 +9,8 @@ namespace canvora {
 // the script is opened, not played: then the session of this run can be chosen too, but
 // nothing in a library of older scripts.
 int script_chooser_dialog(int title = -1);
+
+int64_t script_size(int number);        // stored bytes
+void show_script_info(int number);      // who recorded it, and when; beeps when it doesn't tell
 
 }  // namespace canvora

@@ -6,6 +6,7 @@
 #include "platform/events.h"
 #include "platform/time.h"
 #include "script/register_scripts.h"
+#include "script/script_chooser.h"
 #include "script/script_hooks.h"
 #include "script/script_library.h"
 #include "shell/commands.h"
@@ -75,6 +76,11 @@ static void show_script_options(const CommandArgs&)
 void register_script_menu_commands()
 {
     static constexpr Command commands[] = {
+        {"Playback Script",
+         [](const CommandArgs&) {
+             if (const int script = script_chooser_dialog(); script >= 0)
+                 play_script(script);
+         }},
         {"Script Hot Key", run_script_hot_key},
         {"Script Options", show_script_options},
     };

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/geometry.h"
+#include "platform/fixed.h"
 #include "script/command_registry.h"
 
 #include <cstdint>

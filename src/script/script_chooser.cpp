@@ -1,0 +1,225 @@
+#include "script/script_chooser.h"
+
+#include "foundation/dialog_tools.h"
+#include "foundation/file_dialogs.h"
+#include "foundation/messages.h"
+#include "foundation/volumes.h"
+#include "script/recording.h"
+#include "script/script_hooks.h"
+#include "script/script_library.h"
+#include "script/script_text.h"
+#include "script/session_file.h"
+#include "shell/saved_folders.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace canvora {
+
+namespace {
+
+constexpr int16_t chooser_dialog = 57, texts = 1;
+constexpr int untitled_text = 6, live_session_text = 533;
+constexpr uint32_t text_type = type_code("TEXT");
+
+enum Item {
+    choose_item = 1, cancel_item, delete_item, info_item, library_item, list_item, library_name, import_item, export_item,
+    size_text = 11,
+};
+
+struct Chooser {
+    Dialog* dialog = nullptr;
+    bool for_editing = false;
+    std::vector<ScriptName> scripts;    // as the list shows them
+};
+
+bool is_live_session(int number)
+{
+    return script_library.sessions && live_recording && live_recording->file == script_library.sessions
+        && live_recording->slot == number;
+}
+
+// Bytes above 127 first.
+bool name_comes_before(const ScriptName& a, const ScriptName& b)
+{
+    return std::lexicographical_compare(a.name.begin(), a.name.end(), b.name.begin(), b.name.end(),
+                                        [](char x, char y) { return int8_t(x) < int8_t(y); });
+}
+
+const ScriptName* chosen_script(const Chooser& chooser)
+{
+    const int row = dialog_item(chooser.dialog, list_item).list->selected;
+    return row >= 0 && row < int(chooser.scripts.size()) ? &chooser.scripts[size_t(row)] : nullptr;
+}
+
+void show_choice(const Chooser& chooser)
+{
+    const ScriptName* script = chosen_script(chooser);
+    if (!script_library.sessions && chooser.for_editing)
+        script = nullptr;
+    const SessionEntry* entry = script && script_library.sessions ? session_entry(*script_library.sessions, script->number) : nullptr;
+    const bool finished = script && !(entry && entry->flags & session_in_recording);
+    enable_dialog_item(chooser.dialog, choose_item, finished || (script && chooser.for_editing));
+    for (const int item : {delete_item, info_item, export_item})
+        enable_dialog_item(chooser.dialog, item, finished);
+    mtb_set_dialog_item_text(chooser.dialog, size_text, script ? std::to_string(script_size(script->number)) : "");
+}
+
+void show_library(Chooser& chooser)
+{
+    chooser.scripts = script_names();
+    for (ScriptName& script : chooser.scripts) {
+        if (is_live_session(script.number))
+            script.name = mtb_get_indexed_string(texts, live_session_text);
+    }
+    std::stable_sort(chooser.scripts.begin(), chooser.scripts.end(), name_comes_before);
+    ListBox& list = *dialog_item(chooser.dialog, list_item).list;
+    list.rows.clear();
+    for (const ScriptName& script : chooser.scripts)
+        list.rows.push_back(script.name);
+    list.selected = -1;
+    list.top_row = 0;
+    invalidate_dialog_item(chooser.dialog, list_item);
+    mtb_set_dialog_item_text(chooser.dialog, library_name, script_library.spec.name);
+    show_choice(chooser);
+}
+
+void go_to_scripts_folder()
+{
+    const FileSpec folder = saved_folder(SavedFolder::scripts);
+    mtb_pb_set_default_dir(folder.volume, folder.folder);
+}
+
+// The user has agreed when a file of that name goes. The open library stays what it is.
+bool create_script_library(const FileSpec& file)
+{
+    if (same_file(file, script_library.spec))
+        return true;
+    mtb_pb_delete(file);
+    return create_session_file(file);
+}
+
+bool change_library(const Chooser& chooser)
+{
+    std::vector<uint32_t> types = {type_code("K4SD")};
+    if (!chooser.for_editing)
+        types.push_back(type_code("QVSE"));
+    go_to_scripts_folder();
+    FileSpec file;
+    if (!choose_or_create_file(mtb_get_indexed_string(texts, 179), types, file, create_script_library))
+        return false;
+    set_saved_folder(SavedFolder::scripts, file);
+    return open_script_library_file(file);
+}
+
+void delete_chosen_script(const Chooser& chooser)
+{
+    delete_script(chosen_script(chooser)->number);
+    if (script_library.sessions)
+        flush_session_header(*script_library.sessions);
+    else
+        mtb_update_res_file(script_library.resources);
+    flush_volume(script_library.spec.volume);
+}
+
+// A script from elsewhere has no picture before it was played.
+void store_blank_thumbnail(int number)
+{
+    if (!script_library.sessions || number < 0)
+        return;
+    const std::vector<uint32_t> white(session_thumbnail_pixels, 0xFFFFFFFF);
+    store_session_thumbnail(*script_library.sessions, number, std::span<const uint32_t, session_thumbnail_pixels>(white));
+    flush_session_header(*script_library.sessions);
+}
+
+// False when the user didn't name it: he wants no script then.
+bool import_text()
+{
+    FileSpec file;
+    if (!ask_open_file(mtb_get_indexed_string(texts, 240), {text_type}, file))
+        return true;
+    std::string name;
+    if (!ask_session_name(name))
+        return false;
+    std::unique_ptr<Recording> recording = create_recording(SessionKind::script);
+    if (!recording)
+        show_message(603);
+    else if (import_session_text(file, *recording))
+        store_blank_thumbnail(store_recorded_session(std::move(recording), name));
+    else
+        discard_recorded_session(std::move(recording));
+    return true;
+}
+
+void export_text(const Chooser& chooser)
+{
+    FileSpec file;
+    if (ask_save_file(mtb_get_indexed_string(texts, 231), mtb_get_indexed_string(texts, untitled_text), text_type, file))
+        export_session_text(chosen_script(chooser)->number, SessionKind::script, file);
+}
+
+// Answers the script, or -1; nothing while the dialog goes on.
+std::optional<int> take_item(Chooser& chooser, int item)
+{
+    const ScriptName* script = chosen_script(chooser);
+    const bool double_click = item == list_item && dialog_item(chooser.dialog, list_item).list->double_clicked;
+    if (double_click && press_dialog_button(chooser.dialog, choose_item))
+        item = choose_item;
+    switch (item) {
+    case choose_item:
+        return script ? script->number : -1;
+    case 0:
+    case cancel_item:
+        return -1;
+    case list_item:
+        show_choice(chooser);
+        return {};
+    case info_item:
+        show_script_info(script->number);
+        return {};
+    case delete_item:
+        delete_chosen_script(chooser);
+        break;
+    case library_item:
+        if (!change_library(chooser))
+            return {};
+        break;
+    case import_item:
+        if (!import_text())
+            return -1;
+        break;
+    case export_item:
+        export_text(chooser);
+        return -1;
+    default:
+        return {};
+    }
+    script_hooks.library_changed();
+    show_library(chooser);
+    return {};
+}
+
+}  // namespace
+
+int script_chooser_dialog(int title)
+{
+    Chooser chooser{open_dialog(chooser_dialog), title != -1, {}};
+    if (!chooser.dialog) {
+        show_message(11);
+        return -1;
+    }
+    if (chooser.for_editing)
+        set_control_title(dialog_item(chooser.dialog, choose_item).control, mtb_get_indexed_string(texts, title));
+    show_library(chooser);
+    mtb_show_window(chooser.dialog);
+    std::optional<int> chosen;
+    while (!chosen) {
+        int item = 0;
+        mtb_modal_dialog(nullptr, item);
+        chosen = take_item(chooser, item);
+    }
+    mtb_dispose_dialog(chooser.dialog);
+    return *chosen;
+}
+
+}  // namespace canvora

@@ -1,0 +1,64 @@
+#include "script/script_chooser.h"
+
+#include "foundation/dialog_tools.h"
+#include "foundation/messages.h"
+#include "platform/events.h"
+#include "platform/time.h"
+#include "script/keywords.h"
+#include "script/session_stream.h"
+
+#include <optional>
+
+namespace canvora {
+
+int64_t script_size(int number)
+{
+    const std::unique_ptr<SessionStream> stream = open_session_stream(number, SessionKind::script);
+    return stream ? session_length(*stream) : 0;
+}
+
+// What stands at the start of a recorded script.
+void show_script_info(int number)
+{
+    static constexpr TokenName artist_token = "artist_name", start_token = "start_time";
+    constexpr int tokens_looked_at = 6;
+    enum { name_text = 2, time_text, artist_text, size_text };
+    std::optional<std::string> artist;
+    std::optional<uint32_t> start;
+    std::unique_ptr<SessionStream> stream = open_session_stream(number, SessionKind::script);
+    if (!stream)
+        return;
+    Token token;
+    for (int i = 0; i < tokens_looked_at && read_token(*stream, token) == TokenResult::good; ++i) {
+        ByteReader body{token.body};
+        if (token.code == artist_token.code) {
+            artist = read_padded_text(body);
+        } else if (token.code == start_token.code) {
+            int16_t part[7];
+            for (int16_t& word : part)
+                word = read_i16(body);
+            start = mtb_date_to_seconds({part[0], part[1], part[2], part[3], part[4], part[5], part[6]});
+        }
+    }
+    if (!artist || !start) {
+        mtb_beep(1);
+        return;
+    }
+    Dialog* dialog = open_dialog(84);
+    if (!dialog) {
+        show_message(11);
+        return;
+    }
+    mtb_set_dialog_item_text(dialog, name_text, stream->name);
+    mtb_set_dialog_item_text(dialog, time_text,
+                             mtb_date_string(*start, DateForm::short_form) + "  " + mtb_time_string(*start, false));
+    mtb_set_dialog_item_text(dialog, artist_text, *artist);
+    mtb_set_dialog_item_text(dialog, size_text, std::to_string(script_size(number)));
+    mtb_show_window(dialog);
+    int item = -1;
+    while (item != 1 && item != 0)
+        mtb_modal_dialog(nullptr, item);
+    mtb_dispose_dialog(dialog);
+}
+
+}  // namespace canvora
