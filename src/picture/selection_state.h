@@ -48,8 +48,8 @@ void clear_floater_target(Picture& document);
 // outlines or selected pixels, and nothing of this can be asked for.
 struct SelectionTools {
     void (*deselect)(Picture& document) = nullptr;              // hides the marquee and leaves mask mode
-    // Outlines or selection bytes of a picture were put back: render, trace and show them.
-    void (*selection_restored)(Picture& picture, bool bytes_are_right) = nullptr;
+    // Undo put outlines back: render them, if need be, then trace and show the marquee.
+    void (*selection_restored)(Picture& picture, bool pixels_came_back) = nullptr;
     void (*show_selection_bounds)() = nullptr;                  // in the palettes
 };
 extern SelectionTools selection_tools;

@@ -41,7 +41,8 @@ UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int nam
 // These save into a record. The first takes the tiles that the record doesn't have yet, from
 // the plane that it is about. May evict, and looks out for a cancel.
 void save_rect_tiles_to_undo(UndoRecord* record, const Rect& rect);
-void keep_paths_in_undo(UndoRecord* record);
+void keep_paths_in_undo(UndoRecord* record);            // the selection, whose pixels follow from its outlines
+void keep_selection_in_undo(UndoRecord* record);        // the same, when its pixels are among the saved tiles
 
 // The tile, to be changed: who writes into tiles gets them here. The first time it is
 // saved into the record, if there is one. `column_offset` is that of a doubled record's

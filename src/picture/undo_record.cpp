@@ -179,10 +179,7 @@ static MaskPlane* current_plane(const Picture& picture, MaskKind kind, const Pic
 UndoRecord* new_image_undo_record(Picture& picture, bool stored_plane, int name_index)
 {
     MaskPlane* plane = stored_plane ? current_plane(picture, MaskKind::stored, nullptr) : nullptr;
-    UndoRecord* record = begin_pixel_undo(picture, picture, plane, name_index);
-    if (record)
-        record->selection_saved = stored_plane;
-    return record;
+    return begin_pixel_undo(picture, picture, plane, name_index);
 }
 
 UndoRecord* new_floater_undo_record(Picture& picture, Picture* floater, bool stored_plane, int name_index)
@@ -192,7 +189,6 @@ UndoRecord* new_floater_undo_record(Picture& picture, Picture* floater, bool sto
     MaskPlane* plane = stored_plane ? current_plane(picture, MaskKind::floater_stored, floater) : nullptr;
     UndoRecord* record = begin_pixel_undo(picture, *floater, plane, name_index);
     if (record) {
-        record->selection_saved = stored_plane;
         record->floater_record = true;
         record->saved_height = floater->height;
         record->saved_width = floater->width;

@@ -1,8 +1,8 @@
 #pragma once
 #include "foundation/rects.h"
 #include "picture/cruiser.h"
-#include "picture/frisket.h"
 #include "picture/masks.h"
+#include "picture/selection_state.h"
 #include "picture/tiled_buffer.h"
 
 #include <cstdint>
@@ -79,7 +79,6 @@ struct UndoRecord {
     bool wet_tiles = false;             // ... or of the wet layer
     bool doubled = false;               // beside them lie those of the work plane, as many columns to the right
     bool floater_record = false;        // `object` is a floater
-    bool selection_saved = false;       // the selection came with them
     int saved_height = 0, saved_width = 0;      // of the floater
     FixedPoint saved_stroke_point;      // where the next constrained line starts
 
@@ -88,9 +87,8 @@ struct UndoRecord {
     bool saved_wet_paint = false;       // it held paint
     bool wet_toggle = false;            // the next replay turns wet paint off
 
-    std::optional<FrisketList> kept_paths;
-    Rect saved_bounds;                  // the document's target rectangle; empty: not kept
-    Rect saved_outline_bounds;          // its selection bounds; empty: not kept
+    std::optional<SelectionState> saved_selection;      // of `object`
+    bool selection_saved = false;       // its pixels are among the saved tiles
 
     Cruiser* cruiser = nullptr;         // the current object before the step, or the one whose settings it changed
     std::vector<ObjectChange> changes;

@@ -21,8 +21,9 @@ constexpr Rect nothing_to_redraw = {32767, 32767, -32767, -32767};
 void exchange_undo_tiles(TiledBuffer& target, TiledBuffer& saved, int column_offset, bool eight_bit)
 {
     const int tile_width = eight_bit ? tile_row_bytes : tile_side;
-    for (int row = 0; row < target.rows; ++row) {
-        for (int column = 0; column < target.columns; ++column) {
+    const int rows = std::min(target.rows, saved.rows), columns = std::min(target.columns, saved.columns - column_offset);
+    for (int row = 0; row < rows; ++row) {
+        for (int column = 0; column < columns; ++column) {
             TileEntry& kept = tile_entry(saved, column + column_offset, row);
             TileEntry& shown = tile_entry(target, column, row);
             // What reads as zeros must have a tile, or the record would take it for not saved.
@@ -35,49 +36,23 @@ void exchange_undo_tiles(TiledBuffer& target, TiledBuffer& saved, int column_off
     }
 }
 
-// Outlines and selected pixels.
-
-static void selection_restored(Picture& picture, bool bytes_are_right)
+static void selection_restored(Picture& picture, bool pixels_came_back)
 {
     if (selection_tools.selection_restored)
-        selection_tools.selection_restored(picture, bytes_are_right);
+        selection_tools.selection_restored(picture, pixels_came_back);
 }
 
-// The bytes of a floater came back with its tiles.
-static void exchange_paths(UndoRecord& record, bool bytes_are_right)
+static void restore_selection(UndoRecord& record)
 {
-    if (!record.kept_paths)
-        return;
     SelectionState& selection = record.object->selection;
-    std::swap(*record.kept_paths, selection.friskets);
-    if (selection.friskets.empty())
-        return;
-    selection.pixel_selection = selection.friskets_unrendered = false;
-    selection_restored(*record.object, bytes_are_right || record.floater_record);
-}
-
-static void restore_pixel_selection(UndoRecord& record)
-{
-    Picture& picture = *record.picture;
-    clear_floater_target(picture);
-    exchange_paths(record, true);
-    if (picture.selection.friskets.empty()) {
-        picture.selection.outline_selection = false;
-        picture.selection.pixel_selection = true;
-        selection_restored(picture, true);
+    std::swap(selection, *record.saved_selection);
+    if (record.object == record.picture) {
+        // What the current object is has nothing to do with it.
+        if (selection.floating)
+            selection.floating = selection.object_target = false;
+        set_target_rect(*record.picture, selection.target_rect);
     }
-}
-
-static void replay_outlines(UndoRecord& record)
-{
-    exchange_paths(record, false);
-    if (mtb_empty_rect(record.saved_bounds)) {
-        clear_floater_target(*record.picture);
-        return;
-    }
-    const Rect target = std::exchange(record.saved_bounds, record.picture->selection.target_rect);
-    set_target_rect(*record.picture, target);
-    set_floater_target();
+    selection_restored(*record.object, record.selection_saved);
 }
 
 // Pixels.
@@ -92,7 +67,7 @@ static void follow_current_object(Picture& picture)
 static void exchange_floater(UndoRecord& record)
 {
     Picture& floater = *record.object;
-    exchange_tiled_buffers(floater.image, record.saved_tiles);
+    exchange_tiled_buffers(record.saved_plane ? record.saved_plane->plane : floater.image, record.saved_tiles);
     std::swap(floater.height, record.saved_height);
     std::swap(floater.width, record.saved_width);
     floater.bounds = make_rect(floater.bounds.top, floater.bounds.left, floater.bounds.top + floater.height,
@@ -120,33 +95,32 @@ static void exchange_wet_layer(UndoRecord& record)
     std::swap(wet.active_rect, record.saved_wet_rect);
 }
 
+static bool floater_was_resized(const UndoRecord& record)
+{
+    const Picture& floater = *record.object;
+    return record.floater_record && (floater.height != record.saved_height || floater.width != record.saved_width);
+}
+
 static void replay_pixels(UndoRecord& record)
 {
-    Picture& picture = *record.picture;
-    if (!mtb_empty_rect(record.saved_bounds))
-        set_target_rect(picture, std::exchange(record.saved_bounds, picture.selection.target_rect));
-    if (!mtb_empty_rect(record.saved_outline_bounds))
-        std::swap(record.saved_outline_bounds, picture.selection.selection_bounds);
-
+    const Rect& bounds = record.object->bounds;
     undo_redraw_rect = nothing_to_redraw;
-    const Picture& object = *record.object;
-    const bool resized = object.height != record.saved_height || object.width != record.saved_width;
-    if (record.floater_record && resized) {
-        undo_redraw_rect = record.object->bounds;
+    if (floater_was_resized(record) && !record.doubled) {
+        undo_redraw_rect = bounds;
         exchange_floater(record);
-        union_rect_into(record.object->bounds, undo_redraw_rect);
+        union_rect_into(bounds, undo_redraw_rect);
     } else {
         exchange_saved_tiles(record);
         std::swap(record.saved_stroke_point, last_stroke_point);
         if (record.floater_record)
-            offset_rect(undo_redraw_rect, record.object->bounds.left, record.object->bounds.top);
+            offset_rect(undo_redraw_rect, bounds.left, bounds.top);
     }
     if (record.floater_record) {
-        follow_current_object(picture);
-        compute_group_bounds(picture);
-    } else if (record.selection_saved && !record.saved_plane) {
-        restore_pixel_selection(record);
+        follow_current_object(*record.picture);
+        compute_group_bounds(*record.picture);
     }
+    if (record.saved_selection)
+        restore_selection(record);
 }
 
 static void replay_dry(UndoRecord& record)
@@ -238,13 +212,14 @@ static void replay_object_edits(UndoRecord& record)
 {
     Picture& picture = *record.picture;
     replay_changes(record);
+    if (record.saved_selection)
+        restore_selection(record);
     Cruiser* current = std::exchange(record.cruiser, picture.current_cruiser);
     if (record.cruiser)
         record.cruiser->selected = false;
     if (current)
         current->selected = true;
     target_object(picture, current);
-    exchange_paths(record, record.selection_saved);
     rebuild_object_lists();
     load_object_settings();
 }
@@ -313,7 +288,7 @@ static void replay_mask_plane(UndoRecord& record)
 UndoReplay undo_replays[undo_code_end] = {
     nullptr,
     replay_pixels,
-    replay_outlines,
+    restore_selection,                              // outlines
     replay_object_list, replay_object_list,         // added, removed
     replay_object_list,                             // restacked
     replay_float, replay_float,                     // floated, dropped

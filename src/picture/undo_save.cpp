@@ -101,49 +101,30 @@ UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plan
 
 void keep_paths_in_undo(UndoRecord* record)
 {
-    if (!record)
-        return;
-    Picture* source = record->floater_record ? image_of(record->picture->current_cruiser) : record->picture;
-    record->kept_paths.reset();
-    if (source)
-        record->kept_paths = source->selection.friskets;
+    if (record)
+        record->saved_selection = record->object->selection;
 }
 
-static void keep_selection(UndoRecord& record, bool with_target)
+void keep_selection_in_undo(UndoRecord* record)
 {
-    const SelectionState& selection = record.picture->selection;
-    record.selection_saved = true;
-    record.saved_outline_bounds = selection.selection_bounds;
-    if (with_target && selection.object_target)
-        record.saved_bounds = selection.target_rect;
+    keep_paths_in_undo(record);
+    if (record)
+        record->selection_saved = true;
 }
 
 UndoRecord* save_undo_rect_and_paths(Picture& picture, const Rect* rect_or_null, int name_index)
 {
     UndoRecord* record = save_undo_rect(picture, rect_or_null ? *rect_or_null : whole_picture(picture), name_index);
-    if (!record)
-        return nullptr;
-    const bool outlines = !picture.selection.friskets.empty();
-    keep_selection(*record, outlines);
-    if (outlines)
-        keep_paths_in_undo(record);
+    keep_selection_in_undo(record);
     return record;
 }
 
 UndoRecord* save_undo_paths(Picture& picture, int name_index)
 {
-    if (picture.selection.pixel_selection) {
-        UndoRecord* record = save_undo_rect(picture, whole_picture(picture), name_index);
-        if (record) {
-            keep_selection(*record, false);
-            keep_paths_in_undo(record);
-        }
-        return record;
-    }
+    if (picture.selection.pixel_selection)
+        return save_undo_rect_and_paths(picture, nullptr, name_index);
     UndoRecord* record = begin_undo(picture, undo_outlines, name_index);
     keep_paths_in_undo(record);
-    if (record && picture.selection.object_target)
-        record->saved_bounds = picture.selection.target_rect;
     return record;
 }
 

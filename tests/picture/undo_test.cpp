@@ -436,3 +436,39 @@ TEST_F(Undo, SavesTheCurrentStoredMaskWithFourBytesInAPixel)
     EXPECT_EQ(read[999], row[999]);
     EXPECT_TRUE(document.history.redo.empty()) << "the step was discarded";
 }
+
+TEST_F(Undo, BringsTheSelectionBackAsPixelsOrOutlines)
+{
+    open(100, 100);
+    Picture& document = *current_picture;
+    SelectionState& selection = document.selection;
+    static std::string restored;
+    selection_tools.selection_restored = [](Picture& picture, bool pixels_came_back) {
+        restored += pixels_came_back ? "pixels " : std::to_string(picture.selection.friskets.size()) + " outlines ";
+    };
+
+    selection.pixel_selection = true;
+    selection.selection_bounds = {1, 2, 3, 4};
+    fill_all_tiles(document, 0x11000000);
+    save_undo_paths(document, 1);
+    fill_all_tiles(document, 0xFF000000);
+    selection.pixel_selection = false;
+    selection.selection_bounds = {5, 6, 7, 8};
+
+    save_undo_paths(document, 1);
+    selection.friskets.emplace_back().flags = frisket_active;
+    selection.outline_selection = true;
+
+    perform_undo();
+    EXPECT_TRUE(selection.friskets.empty() && !selection.outline_selection);
+    perform_undo();
+    EXPECT_TRUE(selection.pixel_selection && !selection.outline_selection);
+    EXPECT_EQ(selection.selection_bounds, (Rect{1, 2, 3, 4}));
+    EXPECT_EQ(load_tile(document.image, 0, 0)->pixels[0], 0x11000000u);
+    perform_redo();
+    EXPECT_FALSE(selection.pixel_selection);
+    perform_redo();
+    EXPECT_TRUE(has_active_frisket(selection.friskets) && !selection.pixel_selection);
+    EXPECT_EQ(restored, "0 outlines pixels pixels 1 outlines ");
+    selection_tools = {};
+}
