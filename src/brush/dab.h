@@ -2,7 +2,9 @@
 #include "brush/brush_settings.h"
 #include "brush/dab_set.h"
 #include "foundation/rects.h"
+#include "picture/color_math.h"
 
+#include <array>
 #include <cstdint>
 #include <optional>
 
@@ -36,7 +38,7 @@ constexpr Fixed no_direction = 100 * fixed_one;
 // A dab that repeats one of a recorded stroke beside it.
 struct DabCopy {
     FixedPoint offset;                  // in sizes of the dab
-    uint32_t color = 0;
+    std::optional<uint32_t> color;      // instead of the paint color
 };
 
 // What the dabs of one stroke share. The stroke driver sets it up; stroke_target (of
@@ -69,7 +71,7 @@ void paint_dab(const DabState& dab);
 // For effects that paint by themselves: what the expressions would give, each 0 to 1.0.
 struct AutoDab {
     Fixed size = fixed_one, angle = 0, grain = fixed_one, opacity = fixed_one;
-    Fixed ranks[3] = {};                // of a nozzle
+    std::array<Fixed, 3> ranks = {};    // of a nozzle
     bool angle_given = false;           // it stays, even if the brush takes it from the clone source
 };
 // What changed; empty if nothing.
@@ -78,14 +80,6 @@ Rect paint_dab_at(FixedPoint point, const AutoDab& dab);
 // The color in use, 0x00RRGGBB, and the one that brushes of two colors mix it with.
 void set_paint_color(uint32_t color);
 void set_paint_color2(uint32_t color);
-
-// A level from 0 to 1.0 and what weights are computed from, each rounded.
-struct ScaledLevel {
-    Fixed level = fixed_one;
-    uint16_t x16447 = 16447, x516 = 516, x258 = 258, x257 = 257;
-    uint16_t fraction = 0xFFFF;         // of 65,536
-};
-ScaledLevel scaled_level(Fixed level);
 
 // How the pixels of a dab are painted: the one record that every span reads.
 struct DabParams {
@@ -96,6 +90,8 @@ struct DabParams {
     int selection_mode = 1;
     FixedPoint position;
     const uint32_t* color_ramp = nullptr;           // 256 colors from the second one to the paint color
+    const int32_t* densities = density_table.data();    // of dye, see color_math.h
+    const uint8_t* levels = level_table.data();
     uint8_t wet_flag = 0;                           // into the top bytes of wet pixels
     // In planes of bytes: from one value to the next, and where the first one lies in its pixel.
     int channel_step = 4, channel_offset = 0;

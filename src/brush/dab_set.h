@@ -1,5 +1,6 @@
 #pragma once
 #include "brush/brush_settings.h"
+#include "brush/spans.h"
 #include "platform/geometry.h"
 
 #include <cstdint>
@@ -17,9 +18,6 @@ struct DabRun {
     int16_t row = 0, column = 0, length = 0;
     uint32_t coverage = 0;              // where its bytes begin
 };
-
-// Spans work in blocks. They may read that many bytes beyond the end of a run.
-constexpr int run_slack = 15;
 
 struct DabMask {
     int16_t height = 0, width = 0;

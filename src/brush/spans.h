@@ -1,4 +1,6 @@
 #pragma once
+#include "platform/fixed.h"
+
 #include <cstdint>
 
 // A span function blends one run of a dab into the pixels beneath it. They work in blocks of
@@ -6,6 +8,8 @@
 // and write back as many pixels as they were. Coverage, grain and tiles have room for that.
 
 namespace canvora {
+
+constexpr int run_slack = 15;
 
 struct DabParams;
 
@@ -20,6 +24,14 @@ struct SpanRecord {
     const uint32_t* canvas = nullptr;   // the image under the wet layer; only for wet paint
     int x = 0, y = 0;                   // of the first pixel, in the picture
 };
+
+// A level from 0 to 1.0 and what weights are computed from, each rounded.
+struct ScaledLevel {
+    Fixed level = fixed_one;
+    uint16_t x16447 = 16447, x516 = 516, x258 = 258, x257 = 257;
+    uint16_t fraction = 0xFFFF;         // of 65,536
+};
+ScaledLevel scaled_level(Fixed level);
 
 using SpanFunction = void(const SpanRecord& span, const DabParams& params);
 

@@ -17,6 +17,7 @@ Fixed fixed_div(Fixed a, Fixed b);
 Fraction fract_div(Fraction a, Fraction b);
 
 Fixed fixed_hypot(Fixed a, Fixed b);    // length of the vector (a, b)
+Fixed approx_distance(int dx, int dy);  // the same of whole numbers, from tables: good to 1/5,000
 
 // All below stop at the largest value.
 Fixed real_to_fixed(double value);      // adds a half and cuts towards zero, also below 0

@@ -1,0 +1,158 @@
+#include "brush/dab_set.h"
+
+#include "brush/dab_shape.h"
+#include "foundation/fixed_math.h"
+#include "foundation/memory_room.h"
+#include "foundation/messages.h"
+#include "platform/cursors.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace canvora {
+
+DabSet dab_set;
+
+static constexpr int no_memory = 11, no_captured_dab = 292, brush_cannot_paint = 611;
+
+// From `from` to `to` in equal steps of about `wanted`.
+struct Steps {
+    int count = 1;
+    double step = 0;
+};
+
+static Steps divide_range(double range, double wanted)
+{
+    constexpr double most = 1000;
+    const double steps = range > 0 && wanted > 0 ? std::round(std::min(range / wanted, most)) : 0;
+    if (steps < 1)
+        return {};
+    return {int(steps) + 1, range / steps};
+}
+
+// Where dabs may lie between whole pixels, in each direction.
+static int phases_for(Fixed size)
+{
+    return size < 2 * fixed_one ? 8 : size < 10 * fixed_one ? 4 : size < 30 * fixed_one ? 2 : 1;
+}
+
+static std::vector<Fixed> dab_sizes(const BrushDabSettings& settings)
+{
+    // Twice what the sliders allow. A damaged variant may ask for anything.
+    constexpr Fixed smallest = 0x100, largest = 4'000 * fixed_one;
+    const Fixed min_size = std::clamp(settings.min_size, smallest, largest);
+    const Fixed max_size = std::clamp(settings.max_size, min_size, largest);
+    const Steps steps = divide_range(fixed_log(max_size) - fixed_log(min_size), fixed_log(settings.size_step));
+    const Fixed ratio = fixed_exp(Fixed(std::lround(steps.step)));
+    std::vector<Fixed> sizes = {min_size};
+    while (int(sizes.size()) < steps.count)
+        sizes.push_back(mtb_fixed_mul(sizes.back(), ratio));
+    return sizes;
+}
+
+static int64_t bytes_needed(const std::vector<Fixed>& sizes)
+{
+    int64_t bytes = 0;
+    for (Fixed size : sizes) {
+        const int64_t side = 2 * ((size >> 16) + dab_margin), phases = phases_for(size);
+        bytes += side * side * phases * phases;
+    }
+    return bytes;
+}
+
+static Nib build_nib(const BrushDabSettings& settings, Fixed size, Fixed angle)
+{
+    Nib nib{size, dab_axes(angle, settings.squeeze), phases_for(size), {}};
+    const int step = fixed_one / nib.phases;
+    for (int y = 0; y < fixed_one; y += step)
+        for (int x = 0; x < fixed_one; x += step)
+            nib.masks.push_back(render_dab_mask(settings, size, angle, x, y));
+    return nib;
+}
+
+static int reason_not_to_build(const BrushDabSettings& settings)
+{
+    if (settings.flags & dab_has_bristles)
+        return brush_cannot_paint;
+    return settings.flags & dab_is_captured ? no_captured_dab : 0;
+}
+
+bool build_dab_set(const BrushDabSettings& settings)
+{
+    constexpr double finest_angle = 2288;           // 2 degrees
+    constexpr int64_t slow = 50'000'000;
+    if (const int message = reason_not_to_build(settings)) {
+        show_message(message);
+        return false;
+    }
+    const std::vector<Fixed> sizes = dab_sizes(settings);
+    const Steps angles = divide_range(settings.angle_range, std::max<double>(settings.angle_step, finest_angle));
+    const int64_t bytes = bytes_needed(sizes) * angles.count;
+    dab_set = {};
+    if (!make_room_for(bytes)) {
+        show_message(no_memory);
+        return false;
+    }
+    if (bytes > slow)
+        mtb_set_cursor(get_cursor(4));
+    dab_set.nibs.reserve(sizes.size() * size_t(angles.count));
+    for (int i = 0; i < angles.count; ++i) {
+        const Fixed angle = Fixed(settings.angle + std::lround(i * angles.step));
+        for (Fixed size : sizes)
+            dab_set.nibs.push_back(build_nib(settings, size, angle));
+    }
+    if (bytes > slow)
+        mtb_init_cursor();
+    dab_set.size_steps = int(sizes.size());
+    dab_set.angle_steps = angles.count;
+    dab_set.axes = dab_set.nibs.back().axes;
+    dab_set.built_from = settings;
+    for (const Nib& nib : dab_set.nibs) {
+        dab_set.largest_height = std::max<int>(dab_set.largest_height, nib.masks.front().height);
+        dab_set.largest_width = std::max<int>(dab_set.largest_width, nib.masks.front().width);
+    }
+    return true;
+}
+
+bool dab_set_is_stale()
+{
+    constexpr uint16_t kinds = dab_is_pixel | dab_is_captured | dab_has_bristles;
+    const auto shape_of = [](BrushDabSettings settings) {
+        settings.flags &= kinds;
+        settings.controls_options = {};
+        return settings;
+    };
+    return dab_set.nibs.empty() || shape_of(dab_set.built_from) != shape_of(current_brush.dab);
+}
+
+Rect dab_set_extent()
+{
+    int top = 0, left = 0, bottom = 0, right = 0;
+    for (const Nib& nib : dab_set.nibs) {
+        for (const DabMask& mask : nib.masks) {
+            top = std::min<int>(top, -mask.origin_row);
+            left = std::min<int>(left, -mask.origin_column);
+            bottom = std::max(bottom, mask.height - mask.origin_row);
+            right = std::max(right, mask.width - mask.origin_column);
+        }
+    }
+    return make_rect(top, left, bottom, right);
+}
+
+void render_dab_preview(const BrushDabSettings& settings, Fixed size, Fixed angle, std::span<uint32_t> pixels,
+                        int width, int height)
+{
+    std::fill(pixels.begin(), pixels.end(), 0xFFFFFFFF);
+    const DabMask mask = render_dab_mask(settings, size, angle, 0, 0);
+    const int top = height / 2 - mask.origin_row, left = width / 2 - mask.origin_column;
+    for (const DabRun& run : mask.runs) {
+        const int row = top + run.row;
+        for (int i = 0; i < run.length; ++i) {
+            const int column = left + run.column + i;
+            if (row >= 0 && row < height && column >= 0 && column < width)
+                pixels[size_t(row) * width + column] = 0x01010101u * (255u - mask.coverage[run.coverage + i]);
+        }
+    }
+}
+
+}  // namespace canvora

@@ -1,0 +1,191 @@
+#include "brush/dab_shape.h"
+
+#include "foundation/fixed_math.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+namespace canvora {
+
+static uint8_t to_byte(double fraction) { return uint8_t(std::clamp(int(fraction * 255 + 0.5), 0, 255)); }
+
+// Distances and profiles in steps of 1/128 and 1/4,096 of the radius.
+struct ProfileTables {
+    static constexpr int steps = 128, profile_steps = 4096;
+    std::array<std::array<int16_t, steps + 1>, steps + 1> distances;       // 0x4000 is the radius
+    std::array<std::array<uint8_t, profile_steps + 1>, 4> profiles;
+
+    ProfileTables()
+    {
+        for (int i = 0; i <= steps; ++i)
+            for (int j = 0; j <= steps; ++j)
+                distances[i][j] = int16_t(std::min(approx_distance(i, j) >> 9, INT16_MAX));
+        for (int k = 0; k <= profile_steps; ++k) {
+            const double t = double(k) / profile_steps;
+            profiles[0][k] = to_byte((1 - t) * (1 - t));
+            profiles[1][k] = to_byte((2 * t - 3) * t * t + 1);
+            profiles[2][k] = to_byte(1 - t);
+            profiles[3][k] = to_byte(1 - t * t);
+        }
+    }
+};
+
+constexpr int rim = 0x4000;
+
+static int between(int a, int b, int fraction) { return a + ((b - a) * fraction >> 9); }
+
+// Of a point in 16.16 fractions of the radius.
+static int radial_distance(const ProfileTables& tables, Fixed x, Fixed y)
+{
+    const uint32_t u = x < 0 ? 0u - uint32_t(x) : uint32_t(x), v = y < 0 ? 0u - uint32_t(y) : uint32_t(y);
+    if ((u | v) > 0xFFFF)
+        return rim;
+    const auto& near = tables.distances[u >> 9];
+    const auto& far = tables.distances[(u >> 9) + 1];
+    const int row = int(v >> 9), fraction = int(v & 511);
+    const int left = between(near[row], near[row + 1], fraction), right = between(far[row], far[row + 1], fraction);
+    return between(left, right, int(u & 511));
+}
+
+// Coverage by the distance from the rim, for a dab of that size; both in pixels. Wet paint
+// reads the lowest bit: 0 is the soft outer edge.
+static uint8_t rim_profile_value(double inside, double size)
+{
+    constexpr double soft_edge = 1.3, pi = std::numbers::pi;
+    constexpr uint8_t interior = 65;
+    const double outer = std::min(size - 1, 4.0), inner = std::min(outer, 2.0);
+    if (inside >= 0 && inside <= soft_edge)
+        return to_byte((std::sin(inside / soft_edge * pi - pi / 2) + 1) / 2) & 0xFE;
+    if (inside < 0)
+        return interior;
+    if (inside < inner)
+        return 255;
+    if (inside >= outer)
+        return interior;
+    const double way = std::pow((inside - inner) / (outer - inner), 0.6);
+    return to_byte((std::sin(way * pi + pi / 2) + 1) * 0.375 + 0.25) | 1;
+}
+
+using RimProfile = std::array<uint8_t, 512>;        // in steps of 1/16 pixel
+
+static const RimProfile& rim_profile(Fixed size)
+{
+    constexpr Fixed largest_of_its_own = 334'232;   // 5.1 pixels
+    static RimProfile profile;
+    static Fixed made_for = 0;
+    const Fixed wanted = size > largest_of_its_own ? 6 * fixed_one : size;
+    if (wanted != made_for) {
+        made_for = wanted;
+        for (size_t i = 0; i < profile.size(); ++i)
+            profile[i] = rim_profile_value(double(i) / 16, double(wanted) / fixed_one);
+    }
+    return profile;
+}
+
+static int profile_of(const BrushDabSettings& settings) { return std::clamp<int>(settings.tip_profile, 1, 6); }
+
+// Coverage at the distances of a row of pixels.
+template <class Distance>
+static void cover_row(const BrushDabSettings& settings, const ProfileTables& tables, Fixed size, int width,
+                      uint8_t* coverage, Distance&& distance)
+{
+    const int profile = profile_of(settings);
+    if (profile <= 4) {
+        const auto& table = tables.profiles[size_t(profile - 1)];
+        for (int i = 0; i < width; ++i) {
+            const int d = distance(i);
+            coverage[i] = d >= rim ? 0 : table[d >> 2];
+        }
+    } else if (profile == 5) {
+        const RimProfile& table = rim_profile(size);
+        constexpr int64_t interior = 32 * fixed_one;
+        for (int i = 0; i < width; ++i) {
+            const int d = distance(i);
+            const int64_t inside = size - (int64_t(d) * 4 * size >> 16);
+            coverage[i] = d >= rim || inside < 0 ? 0 : inside >= interior ? 65 : table[inside >> 12];
+        }
+    } else {
+        const Fixed edge = fixed_one - mtb_fixed_div(fixed_one, size);
+        for (int i = 0; i < width; ++i) {
+            const int d = distance(i);
+            const int64_t beyond = std::max(int64_t(d) * 4 - edge, int64_t(0)) * size >> 16;
+            coverage[i] = d >= rim ? 0 : uint8_t(std::max<int64_t>(255 * (fixed_one - beyond) >> 16, 0));
+        }
+    }
+}
+
+static void append_runs(DabMask& mask, int row, const std::vector<uint8_t>& coverage)
+{
+    mask.first_runs.push_back(uint32_t(mask.runs.size()));
+    for (auto run = coverage.begin(); run != coverage.end();) {
+        run = std::find_if(run, coverage.end(), [](uint8_t c) { return c != 0; });
+        const auto end = std::find(run, coverage.end(), 0);
+        if (run == end)
+            break;
+        mask.runs.push_back({int16_t(row), int16_t(run - coverage.begin()), int16_t(end - run),
+                             uint32_t(mask.coverage.size())});
+        mask.coverage.insert(mask.coverage.end(), run, end);
+        run = end;
+    }
+}
+
+static DabMask single_pixel()
+{
+    DabMask mask{.height = 1, .width = 1, .runs = {{0, 0, 1, 0}}, .first_runs = {0, 1}, .coverage = {255}};
+    mask.coverage.resize(1 + run_slack);
+    return mask;
+}
+
+DabAxes dab_axes(Fixed angle, Fixed squeeze)
+{
+    const Fixed cosine = mtb_fraction_cos(angle) >> 14, sine = mtb_fraction_sin(angle) >> 14;
+    return {cosine, mtb_fixed_mul(sine, squeeze), -sine, mtb_fixed_mul(cosine, squeeze)};
+}
+
+DabMask render_dab_mask(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase)
+{
+    if (settings.flags & dab_is_pixel)
+        return single_pixel();
+    static const ProfileTables tables;
+    const int radius = (size >> 16) + dab_margin, side = 2 * radius;
+    const auto in_radii = [&](int pixel, Fixed phase) {
+        return mtb_fixed_div((pixel - radius) * fixed_one - phase, size);
+    };
+    std::vector<Fixed> across(size_t(side), 0);
+    for (int column = 0; column < side; ++column)
+        across[size_t(column)] = in_radii(column, x_phase);
+
+    const Fixed squeeze = std::max(settings.squeeze, 1);
+    const Fixed cosine = mtb_fraction_cos(angle) >> 14, sine = mtb_fraction_sin(angle) >> 14;
+    DabMask mask;
+    mask.height = mask.width = int16_t(side);
+    mask.origin_row = mask.origin_column = int16_t(radius);
+    mask.first_runs.reserve(size_t(side) + 1);
+    mask.runs.reserve(size_t(side));
+    mask.coverage.reserve(size_t(side) * side * 4 / 5 + run_slack);
+    std::vector<uint8_t> coverage(size_t(side), 0);
+    for (int row = 0; row < side; ++row) {
+        const Fixed y = in_radii(row, y_phase);
+        if (squeeze == fixed_one) {
+            cover_row(settings, tables, size, side, coverage.data(),
+                      [&](int column) { return radial_distance(tables, across[column], y); });
+        } else {
+            // Turned back, and stretched until it is round again.
+            const int64_t u_start = int64_t(-sine) * y, w_start = int64_t(cosine) * y;
+            cover_row(settings, tables, size, side, coverage.data(), [&](int column) {
+                const int64_t u = (int64_t(cosine) * across[column] + u_start) >> 16;
+                const int64_t w = (int64_t(sine) * across[column] + w_start) / squeeze;
+                const auto beyond = [](int64_t v) { return v > 0xFFFF || v < -0xFFFF; };
+                return beyond(u) || beyond(w) ? rim : radial_distance(tables, Fixed(u), Fixed(w));
+            });
+        }
+        append_runs(mask, row, coverage);
+    }
+    mask.first_runs.push_back(uint32_t(mask.runs.size()));
+    mask.coverage.resize(mask.coverage.size() + run_slack);
+    return mask;
+}
+
+}  // namespace canvora
