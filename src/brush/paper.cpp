@@ -1,0 +1,61 @@
+#include "brush/paper.h"
+
+#include "brush/brush_settings.h"
+#include "brush/spans.h"
+#include "foundation/random.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+static constexpr int longest_direct_run = 120;      // of a tile
+
+PaperTexture make_paper_texture(int width, int height, std::span<const uint8_t> grain)
+{
+    PaperTexture paper{.width = width, .height = height, .rows = {}};
+    paper.stride = std::max(paper.stride, width + longest_direct_run);
+    paper.rows.resize(size_t(paper.stride) * height + run_slack);
+    for (int row = 0; row < height; ++row)
+        for (int column = 0; column < paper.stride; ++column)
+            paper.rows[size_t(row) * paper.stride + column] = grain[size_t(row) * width + column % width];
+    return paper;
+}
+
+static constexpr uint8_t even_grey[] = {128};
+PaperTexture current_paper = make_paper_texture(1, 1, even_grey);
+
+// What lies under the first pixel of the picture.
+static int first_row = 0, first_column = 0;
+
+void place_paper_grain()
+{
+    const PaperTexture& paper = current_paper;
+    first_column = paper.origin_column;
+    first_row = paper.origin_row;
+    if (current_brush.method.flags & method_random_grain) {
+        first_column = random_u16() * paper.width >> 16;
+        first_row = random_u16() * paper.height >> 16;
+    }
+}
+
+static int place_in(int position, int size) { return (position % size + size) % size; }
+
+const uint8_t* get_paper_grain_row(int x, int y, int count)
+{
+    const PaperTexture& paper = current_paper;
+    const int column = place_in(x + first_column, paper.width);
+    const uint8_t* row = &paper.rows[size_t(place_in(y + first_row, paper.height)) * paper.stride];
+    if (column + count <= paper.stride)
+        return row + column;
+    // Long runs are those of 8-bit masks.
+    static std::vector<uint8_t> run;
+    run.resize(std::max(run.size(), size_t(count) + run_slack));
+    for (int done = 0, from = column; done < count; from = 0) {
+        const int piece = std::min(paper.width - from, count - done);
+        std::copy_n(row + from, piece, &run[size_t(done)]);
+        done += piece;
+    }
+    return run.data();
+}
+
+}  // namespace canvora

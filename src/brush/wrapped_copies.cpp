@@ -1,0 +1,23 @@
+#include "brush/wrapped_copies.h"
+
+#include "picture/picture.h"
+
+namespace canvora {
+
+bool picture_wraps(const Picture& picture)
+{
+    return picture.tiling.on && picture.tiling.mode >= 1 && picture.tiling.mode <= 3;
+}
+
+std::array<CopyOffset, 9> wrapped_copy_offsets(const Picture& picture)
+{
+    const int w = picture.width, h = picture.height, shift = picture.tiling.mode == 1 ? 0 : picture.tiling.offset;
+    if (picture.tiling.mode == 3) {
+        return {{{0, 0}, {0, h}, {w, h + shift}, {w, shift}, {w, shift - h}, {0, -h}, {-w, -h - shift}, {-w, -shift},
+                 {-w, h - shift}}};
+    }
+    return {{{0, 0}, {w, 0}, {w + shift, h}, {shift, h}, {shift - w, h}, {-w, 0}, {-w - shift, -h}, {-shift, -h},
+             {w - shift, -h}}};
+}
+
+}  // namespace canvora
