@@ -1,6 +1,7 @@
 #include "app/register_features.h"
 
 #include "app/start_up.h"
+#include "palettes/interface_dialog.h"
 #include "picture/picture_commands.h"
 #include "script/register_scripts.h"
 #include "shell/function_keys.h"
@@ -19,6 +20,7 @@ void register_features()
     register_last_effect_commands();
     register_function_key_commands();
     register_preferences_commands();
+    register_interface_dialog();
     register_tile_upkeep();
     register_scripts();
     register_picture_conditions();

@@ -5,6 +5,7 @@
 #include "foundation/byte_order.h"
 #include "foundation/messages.h"
 #include "foundation/program_files.h"
+#include "palettes/appearance.h"
 #include "picture/color_math.h"
 #include "picture/tile_pool.h"
 #include "platform/cursors.h"
@@ -113,6 +114,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     load_shape_prefs();
     load_internet_prefs();
     add_program_menus();
+    load_appearance();
     if (!load_density_tables())
         return false;
     mtb_dispose_dialog(splash);

@@ -160,8 +160,8 @@ void mtb_draw_grow_icon(Window* window)
     const Rect r = window->port_rect;
     const int top = r.bottom - 15, left = r.right - 15;
     if (!window->highlighted) {
-        fill_rect(make_rect(r.top, left, r.bottom, r.right), look::desk);
-        fill_rect(make_rect(top, r.left, r.bottom, r.right), look::desk);
+        fill_rect(make_rect(r.top, left, r.bottom, r.right), desk_color);
+        fill_rect(make_rect(top, r.left, r.bottom, r.right), desk_color);
         return;
     }
     fill_rect(make_rect(r.top, left, r.bottom, left + 1), look::edge);

@@ -78,10 +78,12 @@ static void order_changed()
     }
 }
 
+uint32_t desk_color = look::desk;
+
 static uint32_t empty_color(int16_t proc)
 {
     switch (proc) {
-    case document_proc: return look::desk;
+    case document_proc: return desk_color;
     case palette_proc: case palette_zoom_proc: return look::palette;
     case plain_box: return look::value;
     default: return look::panel;

@@ -108,4 +108,7 @@ int menu_bar_height();                          // 0 in full screen
 // What lies behind all windows.
 void set_workspace_color(uint32_t rgb);
 
+// What document windows are filled with before the program draws into them.
+extern uint32_t desk_color;
+
 }  // namespace canvora

@@ -1,0 +1,103 @@
+#include "palettes/interface_dialog.h"
+
+#include "foundation/dialog_tools.h"
+#include "foundation/file_dialogs.h"
+#include "palettes/appearance.h"
+#include "picture/picture.h"
+#include "platform/bytes.h"
+#include "platform/resources.h"
+#include "shell/commands.h"
+
+namespace canvora {
+
+namespace {
+
+enum Item {
+    done = 1,
+    palette_texture = 2, palette_from_paper = 3, palette_from_colors = 4, palette_from_picture = 5,
+    drawer_texture = 6, drawer_from_paper = 7, drawer_from_colors = 8,
+    palette_color = 9, window_background = 10,
+    load = 11, save = 12, factory_settings = 13,
+};
+
+constexpr uint32_t interface_type = type_code("QVIZ");
+constexpr int untitled = 6, load_prompt = 624, save_prompt = 625;
+
+void enable_sources(Dialog* dialog)
+{
+    const bool paper = appearance_sources.paper_grain, colors = appearance_sources.colors;
+    for (const int item : {palette_texture, palette_from_paper, drawer_texture, drawer_from_paper})
+        enable_dialog_item(dialog, item, paper);
+    for (const int item : {palette_from_colors, drawer_from_colors})
+        enable_dialog_item(dialog, item, paper && colors);
+    for (const int item : {palette_color, window_background})
+        enable_dialog_item(dialog, item, colors);
+    enable_dialog_item(dialog, palette_from_picture, current_picture != nullptr);
+}
+
+uint32_t current_color()
+{
+    uint32_t current = 0, background = 0;
+    appearance_sources.colors(current, background);
+    return current;
+}
+
+void load_file()
+{
+    FileSpec file;
+    if (ask_open_file(mtb_get_indexed_string(1, load_prompt), {interface_type}, file))
+        load_interface_file(file);
+}
+
+void save_file()
+{
+    FileSpec file;
+    const std::string name = mtb_get_indexed_string(1, untitled) + ".IFC";
+    if (ask_save_file(mtb_get_indexed_string(1, save_prompt), name, interface_type, file))
+        save_interface_file(file);
+}
+
+void take_hit(Dialog* dialog, int item)
+{
+    switch (item) {
+    case palette_from_paper: case palette_from_colors:
+        return choose_dialog_radio(dialog, palette_from_paper, palette_from_colors, item);
+    case drawer_from_paper: case drawer_from_colors:
+        return choose_dialog_radio(dialog, drawer_from_paper, drawer_from_colors, item);
+    case save: return save_file();
+    case load: return load_file();
+    case palette_texture: appearance.palette = paper_texture(dialog_item_value(dialog, palette_from_colors)); break;
+    case palette_from_picture: appearance.palette = texture_of_picture(*current_picture); break;
+    case drawer_texture: appearance.drawer = paper_texture(dialog_item_value(dialog, drawer_from_colors)); break;
+    case palette_color: appearance.highlight_color = current_color(); break;
+    case window_background: appearance.desk_color = current_color(); break;
+    case factory_settings: appearance = factory_appearance(); break;
+    default: return;
+    }
+    redraw_interface();
+}
+
+void run_interface_dialog()
+{
+    Dialog* dialog = open_dialog(12);
+    if (!dialog)
+        return;
+    choose_dialog_radio(dialog, palette_from_paper, palette_from_colors, palette_from_paper);
+    choose_dialog_radio(dialog, drawer_from_paper, drawer_from_colors, drawer_from_paper);
+    enable_sources(dialog);
+    mtb_show_window(dialog);
+    for (int item = next_dialog_hit(); item != 0 && item != done; item = next_dialog_hit())
+        take_hit(dialog, item);
+    mtb_dispose_dialog(dialog);
+    save_appearance();
+}
+
+}  // namespace
+
+void register_interface_dialog()
+{
+    static constexpr Command commands[] = {{"Interface Prefs", [](const CommandArgs&) { run_interface_dialog(); }}};
+    register_commands(commands);
+}
+
+}  // namespace canvora

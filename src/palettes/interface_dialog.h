@@ -1,0 +1,7 @@
+#pragma once
+
+namespace canvora {
+
+void register_interface_dialog();
+
+}  // namespace canvora
