@@ -11,7 +11,7 @@ namespace canvora {
 
 enum ShapeFlag : uint32_t {
     shape_filled = 0x2, shape_stroked = 0x4,
-    shape_as_pixels = 0x100,    // it blends with what lies beneath; see mark_shape_render_caches
+    drawn_as_pixels = 0x100,    // not as an outline; see mark_shape_render_caches. Floaters can have it too
 };
 
 enum class ShapePart { fill, stroke };

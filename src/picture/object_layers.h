@@ -1,0 +1,61 @@
+#pragma once
+#include "picture/compositing.h"
+#include "picture/picture.h"
+
+// How the layers over the canvas are laid, for flattening pictures as well as for the screen.
+// Inside compositing and redraw only.
+
+namespace canvora {
+
+struct DrawnShape;
+
+// Pixels of a document that are being composed: those of `area`, or of a reduced view every
+// step-th of every step-th row. The area then begins and ends at a multiple of the step.
+struct PixelGrid {
+    Rect area;
+    uint32_t* pixels = nullptr;     // that of the top left corner
+    int row_width = 0;
+    int step = 1;
+};
+
+struct ObjectRules {
+    enum class Shapes {
+        all,
+        marked,             // those drawn_as_pixels, from their renders as far as they have them
+        marked_rendered,    // all, but those drawn_as_pixels only from their renders
+    };
+    Shapes shapes = Shapes::all;
+    bool plugin_floaters = true;
+    const Cruiser* stop_before = nullptr;
+    EditedPixels edited;            // laid out like the grid
+    // On the screen covering floaters hide even the selection of the canvas, floaters show their
+    // stored masks, and the current object goes through the tables of color_luts.h.
+    bool on_screen = false;
+    const Cruiser* adjusted = nullptr;
+};
+
+void lay_objects(const Picture& document, const PixelGrid& grid, const ObjectRules& rules);
+
+// Asks for a run of a tile some rows before it is used: the processor doesn't look ahead
+// beyond a page of memory, which is not much more than that.
+inline void fetch_ahead(const uint32_t* run, int count, int step = 1)
+{
+    constexpr int line = 64 / sizeof(uint32_t);
+    const int rows = (8 + step - 1) / step * step;
+    for (int i = 0; i < count; i += line)
+        __builtin_prefetch(run + rows * tile_side + i);
+}
+
+// Whether there is wet paint in the area.
+bool has_wet_paint(const Picture& document, const Rect& area);
+// Lays it over the canvas. Here the grid holds all pixels, of which every step-th counts.
+void lay_wet_layer(const Picture& document, const PixelGrid& grid);
+
+// The picture whose pixels an object shows; null for shapes and groups.
+const Picture* picture_of_object(const Cruiser& object);
+
+// Makes the floaters of a shape that it doesn't have yet. False when it draws nothing, or
+// there is no room.
+bool render_missing_parts(DrawnShape& shape);
+
+}  // namespace canvora
