@@ -50,6 +50,8 @@ struct PictureView {
 // What lies around the picture in its window, 0x00RRGGBB.
 extern uint32_t paper_color;
 
+int get_zoom_factor(const PictureView& view);           // 1 to 12 times larger, or smaller if the index is below 0
+
 // Lengths. What is reduced is rounded away from zero.
 int picture_to_window_length(const PictureView& view, int length);
 int window_to_picture_length(const PictureView& view, int length);
@@ -92,7 +94,6 @@ struct ScrollPoint {
     bool operator==(const ScrollPoint&) const = default;
 };
 ScrollPoint picture_to_scroll_point(const Picture& picture, FixedPoint point);
-ScrollPoint picture_to_scroll_point_fine(const Picture& picture, FixedPoint point);     // in 1/256
 FixedPoint scroll_point_to_picture(const Picture& picture, ScrollPoint point);
 LongRect picture_rect_to_scroll_rect(const Picture& picture, const Rect& rect);
 

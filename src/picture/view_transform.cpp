@@ -41,7 +41,7 @@ constexpr int64_t divide_by_zoom(int64_t value, int factor)
 
 }  // namespace
 
-static int zoom_factor(const PictureView& view)
+int get_zoom_factor(const PictureView& view)
 {
     return view.zoom_index == no_view ? 1 : zoom_factors[size_t(std::abs(view.zoom_index))];
 }
@@ -49,7 +49,7 @@ static int zoom_factor(const PictureView& view)
 // The zoom alone.
 static LongPoint magnified(const PictureView& view, LongPoint p, bool to_picture)
 {
-    const int factor = zoom_factor(view);
+    const int factor = get_zoom_factor(view);
     if (factor == 1)
         return p;
     if ((view.zoom_index > 0) != to_picture)
@@ -83,24 +83,24 @@ static int divide_away_from_zero(int value, int factor)
 
 int picture_to_window_length(const PictureView& view, int length)
 {
-    const int factor = zoom_factor(view);
+    const int factor = get_zoom_factor(view);
     return to_coordinate(view.zoom_index < 0 ? divide_away_from_zero(length, factor) : int64_t(length) * factor);
 }
 
 int window_to_picture_length(const PictureView& view, int length)
 {
-    const int factor = zoom_factor(view);
+    const int factor = get_zoom_factor(view);
     return to_coordinate(view.zoom_index > 0 ? divide_away_from_zero(length, factor) : int64_t(length) * factor);
 }
 
 Fixed get_zoom_reduction(const PictureView& view)
 {
-    return (view.zoom_index < 0 ? zoom_factor(view) : 1) * fixed_one;
+    return (view.zoom_index < 0 ? get_zoom_factor(view) : 1) * fixed_one;
 }
 
 Fixed get_view_pixel_size(const PictureView& view)
 {
-    return view.zoom_index > 0 ? mtb_fixed_ratio(1, zoom_factor(view)) : get_zoom_reduction(view);
+    return view.zoom_index > 0 ? mtb_fixed_ratio(1, get_zoom_factor(view)) : get_zoom_reduction(view);
 }
 
 FixedPoint picture_to_window_fixed(const PictureView& view, FixedPoint point)
@@ -203,18 +203,13 @@ bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out)
 
 // The centre of the picture lies at the centre of the scroll space. Both are whole numbers.
 
-ScrollPoint picture_to_scroll_point_fine(const Picture& picture, FixedPoint point)
+ScrollPoint picture_to_scroll_point(const Picture& picture, FixedPoint point)
 {
+    // In 1/256: the whole picture fits into 32 bits at any zoom.
     const LongRect& space = picture.view.scroll_space;
     const LongPoint d = vector_to_window(picture.view, {(point.x >> 8) - picture.width / 2 * 256,
                                                         (point.y >> 8) - picture.height / 2 * 256});
-    return {int32_t(space.bottom / 2 * 256 + d.y), int32_t(space.right / 2 * 256 + d.x)};
-}
-
-ScrollPoint picture_to_scroll_point(const Picture& picture, FixedPoint point)
-{
-    const ScrollPoint fine = picture_to_scroll_point_fine(picture, point);
-    return {(fine.v + 128) >> 8, (fine.h + 128) >> 8};
+    return {int32_t((space.bottom / 2 * 256 + d.y + 128) >> 8), int32_t((space.right / 2 * 256 + d.x + 128) >> 8)};
 }
 
 FixedPoint scroll_point_to_picture(const Picture& picture, ScrollPoint point)
@@ -226,7 +221,7 @@ FixedPoint scroll_point_to_picture(const Picture& picture, ScrollPoint point)
         const LongPoint d = transformed(view.inverse, {int64_t(dh) * 256, int64_t(dv) * 256});
         return saturated({(d.x + middle_x * 256) * 256, (d.y + middle_y * 256) * 256});
     }
-    const int factor = zoom_factor(view);
+    const int factor = get_zoom_factor(view);
     if (view.zoom_index <= 0)
         return saturated({to_fixed(middle_x) + to_fixed(dh) * factor, to_fixed(middle_y) + to_fixed(dv) * factor});
     const auto position = [&](int distance, int middle) {

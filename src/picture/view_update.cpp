@@ -42,10 +42,13 @@ void update_view(Picture& picture, bool invalidate)
 {
     PictureView& view = picture.view;
     const ViewMatrix& r = view.rotation;
-    const int factor = zoom_factors[size_t(std::abs(view.zoom_index))];
+    const int factor = get_zoom_factor(view);
     const int larger = view.zoom_index > 0 ? factor : 1, smaller = view.zoom_index < 0 ? factor : 1;
     view.forward = scaled(r, larger, smaller);
     view.inverse = scaled({r.xx, r.yx, r.xy, r.yy}, smaller, larger);
+    // The middle of an odd length lies within a pixel. From there, points of the window would
+    // map to the neighbours of the pixels that they show.
+    view.window_origin = {view.window_origin.x & ~0xFFFF, view.window_origin.y & ~0xFFFF};
 
     compute_scroll_space(picture);
     ScrollPoint centre = picture_to_scroll_point(picture, view.scroll_origin);

@@ -1,0 +1,187 @@
+#include "picture/canvas_redraw.h"
+
+#include "picture/canvas_overlays.h"
+#include "picture/object_drawing.h"
+#include "picture/redraw_steps.h"
+#include "picture/sampling.h"
+#include "platform/windows.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+constexpr int ruler_width = 15;
+
+bool typing_text = false;
+bool full_tiles_in_reduced_views = false;
+
+bool user_event_pending()
+{
+    return std::ranges::any_of(mtb_get_event_queue(), [](const Event& event) {
+        return event.kind == mouse_down || (event.kind == key_down && (event_character(event) != ' ' || typing_text));
+    });
+}
+
+bool leave_piece(Redraw& redraw, const Region& piece)
+{
+    if (!redraw.undrawn)
+        return false;
+    redraw.stopped = redraw.stopped || user_event_pending();
+    if (redraw.stopped)
+        mtb_union_region(*redraw.undrawn, piece, *redraw.undrawn);
+    return redraw.stopped;
+}
+
+Rect visible_picture_rect(const Picture& picture)
+{
+    const Rect& seen = picture.view.visible_picture;
+    if (mtb_empty_rect(seen))
+        return {};
+    const Point near = window_point_to_picture_point(picture.view, {seen.top, seen.left});
+    const Point far = window_point_to_picture_point(picture.view, {int16_t(seen.bottom - 1), int16_t(seen.right - 1)});
+    return make_rect(near.v, near.h, far.v + 1, far.h + 1);
+}
+
+namespace {
+
+// A view that isn't turned lays whole pixels on whole pixels. This is one of its axes.
+struct Axis {
+    int picture = 0, window = 0;            // a place in both, in the picture the start of a block
+    int larger = 1, smaller = 1;            // magnified, or reduced to one pixel for each block
+
+    int to_window(int position) const { return window + (position - picture) * larger / smaller; }
+    int block_shown_at(int position) const
+    {
+        const int distance = position - window;
+        return picture + (distance - (distance < 0 ? larger - 1 : 0)) / larger * smaller;
+    }
+};
+
+struct Axes {
+    Axis down, across;
+
+    Rect to_window(const Rect& r) const
+    {
+        return make_rect(down.to_window(r.top), across.to_window(r.left), down.to_window(r.bottom),
+                         across.to_window(r.right));
+    }
+    Rect blocks_shown_in(const Rect& r) const
+    {
+        return make_rect(down.block_shown_at(r.top), across.block_shown_at(r.left),
+                         down.block_shown_at(r.bottom - 1) + down.smaller,
+                         across.block_shown_at(r.right - 1) + across.smaller);
+    }
+};
+
+}  // namespace
+
+static Axes axes_of(const PictureView& view)
+{
+    const int larger = view.zoom_index > 0 ? get_zoom_factor(view) : 1;
+    const int smaller = get_zoom_reduction(view) >> 16;
+    // Near the middle of the window, where nothing leaves 16 bits.
+    const auto block = [&](Fixed position) { return int16_t((position >> 16) / smaller * smaller); };
+    const Point picture = {block(view.scroll_origin.y), block(view.scroll_origin.x)};
+    const Point window = picture_to_window_point(view, picture);
+    return {{picture.v, window.v, larger, smaller}, {picture.h, window.h, larger, smaller}};
+}
+
+static void show_tile(const ComposedTile& tile, int step, const Rect& part, const Rect& where)
+{
+    PixMap map;
+    map.pixels = reinterpret_cast<uint8_t*>(const_cast<uint32_t*>(tile.pixels));
+    map.row_bytes = tile.row_width * 4;
+    map.bounds = make_rect(0, 0, tile_side / step, tile_side / step);
+    const int top = part.top % tile_side / step, left = part.left % tile_side / step;
+    copy_bits_to_port(map, make_rect(top, left, top + rect_height(part) / step, left + rect_width(part) / step), where);
+}
+
+void draw_straight_view(Redraw& redraw)
+{
+    const Axes axes = axes_of(redraw.picture.view);
+    visit_tiles(axes.blocks_shown_in(redraw.wanted.bounds), [&](int column, int row, const Rect& part) {
+        Region piece;
+        mtb_rect_region(piece, axes.to_window(part));
+        mtb_intersect_region(piece, redraw.wanted, piece);
+        if (mtb_empty_region(piece) || leave_piece(redraw, piece))
+            return;
+        Rect needed;
+        mtb_intersect_rect(part, axes.blocks_shown_in(piece.bounds), needed);
+        show_tile(compose_canvas_tile(redraw.plan, column, row, needed), redraw.plan.step, needed, axes.to_window(needed));
+    });
+}
+
+// What has to be drawn for a rectangle of the document.
+static Region wanted_region(const Picture& picture, const Rect* rect_or_null)
+{
+    Region region;
+    Rect area = picture.view.visible_picture, changed;
+    if (rect_or_null && !(changed_rect_to_window(picture, *rect_or_null, changed) && mtb_intersect_rect(area, changed, area)))
+        return region;
+    if (picture.rulers.shown) {
+        area.top = std::max<int16_t>(area.top, picture.view.content.top + ruler_width);
+        area.left = std::max<int16_t>(area.left, picture.view.content.left + ruler_width);
+    }
+    mtb_rect_region(region, area);
+    if (picture.window->updating)
+        mtb_intersect_region(region, picture.window->update_clip, region);
+    return region;
+}
+
+static void invert_clone_source_mark(Picture& picture)
+{
+    if (canvas_overlays.clone_source_mark && &picture == clone_source_picture)
+        canvas_overlays.clone_source_mark(picture);
+}
+
+bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undrawn)
+{
+    if (!picture.window || !has_view(picture))
+        return false;
+    if (!rect_or_null)
+        flush_tiled_buffer(picture.image);
+    PortScope port(picture.window);
+    mtb_clip_rect(picture.window->port_rect);
+    invert_clone_source_mark(picture);
+
+    Rect area = rect_or_null ? *rect_or_null : whole_picture(picture);
+    if (plugin_floater_drawing.render)
+        plugin_floater_drawing.render(picture, area);
+    const bool reduced_tiles = !full_tiles_in_reduced_views || picture.view.rotated;
+    const int step = reduced_tiles ? get_zoom_reduction(picture.view) >> 16 : 1;
+    Redraw redraw = {picture, plan_canvas(picture, step), wanted_region(picture, &area), undrawn};
+    if (!mtb_empty_region(redraw.wanted)) {
+        mtb_set_clip(redraw.wanted);
+        if (picture.view.rotated)
+            draw_turned_view(redraw);
+        else
+            draw_straight_view(redraw);
+        mtb_clip_rect(picture.window->port_rect);
+    }
+
+    if (canvas_overlays.clone_points)
+        canvas_overlays.clone_points(picture, area);
+    invert_clone_source_mark(picture);
+    if (canvas_overlays.guides && picture.guides.shown && &picture != brush_look_preview)
+        canvas_overlays.guides(picture);
+    return redraw.stopped;
+}
+
+void draw_update_overlays(Picture& document)
+{
+    const bool current = &document == current_picture;
+    const auto draw = [&](CanvasOverlays::Draw overlay, bool shown = true) {
+        if (overlay && shown)
+            overlay(document);
+    };
+    draw(canvas_overlays.selection, current);
+    draw(canvas_overlays.mosaic_tiles);
+    draw(canvas_overlays.tesselation);
+    draw(canvas_overlays.annotations);
+    draw(canvas_overlays.shape_outlines, current);
+    draw(canvas_overlays.frisket_outlines, current);
+    draw(canvas_overlays.rulers, document.rulers.shown);
+    draw(canvas_overlays.guides, document.guides.shown);
+}
+
+}  // namespace canvora

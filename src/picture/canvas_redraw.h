@@ -1,0 +1,31 @@
+#pragma once
+#include "platform/geometry.h"
+#include "platform/region.h"
+
+// Draws documents into their windows.
+
+namespace canvora {
+
+struct Picture;
+
+// Draws a rectangle of the document, null: all of it, into its window at once; in an update
+// of the window, only what is invalid. Marks of features that lie over the canvas follow,
+// but for those of draw_update_overlays.
+//
+// With `undrawn`, drawing ends as soon as the user presses a key or the button. True then, and
+// the region has grown by the part of the window that is still to be drawn. May evict.
+bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undrawn = nullptr);
+
+// The part of the document that its window shows.
+Rect visible_picture_rect(const Picture& picture);
+
+// Whether a press or a key waits. The space bar, which turns any tool into a hand, is none
+// unless it types text.
+bool user_event_pending();
+extern bool typing_text;                // set by the text tool
+
+// Reduced views show the pixels in the middle of each block, not those at its corner. Follows
+// bit 0x08 of the general preferences.
+extern bool full_tiles_in_reduced_views;
+
+}  // namespace canvora

@@ -1,0 +1,37 @@
+#pragma once
+#include "picture/picture.h"
+#include "picture/wet_rows.h"
+
+#include <cstdint>
+
+// A document as it is seen, composed tile by tile: the canvas with its wet paint, masks, colour
+// adjustments and whatever shines through, the objects over it, the grid. Each tile is finished
+// before the next one, in memory that is used again and again.
+
+namespace canvora {
+
+// What there is to see, decided once for many tiles.
+struct CanvasPlan {
+    const Picture* picture = nullptr;
+    int step = 1;                               // a divisor of tile_side: every step-th pixel and row counts
+    TileRowCombiner* combine = nullptr;         // null: the canvas as it is
+    const Picture* shining[4] = {};             // through the canvas, for the combiner
+    const MaskPlane* gray_plane = nullptr;      // instead of the canvas, and without objects
+    bool mask_overlay = false;                  // masks as colours over the canvas
+    const Cruiser* adjusted = nullptr;          // the object that a colour adjustment changes
+    Rect objects;                               // around all that are visible
+    bool has_covering_floaters = false;
+    bool grid = false, output_preview = false;
+};
+CanvasPlan plan_canvas(const Picture& picture, int step);
+
+// The pixel of the document at (x, y) of the tile lies at y / step * row_width + x / step.
+struct ComposedTile {
+    const uint32_t* pixels = nullptr;
+    int row_width = 0;
+};
+// Only `part` is composed, a rectangle of the document within that tile, of whole steps. Good
+// until the next call. May evict.
+ComposedTile compose_canvas_tile(const CanvasPlan& plan, int column, int row, const Rect& part);
+
+}  // namespace canvora

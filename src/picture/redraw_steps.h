@@ -1,0 +1,24 @@
+#pragma once
+#include "picture/canvas_tiles.h"
+#include "platform/region.h"
+
+// Inside the canvas redraw: one redraw under way. The picture's window is the current port.
+
+namespace canvora {
+
+struct Redraw {
+    const Picture& picture;
+    CanvasPlan plan;
+    Region wanted;                  // local to the window
+    Region* undrawn = nullptr;      // null: can't be interrupted
+    bool stopped = false;
+};
+
+// To be asked before each piece is composed. True when the user wants something else: the
+// piece stays undrawn.
+bool leave_piece(Redraw& redraw, const Region& piece);
+
+void draw_straight_view(Redraw& redraw);
+void draw_turned_view(Redraw& redraw);
+
+}  // namespace canvora

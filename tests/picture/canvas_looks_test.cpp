@@ -1,0 +1,150 @@
+#include "document_window.h"
+#include "picture/color_luts.h"
+#include "picture/sampling.h"
+
+using namespace canvora;
+
+namespace {
+
+// What lies in, under and over the canvas besides its objects. Every picture has one colour.
+struct CanvasLooks : DocumentWindow {
+    static constexpr uint32_t canvas = 0x804020, floater = 0x102030, other = 0x00C0E0;
+    Owned<Picture> source;
+    Picture* object = nullptr;
+
+    static Owned<Picture> plain_picture(int rows, int columns, uint32_t color)
+    {
+        Owned<Picture> picture = new_picture(rows, columns);
+        fill_all_tiles(*picture, color);
+        return picture;
+    }
+    void SetUp() override
+    {
+        DocumentWindow::SetUp();
+        document = plain_picture(height, width, canvas);
+        source = plain_picture(height, width, other);
+        Owned<Picture> covering = plain_picture(60, 60, floater);
+        covering->bounds = make_rect(0, 0, 60, 60);
+        object = covering.get();
+        append_object(*document, std::move(covering));
+    }
+    void TearDown() override
+    {
+        reset_color_lookup_tables();
+        tracing_paper = {};
+        output_preview = {};
+        clone_source_picture = nullptr;
+        clone_type = 0;
+        brush_look_preview = nullptr;
+        source.reset();
+        DocumentWindow::TearDown();
+    }
+
+    static void adjust_colors()
+    {
+        for (int i = 0; i < 256; ++i)
+            red_lut[size_t(i)] = uint8_t(255 - i);
+        luts_identity = false;
+    }
+    void show_mask(bool overlay)
+    {
+        MaskPlane& mask = document->masks.planes.emplace_back();
+        ASSERT_TRUE(new_tiled_buffer(mask.plane, (width + 3) / 4, height));
+        const std::vector<uint8_t> row(width, overlay ? 0 : 0x33);
+        for (int y = 0; y < height; ++y)
+            write_plane_row(mask.plane, y, 0, row);
+        mask.shown = true;
+        mask.opacity = 0xFFFF;
+        mask.color = 0xFF00FF00;
+        document->look.show_mask = true;
+        document->masks.overlay = overlay;
+        document->masks.image_hidden = !overlay;
+    }
+    static void cover_with_lines(const Rect& rect, int step, uint32_t* pixels, int row_width)
+    {
+        for (int y = 0; y < rect_height(rect) / step; ++y)
+            std::fill_n(pixels + y * row_width, rect_width(rect) / step, 0);
+    }
+};
+
+TEST_F(CanvasLooks, ShowWhatFeaturesSwitchOn)
+{
+    const struct {
+        const char* what;
+        std::function<void()> set_up;
+        uint32_t seen_canvas, seen_floater;
+    } cases[] = {
+        {"nothing", [] {}, canvas, floater},
+        {"a colour adjustment of the canvas", [] { adjust_colors(); }, 0x7F4020, floater},
+        {"the same of the current floater", [&] { document->current_cruiser = object; }, canvas, 0xEF2030},
+        {"... but not where a brush is designed", [&] { brush_look_preview = document.get(); }, canvas, floater},
+        {"an opaque grid", [&] {
+             brush_look_preview = nullptr;
+             reset_color_lookup_tables();
+             canvas_grid = {true, true, cover_with_lines};
+         }, 0, 0},
+        {"a translucent grid", [] { canvas_grid.opaque = false; }, 0x402010, 0x081018},
+        {"a clone source that shines through", [&] {
+             canvas_grid = {};
+             tracing_paper.on = true;
+             clone_source_picture = source.get();
+         }, 0x408080, floater},
+        {"... but not a transformed one", [] { clone_type = 1; }, canvas, floater},
+        {"other frames", [] {
+             tracing_paper.frames = [](const Picture&, const Picture* frames[4]) {
+                 frames[0] = frames[1] = clone_source_picture;
+                 return 1;
+             };
+         }, 0x408080, floater},
+        {"an output preview", [&] {
+             tracing_paper = {};
+             document->output_preview = true;
+             output_preview = {true, [](uint32_t* pixels, int columns, int rows, int row_width) {
+                                   for (int y = 0; y < rows; ++y)
+                                       for (int x = 0; x < columns; ++x)
+                                           pixels[y * row_width + x] ^= 0xFF;
+                               }};
+         }, canvas ^ 0xFF, floater ^ 0xFF},
+        {"masks over the canvas", [&] {
+             output_preview = {};
+             show_mask(true);
+         }, 0x00FF00, floater},
+        {"one mask alone", [&] {
+             document->masks.planes.clear();
+             show_mask(false);
+         }, 0x333333, 0x333333},
+    };
+    for (const auto& c : cases) {
+        c.set_up();
+        for (const double degrees : {0.0, 20.0}) {
+            for (const int zoom_index : {-3, 0, 2}) {
+                SCOPED_TRACE(testing::Message() << c.what << ", " << degrees << " degrees, zoom " << zoom_index);
+                show(zoom_index, degrees, {60, 60});
+                const Pixels shown = clean_redraw();
+                const auto at = [&](int16_t y, int16_t x) {
+                    const Point point = picture_to_window_point(document->view, {y, x});
+                    return shown[size_t(point.v * window_width + point.h)];
+                };
+                EXPECT_EQ(at(70, 70), c.seen_canvas);
+                EXPECT_EQ(at(40, 40), c.seen_floater);
+            }
+        }
+    }
+}
+
+TEST_F(CanvasLooks, ReducedViewsCanShowTheMiddleOfEachBlock)
+{
+    document = painted_picture(height, width);
+    show(-2, 0, {height / 2, width / 2});
+    full_tiles_in_reduced_views = true;
+    const Pixels shown = clean_redraw();
+    full_tiles_in_reduced_views = false;
+    for (int16_t y = 3; y < 240; y += 3) {
+        const Point at = picture_to_window_point(document->view, {y, y});
+        uint32_t pixel = 0;
+        read_tiled_row(document->image, y + 1, y + 1, {&pixel, 1});
+        ASSERT_EQ(shown[size_t(at.v * window_width + at.h)], pixel & 0xFFFFFF) << y;
+    }
+}
+
+}  // namespace
