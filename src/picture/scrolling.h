@@ -1,0 +1,33 @@
+#pragma once
+#include "platform/geometry.h"
+
+// Moving the view of a document over its scroll space.
+
+namespace canvora {
+
+struct Event;
+struct Picture;
+
+// By window pixels, at most to the edge of the scroll space: positive moves the view right and
+// down over the picture. What is on the screen already is moved, the rest becomes invalid.
+// Callers bring rulers and scroll bars up to date.
+void scroll_picture_by(Picture& picture, int dh, int dv);
+void center_picture_in_window();            // of the current document
+
+// The grabber hand, from the press to the release. The events have window positions. A quick
+// click centres the picture.
+void begin_grabber_scroll(const Event& event);
+void track_grabber_scroll();                // in idle time
+void end_grabber_scroll();
+extern bool grabber_tracking;
+
+// Sets the scroll bars of a document window by its view. Filled by document windows.
+extern void (*scroll_bar_updater)(Picture& document);
+
+// One column and one row of tiles more than the rectangle touches, null: the whole picture.
+int count_tiles_in_rect(const Picture& picture, const Rect* rect_or_null);
+
+void clip_update_rect_to_picture(Picture& picture);     // where wet paint may be
+void invalidate_wet_layer_area();                       // of the current document
+
+}  // namespace canvora
