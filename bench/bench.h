@@ -28,10 +28,11 @@ extern std::string files;               // folder of sample files given with --f
 
 // The tables.
 std::span<const Workload> limit_workloads();
-std::span<const Workload> composite_workloads();
+std::span<const Workload> blend_workloads();
 std::span<const Workload> screen_workloads();
 std::span<const Workload> file_workloads();
 std::span<const Workload> tile_workloads();
+std::span<const Workload> canvas_workloads();
 std::span<const Workload> undo_workloads();
 std::span<const Workload> command_workloads();
 std::span<const Workload> token_workloads();

@@ -12,10 +12,11 @@ std::string canvora::bench::files;
 
 static constexpr std::span<const Workload> (*tables[])() = {
     limit_workloads,
-    composite_workloads,
+    blend_workloads,
     screen_workloads,
     file_workloads,
     tile_workloads,
+    canvas_workloads,
     undo_workloads,
     command_workloads,
     token_workloads,

@@ -44,13 +44,13 @@ template <CompositeMethod method> static double lay_object()
     return side * side / seconds / 1e6;
 }
 
-std::span<const Workload> composite_workloads()
+std::span<const Workload> blend_workloads()
 {
     static constexpr Workload rows[] = {
-        {"composite.normal", "Mpx/s", lay_object<composite_normal>, make_pictures, free_pictures},
-        {"composite.multiply", "Mpx/s", lay_object<composite_multiply>, make_pictures, free_pictures},
-        {"composite.screen", "Mpx/s", lay_object<composite_screen>, make_pictures, free_pictures},
-        {"composite.overlay", "Mpx/s", lay_object<composite_overlay>, make_pictures, free_pictures},
+        {"blend.normal", "Mpx/s", lay_object<composite_normal>, make_pictures, free_pictures},
+        {"blend.multiply", "Mpx/s", lay_object<composite_multiply>, make_pictures, free_pictures},
+        {"blend.screen", "Mpx/s", lay_object<composite_screen>, make_pictures, free_pictures},
+        {"blend.overlay", "Mpx/s", lay_object<composite_overlay>, make_pictures, free_pictures},
     };
     return rows;
 }

@@ -1,0 +1,155 @@
+#include "bench.h"
+
+#include "picture/canvas_redraw.h"
+#include "picture/color_math.h"
+#include "picture/compositing.h"
+#include "picture/object_list.h"
+#include "picture/picture.h"
+#include "picture/tile_ring.h"
+#include "platform/host.h"
+#include "platform/memory.h"
+#include "platform/windows.h"
+
+#include <cmath>
+#include <vector>
+
+// Documents with floaters: flattened, and drawn into a window.
+
+namespace canvora::bench {
+
+static constexpr int side = 4000;
+static Owned<Picture> document;
+static constexpr int block_width = 4 * tile_side;
+static std::vector<uint32_t> pixels;            // one block
+
+static void paint(Picture& picture, uint32_t seed)
+{
+    std::vector<uint32_t> row(size_t(picture.width));
+    for (int y = 0; y < picture.height; ++y) {
+        for (uint32_t& pixel : row)
+            pixel = seed = seed * 1664525 + 1013904223;
+        write_tiled_row(picture.image, y, 0, row);
+    }
+}
+
+static bool add_floater(const Rect& bounds, int16_t method)
+{
+    Owned<Picture> floater = new_picture(rect_height(bounds), rect_width(bounds));
+    if (!floater)
+        return false;
+    paint(*floater, 2);
+    floater->bounds = bounds;
+    floater->look.floater_mask_on = true;
+    floater->look.method = method;
+    floater->look.opacity = 0xC000;
+    append_object(*document, std::move(floater));
+    return true;
+}
+
+static bool make_document(int height = side, int width = side)
+{
+    init_noise_tables();
+    memory_budget = {5000 * tile_bytes + 500'000, 0};
+    pixels.resize(block_width * tile_side);
+    document = init_tile_pool(false) ? new_picture(height, width) : nullptr;
+    if (document)
+        paint(*document, 1);
+    return document != nullptr;
+}
+
+template <int16_t method>
+static bool cover_document() { return make_document() && add_floater(whole_picture(*document), method); }
+
+// Ten strips that together cover it once. They don't keep to the tiles.
+static bool scatter_floaters()
+{
+    bool complete = make_document();
+    for (int top = 0; top < side; top += side / 10)
+        complete = complete && add_floater(make_rect(top, 0, top + side / 10, side), composite_normal);
+    return complete;
+}
+
+static void free_document()
+{
+    document.reset();
+    while (tiles_in_pool > 0)
+        dispose_tile(*take_tile(false));
+}
+
+// Block by block, as who converts a document takes it.
+static double flatten()
+{
+    const double seconds = seconds_of([] {
+        for (int top = 0; top < side; top += tile_side) {
+            for (int left = 0; left < side; left += block_width) {
+                const Rect block = make_rect(top, left, std::min(top + tile_side, side), std::min(left + block_width, side));
+                composite_picture_rect(*document, block, pixels.data(), block_width);
+            }
+        }
+    });
+    return side * side / seconds / 1e6;
+}
+
+// A window of 1600 x 1000 as its update draws it, and a document that is larger at any zoom.
+static Window* window = nullptr;
+static constexpr int window_width = 1600, window_height = 1000;
+
+template <int zoom_index, int degrees> static bool open_document()
+{
+    host::Event size;                           // a frame without a display
+    size.kind = host::Kind::resize;
+    size.x = window_width + 100;
+    size.y = window_height + 100;
+    host::inject(size);
+    Event event;
+    mtb_get_next_event(0, event);
+    if (!make_document(4000, 5200) || !add_floater(whole_picture(*document), composite_normal))
+        return false;
+    window = mtb_new_window(make_rect(50, 0, 50 + window_height, window_width), "", true, document_proc, nullptr, true, nullptr);
+    document->window = window;
+    PictureView& view = document->view;
+    view.zoom_index = zoom_index;
+    view.content = window->port_rect;
+    view.window_origin = {window_width * 0x8000, window_height * 0x8000};
+    view.scroll_origin = {document->width * 0x8000, document->height * 0x8000};
+    const double angle = degrees * M_PI / 180;
+    const Fixed c = Fixed(std::cos(angle) * fixed_one), s = Fixed(std::sin(angle) * fixed_one);
+    view.rotated = degrees != 0;
+    view.rotation = {c, s, -s, c};
+    refresh_view_transform(*document);
+    return true;
+}
+
+static void close_document()
+{
+    mtb_close_window(window);
+    free_document();
+}
+
+static double redraw()
+{
+    Region undrawn;
+    return 1000 * seconds_of([&] {
+        invalidate_window(window);
+        mtb_begin_update(window);
+        draw_picture_rect(*document, nullptr, &undrawn);
+        mtb_end_update(window);
+    });
+}
+
+std::span<const Workload> canvas_workloads()
+{
+    static constexpr Workload rows[] = {
+        {"composite.normal", "Mpx/s", flatten, cover_document<composite_normal>, free_document},
+        {"composite.multiply", "Mpx/s", flatten, cover_document<composite_multiply>, free_document},
+        {"composite.screen", "Mpx/s", flatten, cover_document<composite_screen>, free_document},
+        {"composite.overlay", "Mpx/s", flatten, cover_document<composite_overlay>, free_document},
+        {"composite.tiles", "Mpx/s", flatten, scatter_floaters, free_document},
+        {"redraw.full", "ms", redraw, open_document<0, 0>, close_document},
+        {"redraw.third", "ms", redraw, open_document<-2, 0>, close_document},
+        {"redraw.turned", "ms", redraw, open_document<0, 30>, close_document},
+    };
+    return rows;
+}
+
+}  // namespace canvora::bench
