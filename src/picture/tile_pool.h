@@ -75,7 +75,7 @@ int64_t release_tiles_keeping_picture(const Picture& picture, int64_t bytes);   
 void trim_tile_pool();                                  // before work that needs much memory
 
 int count_free_tiles();
-int count_possible_free_tiles();                        // if the pool grew to its limit. May evict
+int count_possible_free_tiles();                        // if the pool grew to its limit
 void show_memory_info();
 
 // Writes the changed tile unused for longest; false when there is nothing to do. One step

@@ -6,6 +6,7 @@
 #include "platform/memory.h"
 
 #include <algorithm>
+#include <cassert>
 #include <deque>
 #include <new>
 #include <sys/mman.h>
@@ -103,6 +104,7 @@ void dispose_tile(Tile& tile)
 
 void return_tile(Tile& tile, RingEnd end)
 {
+    assert(tile.pins == 0);
     tile = {.pixels = tile.pixels};
     if (end == RingEnd::head)
         free_tiles.push_front(&tile);

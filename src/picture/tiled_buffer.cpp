@@ -129,7 +129,7 @@ void flush_tiled_buffer(TiledBuffer& buffer)
             debug_message("Tiles: bad tile links");
             return;
         }
-        if (entry.tile->dirty)
+        if (entry.tile->dirty && entry.tile->pins == 0)     // a pinned one may still be changing
             changed.push_back(&entry);
     }
     // In one sweep over the disk.

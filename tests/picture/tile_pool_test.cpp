@@ -88,6 +88,25 @@ TEST_F(TilePool, TakesFreeTilesFirstThenClearedOnes)
     EXPECT_EQ(load_tile(layer, 3, 0), &empty_tile);
 }
 
+TEST_F(TilePool, LeavesPinnedTilesChanged)
+{
+    TiledBuffer image = painted(20);
+    Tile* tile = load_tile_to_change(image, 0, 0);
+    {
+        const TilePin pin(tile);
+        flush_tiled_buffer(image);
+        while (write_oldest_dirty_tile()) {
+        }
+        for (int column = 1; column < 20; ++column)
+            load_tile(image, column, 0);
+        tile->pixels[0] = 5;
+    }
+    for (int column = 1; column < 20; ++column)
+        load_tile(image, column, 0);
+    EXPECT_FALSE(tile_entry(image, 0, 0).tile);
+    EXPECT_EQ(load_tile(image, 0, 0)->pixels[0], 5u);
+}
+
 TEST_F(TilePool, WithoutSwapFileNothingIsEvicted)
 {
     disk_full = true;

@@ -139,4 +139,20 @@ TEST_F(TiledBuffers, NeverLoseAPixel)
     }
 }
 
+TEST_F(TiledBuffers, HoldTheLargestPicture)
+{
+    swap_file_calls.reserve = [](int, off_t, off_t) { return 0; };      // 4 GB, of which little is written
+    constexpr int side = 32'767;
+    TiledBuffer image;
+    ASSERT_TRUE(new_tiled_buffer(image, side, side));
+    EXPECT_EQ(count_virtual_tiles(), 274 * 274);
+    for (uint32_t y = 0; y < 30; ++y)
+        write_tiled_row(image, side - 1 - y * 1000, side - 2, {{y, ~y}});
+    for (uint32_t y = 0; y < 30; ++y) {
+        std::vector<uint32_t> pixels(3);
+        read_tiled_row(image, side - 1 - y * 1000, side - 3, pixels);
+        EXPECT_EQ(pixels, (std::vector<uint32_t>{0, y, ~y}));
+    }
+}
+
 }  // namespace
