@@ -161,22 +161,25 @@ void register_quit_command()
     register_commands(commands);
 }
 
+bool start_program()
+{
+    if (!open_resources() || !machine_can_run_the_program())
+        return false;
+    std::string damaged_preferences;
+    const PreferencesState preferences = open_preferences(damaged_preferences);
+    if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, 1).c_str()))
+        return false;
+    app_callbacks = {suspend_application, resume_application, open_dropped_files, close_frame, nullptr};
+    other_events = modal_event_filter;
+    return init_application(preferences, damaged_preferences);
+}
+
 int run_program(const std::vector<std::string>& documents)
 {
     const Claim claim = claim_program(documents);
     if (claim != Claim::first)
         return claim == Claim::handed_over ? 0 : 1;
-    if (!open_resources())
-        return 1;
-    if (!machine_can_run_the_program())
-        return 1;
-    std::string damaged_preferences;
-    const PreferencesState preferences = open_preferences(damaged_preferences);
-    if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, 1).c_str()))
-        return 1;
-    app_callbacks = {suspend_application, resume_application, open_dropped_files, close_frame, nullptr};
-    other_events = modal_event_filter;
-    const bool ready = init_application(preferences, damaged_preferences);
+    const bool ready = start_program();
     if (ready)
         run_event_loop();
     host::close();

@@ -9,6 +9,10 @@ namespace canvora {
 
 int run_program(const std::vector<std::string>& documents);     // the process's result
 
+// Everything up to the first event. False, after telling why: the program can't run.
+// Whoever calls it closes the host in the end.
+bool start_program();
+
 bool quit_application();            // asks for unsaved work; false: the user goes on
 void register_quit_command();
 

@@ -9,6 +9,8 @@ namespace canvora {
 // In steps, so that the wish to stop is noticed soon.
 void mtb_delay(uint32_t ticks)
 {
+    if (pass_ticks(ticks))
+        return;
     constexpr uint32_t step = 6;
     while (ticks > 0 && !quit_requested && !user_cancelled()) {
         const uint32_t now = std::min(ticks, step);

@@ -12,6 +12,7 @@ namespace canvora {
 namespace {
 
 uint32_t (*tick_source)() = nullptr;
+void (*tick_passer)(uint32_t ticks) = nullptr;
 
 int64_t steady_milliseconds()
 {
@@ -88,7 +89,18 @@ struct TextReader {
 
 uint32_t mtb_tick_count() { return tick_source ? tick_source() : ticks_of(steady_milliseconds()); }
 
-void set_tick_source(uint32_t (*ticks)()) { tick_source = ticks; }
+void set_tick_source(uint32_t (*ticks)(), void (*pass)(uint32_t ticks))
+{
+    tick_source = ticks;
+    tick_passer = pass;
+}
+
+bool pass_ticks(uint32_t ticks)
+{
+    if (tick_passer)
+        tick_passer(ticks);
+    return tick_passer != nullptr;
+}
 
 uint32_t tick_of_input(uint32_t ms)
 {
