@@ -65,7 +65,7 @@ using Owned = std::unique_ptr<Object, DisposeCruiser>;
 // fill their rows at start-up; until then there are none.
 struct ObjectOperations {
     void (*dispose)(Cruiser* object) = nullptr;
-    Owned<Cruiser> (*copy)(const Cruiser& object) = nullptr;        // null when there is no room, or the user stopped it
+    Owned<Cruiser> (*copy)(const Cruiser& object) = nullptr;        // null when there is no room, or on a cancel
     void (*refresh_bounds)(Cruiser& object) = nullptr;              // null: they always hold
     void (*offset)(Cruiser& object, int dh, int dv) = nullptr;      // what moves with the bounds
 };

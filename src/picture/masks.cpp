@@ -25,10 +25,9 @@ Mask& add_mask_record(Picture& document, Picture& owner, MaskKind kind, std::str
     Mask mask{kind, {}, of_floater ? &owner : nullptr, plane};
     mask.name = name.empty() || kind == MaskKind::floater ? default_mask_name(owner, kind) : cut_text(name, 67);
     std::list<Mask>& list = document.masks.list;
-    // The kinds stand in the order of their numbers, the last one added last.
+    static constexpr int order[] = {0, 1, 3, 2};        // of the kinds in the list
     const auto place = std::find_if(list.begin(), list.end(), [&](const Mask& other) {
-        const auto order = [](MaskKind k) { return k == MaskKind::stored ? 3 : k == MaskKind::floater_stored ? 2 : int(k); };
-        return order(other.kind) > order(kind);
+        return order[int(other.kind)] > order[int(kind)];
     });
     return *list.insert(place, std::move(mask));
 }
@@ -44,7 +43,10 @@ void delete_mask_record(Picture& document, Mask& mask)
     list.erase(place);
 }
 
-Mask* get_current_mask(const Picture* picture_or_null) { return picture_or_null ? picture_or_null->masks.current : nullptr; }
+Mask* get_current_mask(const Picture* picture_or_null)
+{
+    return picture_or_null ? picture_or_null->masks.current : nullptr;
+}
 
 void set_current_mask(Picture& document, Mask* mask_or_null)
 {

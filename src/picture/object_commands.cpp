@@ -59,8 +59,10 @@ void run_new_floater()
         return;
     Picture& picture = *current_picture;
     Rect area = whole_picture(picture);
-    if (const Selection selection = query_selection(&picture))
-        area = selection.unmasked || selection.floating ? picture.selection.target_rect : picture.selection.selection_bounds;
+    if (const Selection selection = query_selection(&picture)) {
+        const bool pixels = !selection.unmasked && !selection.floating;
+        area = pixels ? picture.selection.selection_bounds : picture.selection.target_rect;
+    }
     if (!new_image_floater(picture, area.left, area.top, rect_width(area), rect_height(area)))
         show_message(590);
 }

@@ -53,7 +53,10 @@ Rect get_object_bounds(Cruiser& object);        // up to date, and of a floater 
 void compute_group_bounds(Group& group);
 void move_cruiser_by(Cruiser& object, int dh, int dv);          // the bounds alone
 
-inline void append_object(Group& group, Owned<Cruiser> object) { list_insert_after(*group.objects.prev, *object.release()); }
+inline void append_object(Group& group, Owned<Cruiser> object)      // on top
+{
+    list_insert_after(*group.objects.prev, *object.release());
+}
 
 // A deep copy with its own pixels. Null when there is no room or the user cancelled.
 Owned<Cruiser> duplicate_cruiser(const Cruiser& object);

@@ -94,7 +94,8 @@ void deselect_all_floaters(Picture& document)
 
 void select_floater(Picture& document, Cruiser& object, bool extend)
 {
-    if (const Selection selection = query_selection(&document); selection && !selection.floating && selection_tools.deselect)
+    const Selection selection = query_selection(&document);
+    if (selection && !selection.floating && selection_tools.deselect)
         selection_tools.deselect(document);
     if (object.selected && extend) {
         object.selected = false;
@@ -142,7 +143,10 @@ ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null)
     return place;
 }
 
-void redraw_floater(Picture& document, Cruiser& object) { invalidate_picture_rect(document, get_object_bounds(object)); }
+void redraw_floater(Picture& document, Cruiser& object)
+{
+    invalidate_picture_rect(document, get_object_bounds(object));
+}
 
 void rebuild_object_lists()
 {

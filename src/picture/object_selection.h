@@ -18,7 +18,7 @@ struct SelectedObjects {
 };
 SelectedObjects find_selected_objects();                // groups that are not open count as one
 
-// The group at the top level that holds the object, through open groups; null when there is none.
+// The group at the top level that holds the object, at any depth; null when there is none.
 Group* top_level_object_of(const Cruiser& object);
 
 // Selects an object and makes it current, instead of the others or, with `extend`, besides
@@ -33,7 +33,7 @@ void deselect_all_floaters(Picture& document);          // also ends the floatin
 void make_first_selected_current();
 
 // Takes the selected objects into the group, in their order, and notes in the record where
-// they were. Answers the place of the front-most one: insert the group after it.
+// they were. Answers what lay over the front-most one: the group belongs right before it.
 ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null);
 
 void offset_floater(Cruiser& object, int dh, int dv);   // with everything that moves with it

@@ -6,6 +6,7 @@
 #include "platform/cursors.h"
 #include "platform/resources.h"
 #include "shell/menu_commands.h"
+#include "shell/preferences.h"
 
 #include <algorithm>
 #include <utility>
@@ -53,6 +54,7 @@ Owned<Picture> new_document_picture(int height, int width, const FileSpec& file)
     picture->name = cut_text(file.name, max_object_name);
     picture->view.zoom_index = 0;
     picture->view.scroll_origin = {width * 0x8000, height * 0x8000};
+    picture->width_unit = picture->height_unit = general_prefs.size_unit;
     add_image_selection(*picture);
     return picture;
 }

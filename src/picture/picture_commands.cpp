@@ -44,15 +44,17 @@ static bool play_create_floater(const PlayedToken& token)
     return false;
 }
 
-static constexpr FieldRange coordinate = {-32767, 32767}, length = {1, 32767};
+static constexpr ScriptField coordinate(int16_t label)
+{
+    return {FieldType::word, {-32767, 32767}, value_row(label, -32767, 32767)};
+}
+static constexpr ScriptField length(int16_t label) { return {FieldType::word, {1, 32767}, value_row(label, 1, 32767)}; }
 
 static constexpr ScriptCommand script_commands[] = {
     {"undo", needs_document | needs_undo, "", {}, [](const PlayedToken&) { perform_undo(); return true; }},
     {"redo", needs_document, "", {}, [](const PlayedToken&) { perform_redo(); return true; }},
     {"create_floater", needs_document, "x %d y %d width %d height %d",
-     {{FieldType::word, coordinate, value_row(188, -32767, 32767)}, {FieldType::word, coordinate, value_row(189, -32767, 32767)},
-      {FieldType::word, length, value_row(325, 1, 32767)}, {FieldType::word, length, value_row(326, 1, 32767)}},
-     play_create_floater},
+     {coordinate(188), coordinate(189), length(325), length(326)}, play_create_floater},
 };
 
 void register_picture_commands()

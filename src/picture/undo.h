@@ -35,7 +35,7 @@ void hold_undo_record(const UndoRecord& record);
 UndoRecord* save_undo_rect(Picture& picture, const Rect& rect, int name_index, bool stored_plane = false);
 UndoRecord* save_undo_rect_and_paths(Picture& picture, const Rect* rect_or_null, int name_index);   // null: all
 UndoRecord* save_undo_paths(Picture& picture, int name_index);
-UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plane = false);         // the current floater
+UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plane = false);     // the current one
 UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int name_index);
 
 // These save into a record. The first takes the tiles that the record doesn't have yet, from
@@ -49,8 +49,8 @@ void keep_selection_in_undo(UndoRecord* record);        // the same, when its pi
 // work plane. Null as for load_tile_to_change. May evict.
 Tile* save_tile_before_write(UndoRecord* record, TiledBuffer& plane, int column, int row, int column_offset = 0);
 
-// What is done to objects, whatever the record's code. Note a move before it is done, the
-// others after. Groups get new bounds by themselves when the step is replayed.
+// What is done to objects, whatever the record's code. Note a move before it is done,
+// additions and offsets before or after. Groups get new bounds by themselves at a replay.
 void note_cruiser_added(UndoRecord* record, Cruiser& object);
 // Takes the object out of its list. Without a record it is the caller's.
 Owned<Cruiser> note_cruiser_removed(UndoRecord* record, Cruiser& object);

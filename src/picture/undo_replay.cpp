@@ -21,7 +21,8 @@ constexpr Rect nothing_to_redraw = {32767, 32767, -32767, -32767};
 void exchange_undo_tiles(TiledBuffer& target, TiledBuffer& saved, int column_offset, bool eight_bit)
 {
     const int tile_width = eight_bit ? tile_row_bytes : tile_side;
-    const int rows = std::min(target.rows, saved.rows), columns = std::min(target.columns, saved.columns - column_offset);
+    const int rows = std::min(target.rows, saved.rows);
+    const int columns = std::min(target.columns, saved.columns - column_offset);
     for (int row = 0; row < rows; ++row) {
         for (int column = 0; column < columns; ++column) {
             TileEntry& kept = tile_entry(saved, column + column_offset, row);
