@@ -20,7 +20,8 @@ static std::string item_text(const std::vector<std::unique_ptr<UndoRecord>>* ste
 {
     if (!steps || steps->empty())
         return mtb_get_indexed_string(messages, impossible);
-    return mtb_get_indexed_string(messages, verb) + " " + name_of(*steps->back());
+    const std::string name = name_of(*steps->back());
+    return mtb_get_indexed_string(messages, verb) + (name.empty() ? "" : " " + name);
 }
 
 void name_undo_items()
