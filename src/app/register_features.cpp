@@ -4,6 +4,7 @@
 #include "palettes/interface_dialog.h"
 #include "picture/picture_commands.h"
 #include "script/register_scripts.h"
+#include "shell/clone_source.h"
 #include "shell/function_keys.h"
 #include "shell/last_effect.h"
 #include "shell/picture_conditions.h"
@@ -25,6 +26,7 @@ void register_features()
     register_scripts();
     register_picture_conditions();
     register_picture_commands();
+    register_clone_source_commands();
 }
 
 }  // namespace canvora

@@ -1,6 +1,7 @@
 #include "shell/image_menus.h"
 
 #include "picture/picture.h"
+#include "picture/sampling.h"
 #include "platform/windows.h"
 #include "shell/command_menus.h"
 #include "shell/command_table.h"
@@ -35,7 +36,7 @@ void rebuild_image_menus()
     }
     if (Menu* menu = mtb_get_menu_handle(clone_source_menu)) {
         menu->items.clear();
-        append_pictures(*menu, set_clone_source, nullptr);
+        append_pictures(*menu, set_clone_source, clone_source_picture);
     }
     adjust_menus();
 }

@@ -1,8 +1,12 @@
 #include "picture/object_list.h"
 #include "picture/picture.h"
 #include "picture/picture_commands.h"
+#include "picture/sampling.h"
 #include "picture/undo_record.h"
 #include "platform/windows.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "shell/clone_source.h"
 #include "shell/command_menus.h"
 #include "shell/commands.h"
 #include "shell/conditions.h"
@@ -35,7 +39,7 @@ struct PictureMenus : testing::Test {
     }
     Picture& open(const char* title)
     {
-        Picture& picture = *pictures.emplace_back(new_document_picture(10, 10, {}));
+        Picture& picture = *pictures.emplace_back(new_document_picture(10, 10, {0, 0, title}));
         picture.window = mtb_new_window({50, 50, 150, 150}, title, true, plain_box, nullptr, false, nullptr);
         list_insert_after(*picture_list.prev, picture);
         current_picture = &picture;
@@ -62,6 +66,29 @@ TEST_F(PictureMenus, OpenPicturesStandInTheWindowMenu)
     EXPECT_EQ(picture_of_item({clone_source_menu, 2}), current_picture);
     EXPECT_EQ(picture_of_item({window_menu, 1}), nullptr);
     EXPECT_EQ(picture_of_item({clone_source_menu, 3}), nullptr);
+}
+
+TEST_F(PictureMenus, ACloneSourceIsChosenByItsItem)
+{
+    register_clone_source_commands();
+    open("First");
+    Picture& second = open("Second");
+    do_menu_command({clone_source_menu, 2}, 0);
+    EXPECT_EQ(clone_source_picture, &second);
+    const Menu* menu = mtb_get_menu_handle(clone_source_menu);
+    EXPECT_FALSE(menu->items[0].checked);
+    EXPECT_TRUE(menu->items[1].checked);
+    run_command_by_name("Set Clone Source");        // from a key: tells no picture
+    EXPECT_EQ(clone_source_picture, &second);
+
+    const std::unique_ptr<Recording> script = create_memory_recording();
+    script->active = true;
+    do_menu_command({clone_source_menu, 2}, 0);
+    script->active = false;
+    do_menu_command({clone_source_menu, 1}, 0);
+    EXPECT_TRUE(play_now(open_memory_session(script->tokens), SessionKind::script));
+    EXPECT_EQ(clone_source_picture, &second);
+    clone_source_picture = nullptr;
 }
 
 TEST_F(PictureMenus, UndoAndRedoSayWhatTheyDo)

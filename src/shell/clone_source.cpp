@@ -1,0 +1,56 @@
+#include "shell/clone_source.h"
+
+#include "foundation/text.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+#include "script/command_registry.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "shell/commands.h"
+#include "shell/image_menus.h"
+
+namespace canvora {
+
+void (*clone_source_was_chosen)() = [] {};
+
+static void take_clone_source(Picture& picture)
+{
+    clone_source_picture = &picture;
+    clone_source_was_chosen();
+    rebuild_image_menus();
+}
+
+void set_clone_source_image(Picture* picture_or_null)
+{
+    if (!picture_or_null)
+        return;
+    take_clone_source(*picture_or_null);
+    record_command("set_clone_source", {picture_or_null->file.spec.name});
+}
+
+// A script goes on when the picture isn't open.
+static bool play_clone_source(const PlayedToken& token)
+{
+    for (Picture& picture : list_items<Picture>(picture_list)) {
+        if (equal_ignoring_case(picture.file.spec.name, token.text(0))) {
+            take_clone_source(picture);
+            break;
+        }
+    }
+    return true;
+}
+
+void register_clone_source_commands()
+{
+    static constexpr Command commands[] = {
+        {"Set Clone Source", [](const CommandArgs& args) { set_clone_source_image(picture_of_item(args.choice)); }},
+    };
+    register_commands(commands);
+
+    static const ScriptCommand script_commands[] = {
+        {"set_clone_source", needs_document, "\"%s\"", {{FieldType::text}}, play_clone_source},
+    };
+    register_script_commands(script_commands);
+}
+
+}  // namespace canvora
