@@ -1,0 +1,26 @@
+#pragma once
+#include "brush/dab.h"
+
+#include <optional>
+
+// The pen while a stroke is drawn. It is sampled once a tick, whatever the program does
+// meanwhile, and the samples wait here: a slow brush paints late, but every turn of the hand.
+
+namespace canvora {
+
+// Call it while the press is handled: the first sample is then the pen's first report on
+// this stroke, and so are its pressure and tilt.
+void start_pen_capture();
+void stop_pen_capture();                // what waits stays
+void flush_pen_queue();                 // also ends the capture
+
+bool pen_queue_empty();
+void wait_for_pen_sample();             // at most 20 ticks
+// The oldest one, in global coordinates. Takes new input first.
+std::optional<StrokePoint> next_pen_sample();
+
+// How hard the user presses: 1.0 and above counts as full pressure, and how the values below
+// are spread. For strokes that begin from now on.
+extern Fixed pressure_scale, pressure_power;
+
+}  // namespace canvora

@@ -1,0 +1,32 @@
+#pragma once
+#include "brush/dab.h"
+
+// A stroke is a line of points, and dabs are laid along it. What the user draws and what
+// scripts play goes through here: it is recorded, undone in one step, and shown while it grows.
+// There is one stroke at a time, on the current document.
+
+namespace canvora {
+
+struct Cruiser;
+
+// What a stroke would paint into: the document or its current object. Only images take paint:
+// ask for its kind. Null without a document.
+Cruiser* get_stroke_target();
+
+// Points are those of the document. Without anything that can be painted, the stroke is only
+// recorded. Call set_brush_method_procs and ask brush_is_refused before.
+void begin_stroke(const StrokePoint& point);
+void continue_stroke(const StrokePoint& point);
+void end_stroke();
+
+// Shows what was painted and isn't on the screen yet. Strokes do so after every eighth dab, or
+// when six ticks have passed.
+void show_stroke();
+
+// What they consist of, for strokes that are not recorded. Points are those of the target.
+void begin_stroke_target();             // sets stroke_target and the mask and origin of the stroke
+void prepare_stroke_undo(int name_index);       // of the Edit menu's names
+void begin_dabs(const StrokePoint& point);      // the first one
+void lay_dabs(const StrokePoint& point);        // along the way to it
+
+}  // namespace canvora
