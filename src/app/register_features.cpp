@@ -1,6 +1,7 @@
 #include "app/register_features.h"
 
 #include "app/start_up.h"
+#include "brush/register_brush.h"
 #include "palettes/interface_dialog.h"
 #include "picture/picture_commands.h"
 #include "script/register_scripts.h"
@@ -27,6 +28,7 @@ void register_features()
     register_picture_conditions();
     register_picture_commands();
     register_clone_source_commands();
+    register_brush();
 }
 
 }  // namespace canvora

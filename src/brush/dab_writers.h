@@ -12,7 +12,6 @@ struct Tile;
 // One tile under a dab, ready to be changed.
 struct DabTile {
     Tile* tile = nullptr;
-    const Tile* canvas = nullptr;       // of the image, when `tile` is one of the wet layer
     int left = 0, top = 0;              // in the picture
     int width = 0, height = 0;          // as far as the picture goes
     DabPlace dab;                       // top left corner of the dab's mask, from that of the tile
@@ -23,7 +22,7 @@ DabWriter write_dab_direct;             // pushes pixels along the stroke
 
 RowDriver drive_image_rows, drive_image_grain_rows;
 
-// The ramp of dab_params, from its second color to its paint color.
+// The ramp of dab_params, from its second color to its paint color. Again when they change.
 void build_color_ramp();
 
 }  // namespace canvora

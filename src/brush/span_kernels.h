@@ -102,7 +102,8 @@ Rounding next_noise(int count) { return use_mmx ? Rounding{take_lane_noise(count
 // Moves each channel towards the color by its weight of 32,768. `color_at` answers the colors
 // of the lanes from that pixel on.
 template <bool selected, class Weight, class ColorAt>
-void cover_run(const SpanRecord& record, Weight weight, ColorAt color_at, Rounding rounding)
+[[gnu::always_inline]] inline void cover_run(const SpanRecord& record, Weight weight, ColorAt color_at,
+                                             Rounding rounding)
 {
     const SpanRecord span = record;     // a copy can't be changed by what is written to the pixels
     const uint32_t flip = span.selection_mode == 3 ? 255 : 0;
@@ -120,7 +121,8 @@ void cover_run(const SpanRecord& record, Weight weight, ColorAt color_at, Roundi
 }
 
 template <class Weight, class ColorAt>
-void cover(const SpanRecord& span, const Weight& weight, ColorAt color_at, Rounding rounding)
+[[gnu::always_inline]] inline void cover(const SpanRecord& span, const Weight& weight, ColorAt color_at,
+                                         Rounding rounding)
 {
     if (span.selection_mode == 1)
         cover_run<false>(span, weight, color_at, rounding);
@@ -129,7 +131,8 @@ void cover(const SpanRecord& span, const Weight& weight, ColorAt color_at, Round
 }
 
 template <class Weight>
-void cover(const SpanRecord& span, const Weight& weight, uint32_t color, Rounding rounding = {halves.row.values})
+[[gnu::always_inline]] inline void cover(const SpanRecord& span, const Weight& weight, uint32_t color,
+                                         Rounding rounding = {halves.row.values})
 {
     cover(span, weight, [row = all_of(color)](int) { return row; }, rounding);
 }

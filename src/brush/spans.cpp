@@ -2,15 +2,7 @@
 
 #include "brush/span_set.h"
 
-#include <algorithm>
-
 namespace canvora {
-
-ScaledLevel scaled_level(Fixed level)
-{
-    const auto scaled = [level](int factor) { return uint16_t((int64_t(level) * factor + 0x8000) >> 16); };
-    return {level, scaled(16447), scaled(516), scaled(258), scaled(257), uint16_t(std::clamp(level, 0, 0xFFFF))};
-}
 
 static const SpanSet* best_spans()
 {

@@ -31,7 +31,12 @@ struct ScaledLevel {
     uint16_t x16447 = 16447, x516 = 516, x258 = 258, x257 = 257;
     uint16_t fraction = 0xFFFF;         // of 65,536
 };
-ScaledLevel scaled_level(Fixed level);
+inline ScaledLevel scaled_level(Fixed level)
+{
+    const auto scaled = [level](int factor) { return uint16_t((int64_t(level) * factor + 0x8000) >> 16); };
+    const int fraction = level < 0 ? 0 : level < 0xFFFF ? level : 0xFFFF;
+    return {level, scaled(16447), scaled(516), scaled(258), scaled(257), uint16_t(fraction)};
+}
 
 using SpanFunction = void(const SpanRecord& span, const DabParams& params);
 

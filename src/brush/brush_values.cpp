@@ -1,0 +1,59 @@
+#include "brush/brush_values.h"
+
+#include "brush/dab.h"
+#include "brush/methods.h"
+#include "foundation/fixed_math.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace canvora {
+
+bool use_brush_variant(const BrushVariant& variant)
+{
+    current_brush = variant;
+    if (variant.flags & variant_has_colors) {
+        set_paint_color2(variant.background_color);
+        set_paint_color(variant.color);
+    }
+    set_brush_method_procs();
+    return build_dab_set(current_brush.dab);
+}
+
+BrushVariant variant_of_current_brush(std::string name, bool with_colors)
+{
+    BrushVariant variant;
+    static_cast<BrushSettings&>(variant) = current_brush;
+    variant.name = std::move(name);
+    variant.color = dab_params.paint_color;
+    variant.background_color = dab_params.second_color;
+    variant.flags = with_colors ? variant_selected | variant_has_colors : variant_selected;
+    return variant;
+}
+
+BrushSizeSliders brush_size_sliders(const BrushDabSettings& dab)
+{
+    const int64_t smallest = fixed_log(std::max(dab.min_size, 1)), largest = fixed_log(std::max(dab.max_size, 1));
+    const Fixed size = Fixed((smallest + largest) / 2);
+    return {size, Fixed(largest - size)};
+}
+
+void set_brush_sizes(BrushDabSettings& dab, const BrushSizeSliders& sliders)
+{
+    dab.min_size = fixed_exp(sliders.size - sliders.plus_minus);
+    dab.max_size = fixed_exp(sliders.size + sliders.plus_minus);
+}
+
+Fixed dryout_slider(const BrushMethodSettings& method)
+{
+    return method.dryout_enabled ? fixed_log(std::max(method.dryout, 1)) : never_dry;
+}
+
+void set_dryout(BrushMethodSettings& method, Fixed slider)
+{
+    method.dryout_enabled = slider != never_dry;
+    if (method.dryout_enabled)
+        method.dryout = fixed_exp(slider);
+}
+
+}  // namespace canvora

@@ -1,0 +1,26 @@
+#pragma once
+#include "brush/brush_settings.h"
+
+// The current brush as a whole, and what its sliders edit where that isn't a setting itself.
+
+namespace canvora {
+
+// Makes it the current brush, with its colors if it brings any, and builds its dabs. False,
+// after a message, when it has none; the settings are those of the variant all the same.
+bool use_brush_variant(const BrushVariant& variant);
+// What Save Variant stores.
+BrushVariant variant_of_current_brush(std::string name, bool with_colors);
+
+// Natural logarithms of pixels: the brush goes from e^(size - plus_minus) to e^(size + plus_minus).
+struct BrushSizeSliders {
+    Fixed size = 0, plus_minus = 0;
+};
+BrushSizeSliders brush_size_sliders(const BrushDabSettings& dab);
+void set_brush_sizes(BrushDabSettings& dab, const BrushSizeSliders& sliders);
+
+// The logarithm of the distance after which the brush is dry; 10.0 for one that never is.
+constexpr Fixed never_dry = 10 * fixed_one;
+Fixed dryout_slider(const BrushMethodSettings& method);
+void set_dryout(BrushMethodSettings& method, Fixed slider);
+
+}  // namespace canvora

@@ -1,0 +1,254 @@
+#include "brush/dab.h"
+
+#include "brush/dab_colors.h"
+#include "brush/expressions.h"
+#include "brush/methods.h"
+#include "brush/nozzle.h"
+#include "brush/wrapped_copies.h"
+#include "foundation/random.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+
+#include <algorithm>
+#include <bit>
+
+namespace canvora {
+
+DabParams dab_params;
+StrokeState stroke;
+Fixed current_dab_size = 20 * fixed_one;
+
+void set_paint_color(uint32_t color) { dab_params.paint_color = color & 0xFFFFFF; }
+void set_paint_color2(uint32_t color) { dab_params.second_color = color & 0xFFFFFF; }
+
+// Points come from scripts too, and may lie at the end of what a number can hold.
+static Fixed add(Fixed a, int64_t b) { return Fixed(std::clamp<int64_t>(a + b, INT32_MIN, INT32_MAX)); }
+static FixedPoint moved(FixedPoint point, int64_t dx, int64_t dy) { return {add(point.x, dx), add(point.y, dy)}; }
+
+// Settings of damaged variants and scripts may lie outside.
+static ScaledLevel dab_level(Fixed value, Fixed setting)
+{
+    return scaled_level(std::clamp(mtb_fixed_mul(value, setting), 0, fixed_one));
+}
+
+// Of `steps`, from the first for 0 to the last for 1.0.
+static int step_at(Fixed value, int steps)
+{
+    return std::clamp(int((int64_t(value) * (steps - 1) + 0x8000) >> 16), 0, steps - 1);
+}
+
+static const Nib& nib_at(int size_index, int angle_index)
+{
+    const Nib& nib = dab_set.nibs[size_t(angle_index) * dab_set.size_steps + size_index];
+    if (dab_set.angle_steps > 1)
+        stroke.axes = nib.axes;
+    return nib;
+}
+
+// None when there is no dab set, or no direction yet for a dab that follows it.
+static const Nib* select_nib(const DabState& dab)
+{
+    const BrushMethodSettings& method = current_brush.method;
+    if (dab_set.nibs.empty())
+        return nullptr;
+    int size_index = 0, angle_index = 0;
+    if (dab_set.size_steps > 1) {
+        const Fixed value = evaluate_expression(method.size_expression, ExpressionUse::magnitude, dab);
+        size_index = step_at(value, dab_set.size_steps);
+    }
+    if (dab_set.angle_steps > 1) {
+        if (method.angle_expression == ExpressionSource::direction && dab.ux == 0 && dab.uy == 0)
+            return nullptr;
+        const Fixed value = evaluate_expression(method.angle_expression, ExpressionUse::half_turn, dab);
+        angle_index = step_at(value, dab_set.angle_steps);
+    }
+    return &nib_at(size_index, angle_index);
+}
+
+struct PlacedMask {
+    const DabMask& mask;
+    DabPlace place;                     // of its origin
+};
+
+// The mask made for where the point lies between pixels.
+static PlacedMask place_nib(const Nib& nib, FixedPoint point)
+{
+    const int n = nib.phases, shift = std::countr_zero(unsigned(n));
+    const auto steps = [n](Fixed position) { return int((int64_t(position) * n + 0x8000) >> 16); };
+    const int across = steps(point.x), down = steps(point.y);
+    return {nib.masks[size_t((down & (n - 1)) * n + (across & (n - 1)))], {down >> shift, across >> shift}};
+}
+
+static FixedPoint scatter(FixedPoint point, const DabState& dab)
+{
+    constexpr Fixed full_turn = 411'776;
+    const BrushMethodSettings& method = current_brush.method;
+    const Fixed angle = mtb_fixed_mul(random_u16(), full_turn);
+    Fixed radius = mtb_fixed_mul(mtb_fixed_mul(random_u16(), method.jitter), current_dab_size);
+    radius = mtb_fixed_mul(radius, evaluate_expression(method.jitter_expression, ExpressionUse::magnitude, dab));
+    return moved(point, mtb_fixed_mul(radius, mtb_fraction_cos(angle) >> 14),
+                 mtb_fixed_mul(radius, mtb_fraction_sin(angle) >> 14));
+}
+
+static int selection_mode()
+{
+    if (!current_picture || current_picture->current_cruiser || !current_picture->look.mask_on)
+        return 1;
+    return current_picture->look.mask_inverted ? 3 : 2;
+}
+
+// Answers what changed of the picture; empty when the dab lies outside.
+static Rect write_dab_copy(const PlacedMask& dab, FixedPoint point, Picture& target)
+{
+    const int top = dab.place.row - dab.mask.origin_row, left = dab.place.column - dab.mask.origin_column;
+    const int bottom = top + dab.mask.height, right = left + dab.mask.width;
+    if (top >= target.height || left >= target.width || bottom <= 0 || right <= 0)
+        return {};
+    dab_params.paper_color = current_picture ? uint32_t(current_picture->paper_color) : 0xFFFFFFFF;
+    dab_params.selection_mode = selection_mode();
+    dab_params.position = point;
+    method_procs.write_dab(dab.mask, dab.place, target, dab_params);
+    return make_rect(std::max(top, 0), std::max(left, 0), std::min(bottom, target.height),
+                     std::min(right, target.width));
+}
+
+// `paint(offset, point)` for the dab and, on a picture that tiles, its copies; `painted` hears
+// what each changed.
+template <typename Paint, typename Painted>
+static void paint_copies(FixedPoint point, Paint&& paint, Painted&& painted)
+{
+    for_each_wrapped_copy(*stroke_target, [&](CopyOffset offset) {
+        const int64_t dx = int64_t(offset.columns) * fixed_one, dy = int64_t(offset.rows) * fixed_one;
+        const Rect rect = paint(offset, moved(point, dx, dy));
+        if (!mtb_empty_rect(rect))
+            painted(rect);
+    });
+}
+
+template <typename Painted> static void paint_masks(const PlacedMask& dab, FixedPoint point, Painted&& painted)
+{
+    paint_copies(point, [&](CopyOffset offset, FixedPoint at) {
+        const DabPlace place = {dab.place.row + offset.rows, dab.place.column + offset.columns};
+        return write_dab_copy({dab.mask, place}, at, *stroke_target);
+    }, painted);
+}
+
+template <typename Painted>
+static void paint_nozzle(FixedPoint point, const NozzleRanks& ranks, Painted&& painted)
+{
+    if (!draw_nozzle_element)
+        return;
+    paint_copies(point, [&](CopyOffset offset, FixedPoint at) {
+        return draw_nozzle_element(*stroke_target, at, ranks, offset == CopyOffset{});
+    }, painted);
+}
+
+// Colors that a dab changes are those of the next one again.
+struct PaintColorScope {
+    uint32_t color = dab_params.paint_color;
+    ~PaintColorScope() { dab_params.paint_color = color; }
+};
+
+// False: the brush takes its color from a clone source, and there is none.
+static bool choose_dab_color(FixedPoint point)
+{
+    if (!current_brush.method.use_clone_color)
+        return true;
+    if (clone_source_picture)
+        set_paint_color(clone_source_color(point));
+    return clone_source_picture;
+}
+
+void paint_dab(const DabState& at)
+{
+    const BrushMethodSettings& method = current_brush.method;
+    const PaintColorScope restore_color;
+    DabState dab = at;
+    dab.point.x = add(dab.point.x, stroke.playback_offset.x);
+    dab.point.y = add(dab.point.y, stroke.playback_offset.y);
+    const Nib* nib = stroke_target ? select_nib(dab) : nullptr;
+    if (!nib)
+        return;
+    current_dab_size = nib->size;
+    FixedPoint point = {dab.point.x, dab.point.y};
+    if (stroke.copy) {
+        point = moved(point, mtb_fixed_mul(stroke.copy->offset.x, current_dab_size),
+                      mtb_fixed_mul(stroke.copy->offset.y, current_dab_size));
+        if (stroke.copy->color)
+            set_paint_color(*stroke.copy->color);
+    } else {
+        if (!choose_dab_color(point))
+            return;
+        if (method.jitter > 0)
+            point = scatter(point, dab);
+        if (!vary_paint_color())
+            mix_paint_colors(dab);
+    }
+    const auto value = [&](ExpressionSource source) {
+        return evaluate_expression(source, ExpressionUse::magnitude, dab);
+    };
+    dab_params.grain = dab_level(value(method.grain_expression), method.grain);
+    dab_params.opacity = dab_level(value(method.opacity_expression), method.opacity);
+
+    const auto painted = [](const Rect& rect) { stroke.painted(rect, 1); };
+    if (method.stroke_type == nozzle_stroke) {
+        if (const auto ranks = nozzle_ranks(dab))
+            paint_nozzle(point, *ranks, painted);
+    } else if (method_procs.write_dab) {
+        const PlacedMask placed = place_nib(*nib, point);
+        mix_carried_color(dab, placed.place);
+        paint_masks(placed, point, painted);
+        take_up_color(dab);
+    }
+}
+
+// Settings that follow the clone source do so here too.
+static AutoDab by_clone_source(AutoDab dab, FixedPoint point)
+{
+    const BrushMethodSettings& method = current_brush.method;
+    const auto follows = [](ExpressionSource source) { return source == ExpressionSource::clone_source; };
+    const bool size = follows(method.size_expression) && dab_set.size_steps > 1;
+    const bool angle = follows(method.angle_expression) && dab_set.angle_steps > 1 && !dab.angle_given;
+    const bool grain = follows(method.grain_expression), opacity = follows(method.opacity_expression);
+    if (!clone_source_picture || !(size || angle || grain || opacity))
+        return dab;
+    const Fixed luminance = clone_source_luminance(point);
+    if (size)
+        dab.size = luminance;
+    if (angle)
+        dab.angle = luminance;
+    if (grain)
+        dab.grain = mtb_fixed_mul(dab.grain, luminance);
+    if (opacity)
+        dab.opacity = mtb_fixed_mul(dab.opacity, luminance);
+    for (size_t i = 0; i < dab.ranks.size(); ++i)
+        if (follows(method.rank_expressions[i]))
+            dab.ranks[i] = mtb_fixed_mul(dab.ranks[i], luminance);
+    return dab;
+}
+
+Rect paint_dab_at(FixedPoint point, const AutoDab& values)
+{
+    const BrushMethodSettings& method = current_brush.method;
+    const PaintColorScope restore_color;
+    if (!stroke_target || dab_set.nibs.empty())
+        return {};
+    const AutoDab dab = by_clone_source(values, point);
+    const Nib& nib = nib_at(step_at(dab.size, dab_set.size_steps), step_at(dab.angle, dab_set.angle_steps));
+    current_dab_size = nib.size;
+    if (!choose_dab_color(point))
+        return {};
+    vary_paint_color();
+    dab_params.grain = dab_level(dab.grain, method.grain);
+    dab_params.opacity = dab_level(dab.opacity, method.opacity);
+
+    Rect changed;
+    const auto painted = [&](const Rect& rect) { mtb_union_rect(changed, rect, changed); };
+    if (method.stroke_type == nozzle_stroke)
+        paint_nozzle(point, nozzle_ranks_from(dab.ranks), painted);
+    else if (method_procs.write_dab)
+        paint_masks(place_nib(nib, point), point, painted);
+    return changed;
+}
+
+}  // namespace canvora

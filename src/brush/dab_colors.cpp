@@ -1,0 +1,130 @@
+#include "brush/dab_colors.h"
+
+#include "brush/clone_mapping.h"
+#include "brush/dab.h"
+#include "brush/expressions.h"
+#include "foundation/random.h"
+#include "picture/color_math.h"
+#include "picture/masks.h"
+#include "picture/sampling.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+static DabPlace whole_pixel(FixedPoint point) { return {point.y >> 16, point.x >> 16}; }
+
+uint32_t clone_source_color(FixedPoint point)
+{
+    const DabPlace place = map_clone_point(whole_pixel(point));
+    return average_composite_pixels(*clone_source_picture, place.column, place.row, current_dab_size);
+}
+
+Fixed clone_source_luminance(FixedPoint point)
+{
+    if (!clone_source_picture)
+        return fixed_one;
+    const uint32_t color = clone_source_color(point);
+    const int red = color >> 16 & 255, green = color >> 8 & 255, blue = color & 255;
+    return (30 * red + 59 * green + 11 * blue + 50) / 100 * 257;
+}
+
+// get_picture_pixel and its averages read wet paint while a wet brush asks.
+struct WetReading {
+    WetReading() : before(read_wet_plane) { read_wet_plane = wet_brush_active; }
+    ~WetReading() { read_wet_plane = before; }
+    bool before;
+};
+
+static uint32_t target_pixel(DabPlace place)
+{
+    if (stroke.mask && stroke.mask->plane)
+        return sample_mask_plane(*stroke_target, *stroke.mask->plane, place.column, place.row);
+    const WetReading reading;
+    return get_picture_pixel(*stroke_target, place.column, place.row) & 0xFFFFFF;
+}
+
+uint32_t sample_stroke_color(FixedPoint point, uint32_t color)
+{
+    const uint16_t taken_up = current_brush.method.resaturation_complement;
+    if (taken_up == 0)
+        return color;
+    const uint32_t beneath = target_pixel(whole_pixel(point));
+    return taken_up == 0xFFFF ? beneath : mix_pixels(color, beneath, taken_up);
+}
+
+// From -1.0 to 1.0, times the amount.
+static Fixed random_change(Fixed amount) { return mtb_fixed_mul(2 * Fixed(random_u16()) - fixed_one, amount); }
+
+static uint32_t vary_hls(uint32_t hls, const BrushMethodSettings& method)
+{
+    const auto fraction = [&](int shift) { return mtb_fixed_ratio(int(hls >> shift & 255), 255); };
+    const auto to_byte = [](Fixed value) { return uint32_t((value * 255 + 0x8000) >> 16); };
+    Fixed hue = fraction(24), saturation = fraction(16), lightness = fraction(8);
+    if (method.hue_variability > 0) {
+        hue += random_change(method.hue_variability);
+        hue = hue < 0 ? hue + fixed_one : hue > fixed_one ? hue - fixed_one : hue;
+    }
+    if (method.saturation_variability > 0)
+        saturation = std::clamp(saturation + random_change(method.saturation_variability), 0, fixed_one);
+    if (method.value_variability > 0)
+        lightness = std::clamp(lightness + random_change(method.value_variability), 0, fixed_one);
+    return (uint32_t(hue * 256 + 0x8000) >> 16) << 24 | to_byte(saturation) << 16 | to_byte(lightness) << 8;
+}
+
+static uint32_t mix_by_expression(uint32_t color, uint32_t second, Fixed amount)
+{
+    uint32_t mixed = 0;
+    for (int shift = 0; shift < 24; shift += 8) {
+        const int from = second >> shift & 255, way = int(color >> shift & 255) - from;
+        mixed |= uint32_t(std::clamp(from + ((way * amount + 0x8000) >> 16), 0, 255)) << shift;
+    }
+    return mixed;
+}
+
+bool vary_paint_color()
+{
+    const BrushMethodSettings& method = current_brush.method;
+    if (method.hue_variability <= 0 && method.saturation_variability <= 0 && method.value_variability <= 0)
+        return false;
+    set_paint_color(hls_to_rgb(vary_hls(rgb_to_hls(dab_params.paint_color), method)));
+    return true;
+}
+
+void mix_paint_colors(const DabState& dab)
+{
+    const ExpressionSource source = current_brush.method.color_expression;
+    if (source == ExpressionSource::none)
+        return;
+    const Fixed amount = evaluate_expression(source, ExpressionUse::magnitude, dab);
+    set_paint_color(mix_by_expression(dab_params.paint_color, dab_params.second_color, amount));
+}
+
+static uint32_t color_beneath = 0;
+
+void mix_carried_color(const DabState& dab, DabPlace place)
+{
+    const BrushMethodSettings& method = current_brush.method;
+    if (method.bleed != 0) {
+        const WetReading reading;
+        color_beneath = average_picture_pixels_dye(*stroke_target, place.column, place.row, current_dab_size);
+    }
+    if (stroke.resaturation_complement != 0) {
+        const Fixed fresh = evaluate_expression(method.resaturation_expression, ExpressionUse::magnitude, dab);
+        const Fixed carried = 0xFFFF - mtb_fixed_mul(fresh, 0xFFFF - stroke.resaturation_complement);
+        set_paint_color(mix_pixels(dab_params.paint_color, stroke.mix_color, uint16_t(std::clamp(carried, 0, 0xFFFF))));
+    }
+}
+
+void take_up_color(const DabState& dab)
+{
+    const BrushMethodSettings& method = current_brush.method;
+    if (method.bleed != 0) {
+        const Fixed value = evaluate_expression(method.bleed_expression, ExpressionUse::magnitude, dab);
+        const Fixed amount = std::min(mtb_fixed_mul(value, method.bleed), 0xFFFF);
+        set_paint_color(mix_pixels(dab_params.paint_color, color_beneath, uint16_t(amount)));
+    }
+    stroke.mix_color = dab_params.paint_color;
+}
+
+}  // namespace canvora

@@ -1,0 +1,72 @@
+#pragma once
+#include "brush/dab.h"
+#include "brush/dab_writers.h"
+#include "picture/picture.h"
+#include "picture/undo.h"
+
+#include <algorithm>
+
+// What the dab writers are made of: the tiles under a dab, and the runs of its mask that lie
+// inside a tile or a picture.
+
+namespace canvora {
+
+// Part of a picture, with edges beyond 16 bits.
+struct DabArea {
+    int top, left, bottom, right;
+};
+
+inline DabArea dab_area(const DabMask& mask, DabPlace place)
+{
+    const int top = place.row - mask.origin_row, left = place.column - mask.origin_column;
+    return {top, left, top + mask.height, left + mask.width};
+}
+
+// `visit(tile)` for each tile of the image under the dab. Tiles that can't be had are left out.
+template <typename Visit>
+void for_each_dab_tile(const DabMask& mask, DabPlace place, Picture& target, Visit&& visit)
+{
+    const DabArea area = dab_area(mask, place);
+    const int first_column = std::max(area.left, 0) / tile_side, first_row = std::max(area.top, 0) / tile_side;
+    const int right = std::min(area.right, target.width), bottom = std::min(area.bottom, target.height);
+    for (int row = first_row; row * tile_side < bottom; ++row) {
+        for (int column = first_column; column * tile_side < right; ++column) {
+            DabTile tile;
+            tile.tile = save_tile_before_write(stroke.undo, target.image, column, row);
+            tile.left = column * tile_side;
+            tile.top = row * tile_side;
+            tile.width = std::min(tile_side, target.width - tile.left);
+            tile.height = std::min(tile_side, target.height - tile.top);
+            tile.dab = {area.top - tile.top, area.left - tile.left};
+            if (tile.tile)
+                visit(tile);
+        }
+    }
+}
+
+// The part of a run inside a tile or a picture.
+struct ClippedRun {
+    int row, column, count;
+    uint32_t coverage;                  // where its bytes begin in the mask
+};
+
+// `visit(run)` for all that lies in `height` rows of `width` pixels; `place` is the top left
+// corner of the mask there.
+template <typename Visit>
+void for_each_run(const DabMask& mask, DabPlace place, int height, int width, Visit&& visit)
+{
+    const int top = std::max(0, -place.row), bottom = std::min<int>(mask.height, height - place.row);
+    if (top >= bottom)
+        return;
+    const DabRun* const end = mask.runs.data() + mask.first_runs[size_t(bottom)];
+    for (const DabRun* run = mask.runs.data() + mask.first_runs[size_t(top)]; run != end; ++run) {
+        const int start = place.column + run->column, column = std::max(start, 0);
+        const int count = std::min(start + run->length, width) - column;
+        if (count > 0)
+            visit(ClippedRun{place.row + run->row, column, count, run->coverage + uint32_t(column - start)});
+    }
+}
+
+void mark_document_changed();
+
+}  // namespace canvora

@@ -1,0 +1,84 @@
+#include "brush/dab_writers.h"
+
+#include "brush/dab.h"
+#include "brush/dab_walk.h"
+#include "brush/paper.h"
+#include "picture/masks.h"
+#include "picture/picture.h"
+
+#include <algorithm>
+#include <array>
+
+namespace canvora {
+
+void mark_document_changed()
+{
+    if (current_picture)
+        current_picture->changed = true;
+}
+
+static bool paints_a_mask() { return stroke.mask && stroke.mask->kind != MaskKind::image_selection; }
+
+void write_dab_image(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
+{
+    if (paints_a_mask())
+        return;
+    place_paper_grain();
+    mark_document_changed();
+    for_each_dab_tile(mask, place, target, [&](const DabTile& tile) { method_procs.drive_rows(mask, tile, params); });
+}
+
+// Spans write back pixels beyond the end of a run. Behind the last ones of a tile there are none.
+static void paint_in_copy(const SpanRecord& span, const DabParams& params)
+{
+    std::array<uint32_t, tile_side + run_slack> pixels;
+    std::copy_n(span.pixels, span.count, pixels.begin());
+    SpanRecord copy = span;
+    copy.pixels = pixels.data();
+    method_procs.paint_span(copy, params);
+    std::copy_n(pixels.begin(), span.count, span.pixels);
+}
+
+template <bool with_grain> static void drive_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
+{
+    SpanFunction* const paint = method_procs.paint_span;
+    const uint8_t* const coverage = mask.coverage.data();
+    SpanRecord span;
+    span.selection_mode = params.selection_mode;
+    for_each_run(mask, tile.dab, tile.height, tile.width, [&](const ClippedRun& run) {
+        const int place = run.row * tile_side + run.column;
+        span.pixels = tile.tile->pixels + place;
+        span.count = run.count;
+        span.coverage = coverage + run.coverage;
+        span.x = tile.left + run.column;
+        span.y = tile.top + run.row;
+        if constexpr (with_grain)
+            span.grain = get_paper_grain_row(span.x, span.y, span.count);
+        if (place + span.count + run_slack <= tile_pixels)
+            paint(span, params);
+        else
+            paint_in_copy(span, params);
+    });
+}
+
+void drive_image_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
+{
+    drive_rows<false>(mask, tile, params);
+}
+
+void drive_image_grain_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
+{
+    drive_rows<true>(mask, tile, params);
+}
+
+void build_color_ramp()
+{
+    static std::array<uint32_t, 256> ramp;
+    for (int i = 0; i < 256; ++i) {
+        const int weight = std::min(mtb_fixed_ratio(i, 255), 0xFFFF);
+        ramp[size_t(i)] = mix_pixels(dab_params.second_color, dab_params.paint_color, uint16_t(weight));
+    }
+    dab_params.color_ramp = ramp.data();
+}
+
+}  // namespace canvora

@@ -1,0 +1,77 @@
+#include "brush/expressions.h"
+#include "script/command_registry.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "shell/command_control.h"
+#include "shell/commands.h"
+
+#include <iterator>
+#include <utility>
+
+// Popups and script words that choose what a setting follows. Popups show the sources in
+// reverse order; scripts have their numbers.
+
+namespace canvora {
+
+struct ExpressionSetting {
+    std::string_view command;
+    TokenName token;
+    ExpressionSource BrushMethodSettings::* source = nullptr;
+    int rank = -1;                      // of a nozzle, instead: it can also go on in sequence
+};
+
+static constexpr ExpressionSetting settings[] = {
+    {"Set Expression Size", "expression_palette_radius", &BrushMethodSettings::size_expression},
+    {"Set Expression Jitter", "expression_palette_jitter", &BrushMethodSettings::jitter_expression},
+    {"Set Expression Grain", "expression_palette_penetration", &BrushMethodSettings::grain_expression},
+    {"Set Expression Opacity", "expression_palette_concentration", &BrushMethodSettings::opacity_expression},
+    {"Set Expression Color", "expression_palette_color", &BrushMethodSettings::color_expression},
+    {"Set Expression Angle", "expression_palette_angle", &BrushMethodSettings::angle_expression},
+    {"Set Expression Resaturation", "expression_palette_resaturation", &BrushMethodSettings::resaturation_expression},
+    {"Set Expression Bleed", "expression_palette_bleed", &BrushMethodSettings::bleed_expression},
+    {"Set Nozzle Rank1", "rank_1", nullptr, 0},
+    {"Set Nozzle Rank2", "rank_2", nullptr, 1},
+    {"Set Nozzle Rank3", "rank_3", nullptr, 2},
+};
+
+static ExpressionSource& source_of(const ExpressionSetting& setting)
+{
+    BrushMethodSettings& method = current_brush.method;
+    return setting.source ? method.*setting.source : method.rank_expressions[size_t(setting.rank)];
+}
+
+template <size_t i> static void choose_source(const CommandArgs& args)
+{
+    if (!command_arg_has_index(args.control))
+        return;
+    const ExpressionSetting& setting = settings[i];
+    const auto last = setting.rank >= 0 ? ExpressionSource::sequence : ExpressionSource::random;
+    const int source = int(last) - command_arg_index(args.control);
+    if (source < int(ExpressionSource::none) || source > int(last))
+        return;
+    source_of(setting) = ExpressionSource(source);
+    record_command(setting.token, {source});
+}
+
+static bool play_source(const PlayedToken& token)
+{
+    for (const ExpressionSetting& setting : settings)
+        if (setting.token.sub_code == (token.sub_code & 0xFF))
+            source_of(setting) = ExpressionSource(uint8_t(token.number(0)));
+    return true;
+}
+
+template <size_t... i> static void register_settings(std::index_sequence<i...>)
+{
+    static constexpr std::initializer_list<ScriptField> fields = {{FieldType::word, {}, menu_choice_row(100)}};
+    static constexpr std::initializer_list<ScriptField> rank_fields = {{FieldType::word, {}, menu_choice_row(102)}};
+    static constexpr Command commands[] = {{settings[i].command, choose_source<i>}...};
+    static constexpr ScriptCommand script_commands[] = {
+        {settings[i].token, recorded_again, "%d", settings[i].rank >= 0 ? rank_fields : fields, play_source}...};
+    register_commands(commands);
+    register_script_commands(script_commands);
+}
+
+void register_expression_commands() { register_settings(std::make_index_sequence<std::size(settings)>()); }
+
+}  // namespace canvora

@@ -1,0 +1,71 @@
+#include "brush/methods.h"
+
+#include "brush/dab.h"
+#include "brush/dab_writers.h"
+#include "foundation/messages.h"
+#include "picture/masks.h"
+#include "picture/picture.h"
+
+#include <array>
+
+namespace canvora {
+
+BrushMethodProcs method_procs;
+bool wet_brush_active = false;
+
+// By the number of the method. Empty rows can't paint: 11 to 14 and 18 clone, 22 to 24 are
+// wet, and 28 to 33 paint only into masks.
+static constexpr std::array<BrushMethodProcs, 35> image_methods = {{
+    {},
+    {write_dab_image, drive_image_rows, span_cover_flat},
+    {write_dab_image, drive_image_rows, span_cover_soft},
+    {write_dab_image, drive_image_rows, span_buildup_soft},
+    {write_dab_image, drive_image_grain_rows, span_cover_grain_weighted},
+    {write_dab_image, drive_image_grain_rows, span_cover_soaked},       // 5
+    {write_dab_image, drive_image_grain_rows, span_buildup_soaked},
+    {write_dab_image, drive_image_grain_rows, span_cover_threshold},
+    {write_dab_image, drive_image_grain_rows, span_cover_grainy},
+    {write_dab_image, drive_image_grain_rows, span_buildup_grainy},
+    {write_dab_image, drive_image_rows, span_buildup_steep},            // 10
+    {}, {}, {}, {},
+    {write_dab_image, drive_image_rows, span_cover_paper},              // 15
+    {write_dab_image, drive_image_rows, span_cover_ramp_top, true},
+    {write_dab_direct},
+    {},
+    {write_dab_image, drive_image_rows, span_bleach},
+    {write_dab_image, drive_image_rows, span_darken},                   // 20
+    {write_dab_image, drive_image_grain_rows, span_buildup_threshold},
+    {}, {}, {},
+    {write_dab_direct},                                                 // 25
+    {write_dab_direct},
+    {write_dab_direct},
+    {}, {}, {}, {}, {}, {},
+    {write_dab_image, drive_image_grain_rows, span_cover_ramp_grain, true},
+}};
+
+static bool paints_image()
+{
+    const Mask* mask = get_current_mask(current_picture);
+    return !mask || mask->kind == MaskKind::image_selection;
+}
+
+void set_brush_method_procs()
+{
+    const int method = current_brush.method.method;
+    wet_brush_active = method >= 22 && method <= 24;
+    const bool known = method >= 0 && method < int(image_methods.size()) && paints_image();
+    method_procs = known ? image_methods[size_t(method)] : BrushMethodProcs{};
+    if (method_procs.has_ramp)
+        build_color_ramp();
+}
+
+bool brush_is_refused()
+{
+    constexpr int brush_cannot_paint = 611;
+    if (method_procs.write_dab)
+        return false;
+    show_message(brush_cannot_paint);
+    return true;
+}
+
+}  // namespace canvora

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace canvora {
+
+// The commands of brushes. The soft round brush is current until a library is opened.
+void register_brush();
+
+}  // namespace canvora

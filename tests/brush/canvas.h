@@ -1,0 +1,84 @@
+#pragma once
+#include "brush/dab.h"
+#include "brush/messages.h"
+#include "brush/methods.h"
+#include "brush/paper.h"
+#include "picture/density_fixture.h"
+#include "picture/object_list.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+#include "picture/tile_ring.h"
+#include "picture/undo.h"
+#include "platform/memory.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <random>
+
+// A document to paint on, with a brush chosen by the test.
+struct Canvas : testing::Test {
+    using Pixels = std::vector<uint32_t>;
+
+    Messages messages;
+    std::mt19937 random{1};
+    canvora::Owned<canvora::Picture> picture;
+    static inline std::vector<canvora::Rect> painted;
+
+    static canvora::Fixed fixed(double value) { return canvora::Fixed(std::lround(value * canvora::fixed_one)); }
+    static canvora::DabState dab_at(double x, double y, double pressure = 1)
+    {
+        return {.point = {.x = fixed(x), .y = fixed(y), .pressure = fixed(pressure)}};
+    }
+
+    Canvas()
+    {
+        EXPECT_TRUE(canvora::load_shipped_densities());
+        canvora::memory_budget = {200 * canvora::tile_bytes + 500'000, 0};
+        EXPECT_TRUE(canvora::init_tile_pool(false));
+        painted.clear();
+        canvora::stroke = {};
+        canvora::stroke.painted = [](const canvora::Rect& rect, int) { painted.push_back(rect); };
+    }
+    ~Canvas() override
+    {
+        canvora::current_picture = nullptr;
+        canvora::stroke_target = nullptr;
+        canvora::clone_source_picture = nullptr;
+        picture.reset();
+        while (canvora::tiles_in_pool > 0)
+            canvora::dispose_tile(*canvora::take_tile(false));
+        canvora::stroke = {};
+        canvora::current_brush = {};
+        canvora::dab_set = {};
+    }
+
+    // Its pixels are random, top bytes too.
+    void open(int height, int width)
+    {
+        picture = canvora::new_document_picture(height, width, {});
+        canvora::current_picture = canvora::stroke_target = picture.get();
+        Pixels row(size_t(width), 0);
+        for (int y = 0; y < height; ++y) {
+            for (uint32_t& pixel : row)
+                pixel = uint32_t(random());
+            canvora::write_tiled_row(picture->image, y, 0, row);
+        }
+        picture->changed = false;
+    }
+
+    void use_brush(int method, double radius)
+    {
+        canvora::current_brush.method.method = int16_t(method);
+        canvora::current_brush.dab.min_size = canvora::current_brush.dab.max_size = fixed(radius);
+        EXPECT_TRUE(canvora::build_dab_set(canvora::current_brush.dab));
+        canvora::set_brush_method_procs();
+    }
+
+    Pixels pixels() const
+    {
+        Pixels all(size_t(picture->height) * picture->width);
+        for (int y = 0; y < picture->height; ++y)
+            canvora::read_tiled_row(picture->image, y, 0, {&all[size_t(y) * picture->width], size_t(picture->width)});
+        return all;
+    }
+};

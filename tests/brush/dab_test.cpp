@@ -1,0 +1,292 @@
+#include "brush/canvas.h"
+#include "brush/expressions.h"
+#include "foundation/random.h"
+
+#include <algorithm>
+
+using namespace canvora;
+
+namespace {
+
+struct Dabs : Canvas {
+    // The current dab painted run by run into a plain array, from a set with one nib of one phase.
+    void paint_plainly(Pixels& pixels, int x, int y, int selection_mode)
+    {
+        const DabMask& mask = dab_set.nibs[0].masks[0];
+        for (const DabRun& run : mask.runs) {
+            const int row = y - mask.origin_row + run.row, left = x - mask.origin_column + run.column;
+            if (row < 0 || row >= picture->height)
+                continue;
+            const auto inside = [&](int i) { return left + i >= 0 && left + i < picture->width; };
+            uint32_t* const line = pixels.data() + ptrdiff_t(row) * picture->width + left;
+            uint32_t part[160];
+            for (int i = 0; i < run.length; ++i)
+                part[i] = inside(i) ? line[i] : 0;
+            method_procs.paint_span({.pixels = part, .count = run.length, .selection_mode = selection_mode,
+                                     .coverage = &mask.coverage[run.coverage],
+                                     .grain = get_paper_grain_row(left, row, run.length)}, dab_params);
+            for (int i = 0; i < run.length; ++i)
+                if (inside(i))
+                    line[i] = part[i];
+        }
+    }
+};
+
+int largest_difference(const Canvas::Pixels& a, const Canvas::Pixels& b)
+{
+    int largest = 0;
+    for (size_t i = 0; i < a.size(); ++i)
+        for (int shift = 0; shift < 32; shift += 8)
+            largest = std::max(largest, std::abs(int(a[i] >> shift & 255) - int(b[i] >> shift & 255)));
+    return largest;
+}
+
+}  // namespace
+
+TEST_F(Dabs, DontShowWhereTilesMeet)
+{
+    open(250, 260);
+    std::vector<uint8_t> grain(70 * 50);
+    std::generate(grain.begin(), grain.end(), [&] { return uint8_t(random()); });
+    const PaperTexture paper_before = std::exchange(current_paper, make_paper_texture(70, 50, grain));
+    current_brush.method.grain = fixed(0.3);
+    set_paint_color(0x3060C0);
+    // Soft dabs are dithered, and noise is dealt out in another order.
+    for (const auto& [method, tolerance] : {std::pair{1, 0}, {2, 1}, {5, 0}, {8, 0}, {3, 0}, {21, 0}, {19, 0}}) {
+        for (int selection_mode : {1, 2, 3}) {
+            SCOPED_TRACE(testing::Message() << "method " << method << ", selection mode " << selection_mode);
+            picture->look.mask_on = selection_mode != 1;
+            picture->look.mask_inverted = selection_mode == 3;
+            use_brush(method, 31);
+            for (const auto& [x, y] :
+                 {std::pair{120, 120}, {60, 60}, {0, 0}, {239, 125}, {259, 249}, {-20, 130}, {118, 260}}) {
+                Pixels expected = pixels();
+                paint_dab(dab_at(x, y));
+                paint_plainly(expected, x, y, selection_mode);
+                ASSERT_LE(largest_difference(pixels(), expected), tolerance) << x << ", " << y;
+            }
+        }
+    }
+    current_paper = paper_before;
+}
+
+TEST_F(Dabs, TellWhatTheyChangedAndSaveItOnceForUndo)
+{
+    open(250, 250);
+    use_brush(2, 10);
+    const Pixels before = pixels();
+    stroke.undo = new_image_undo_record(*picture, false, 1);
+    ASSERT_TRUE(stroke.undo);
+    for (int i = 0; i < 10; ++i)
+        paint_dab(dab_at(118 + i, 5));
+    EXPECT_TRUE(picture->changed);
+    ASSERT_EQ(painted.size(), 10u);
+    EXPECT_EQ(painted[0], make_rect(0, 106, 17, 130));
+    for (int column = 0; column < 3; ++column) {
+        const TileEntry& saved = tile_entry(stroke.undo->saved_tiles, column, 0);
+        EXPECT_EQ(saved.has_content, column < 2) << column;
+        for (int x = 0; saved.has_content && x < tile_side; ++x)
+            ASSERT_EQ(saved.tile->pixels[x], before[size_t(column * tile_side + x)]);
+    }
+
+    painted.clear();
+    for (const auto& [x, y] : {std::pair{-13, 20}, {20, -13}, {263, 20}, {20, 263}, {-30000, 30000}})
+        paint_dab(dab_at(x, y));
+    EXPECT_TRUE(painted.empty()) << "outside";
+}
+
+// Rolled over its edges the picture is the same wherever the dab was.
+TEST_F(Dabs, ContinueAtTheOtherEdgesOfPicturesThatTile)
+{
+    constexpr int width = 130, height = 100;
+    set_paint_color(0x123456);
+    for (int mode : {0, 1, 2, 3}) {
+        const auto paint = [&](int x, int y) {
+            open(height, width);
+            fill_picture_rect(*picture, whole_picture(*picture), 0xFFFFFFFF, true, false);
+            picture->tiling = {.on = mode != 0, .mode = int16_t(mode), .offset = 30};
+            current_brush.method.opacity = fixed_one;
+            use_brush(1, 8);
+            painted.clear();
+            paint_dab(dab_at(x, y));
+            return pixels();
+        };
+        const Pixels centre = paint(60, 50);
+        for (const auto& [x, y] : {std::pair{128, 50}, {60, 1}, {127, 98}, {2, 3}, {1, 97}}) {
+            SCOPED_TRACE(testing::Message() << "mode " << mode << " at " << x << ", " << y);
+            const Pixels moved = paint(x, y);
+            if (mode == 0) {
+                EXPECT_EQ(painted.size(), 1u);
+                EXPECT_NE(std::ranges::count(moved, 0xFF123456), std::ranges::count(centre, 0xFF123456));
+                continue;
+            }
+            for (int row = 0; row < height; ++row) {
+                for (int column = 0; column < width; ++column) {
+                    int to_x = column + x - 60, to_y = row + y - 50;
+                    const int across = to_x < 0 ? -1 : to_x / width, down = to_y < 0 ? -1 : to_y / height;
+                    to_x -= across * width + (mode == 2 ? 30 * down : 0);
+                    to_y -= down * height + (mode == 3 ? 30 * across : 0);
+                    const size_t to = size_t((to_y + height) % height) * width + size_t((to_x + width) % width);
+                    ASSERT_EQ(moved[to], centre[size_t(row) * width + column]) << column << ", " << row;
+                }
+            }
+        }
+    }
+}
+
+TEST_F(Dabs, AreLeftOutWhereTheBrushHasNone)
+{
+    open(100, 100);
+    const struct {
+        const char* what;
+        void (*make)();
+    } cases[] = {
+        {"no target", [] { stroke_target = nullptr; }},
+        {"never built", [] { dab_set = {}; }},
+        {"a method that can't paint", [] { current_brush.method.method = 11; set_brush_method_procs(); }},
+        {"no clone source for its color", [] { current_brush.method.use_clone_color = true; }},
+        {"no direction yet", [] {
+            current_brush.dab.angle_range = fixed(1);
+            current_brush.method.angle_expression = ExpressionSource::direction;
+            ASSERT_TRUE(build_dab_set(current_brush.dab));
+        }},
+        {"no nozzle", [] { current_brush.method.stroke_type = nozzle_stroke; }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        current_brush = {};
+        stroke_target = picture.get();
+        use_brush(2, 5);
+        c.make();
+        const Pixels before = pixels();
+        paint_dab(dab_at(50, 50));
+        EXPECT_TRUE(mtb_empty_rect(paint_dab_at({fixed(50), fixed(50)}, {})) || c.what == cases[4].what);
+        EXPECT_TRUE(painted.empty());
+        EXPECT_EQ(pixels() == before, c.what != cases[4].what);
+    }
+}
+
+TEST_F(Dabs, ComeInTheSizeAndStrengthThatThePenAsksFor)
+{
+    open(100, 100);
+    current_brush.method.opacity = fixed(0.5);
+    current_brush.dab = {.min_size = fixed(2), .max_size = fixed(8), .size_step = fixed(2)};
+    ASSERT_TRUE(build_dab_set(current_brush.dab));
+    set_brush_method_procs();
+    for (const auto& [pressure, size] :
+         {std::pair{0.0, 2}, {0.2, 2}, {0.3, 4}, {0.7, 4}, {0.8, 8}, {1.0, 8}, {7.0, 8}, {-3.0, 2}}) {
+        paint_dab(dab_at(50, 50, pressure));
+        EXPECT_NEAR(current_dab_size, fixed(size), 2) << pressure;
+        EXPECT_NEAR(dab_params.opacity.level, fixed(std::clamp(pressure, 0.0, 1.0) / 2), 1);
+    }
+}
+
+TEST_F(Dabs, ChangeTheirColorForThemselvesOnly)
+{
+    open(100, 100);
+    use_brush(1, 5);
+    BrushMethodSettings& method = current_brush.method;
+    method.opacity_expression = ExpressionSource::none;
+    method.opacity = fixed_one;
+    const auto painted_color = [&] {
+        paint_dab(dab_at(50, 50, 0.5));
+        EXPECT_EQ(dab_params.paint_color, 0x000000u);
+        return pixels()[50 * 100 + 50] & 0xFFFFFF;
+    };
+    set_paint_color(0x000000);
+    set_paint_color2(0xFFFFFF);
+    EXPECT_EQ(painted_color(), 0x000000u);
+    method.color_expression = ExpressionSource::pressure;
+    EXPECT_EQ(painted_color(), 0x808080u);
+    method.value_variability = fixed(0.2);
+    uint32_t lightest = 0;
+    for (int i = 0; i < 50; ++i)
+        lightest = std::max(lightest, painted_color() & 255);
+    EXPECT_TRUE(lightest > 30 && lightest <= 51) << lightest;
+
+    // It takes up half of what lies beneath, and carries it to the next dab.
+    method.value_variability = 0;
+    method.color_expression = ExpressionSource::none;
+    method.bleed = 0x8000;
+    fill_picture_rect(*picture, whole_picture(*picture), 0xFFFFFF, true, false);
+    painted_color();
+    EXPECT_NEAR(int(stroke.mix_color & 255), 128, 1);
+}
+
+// The order of random numbers is part of every recorded stroke.
+TEST_F(Dabs, ScatterAroundThePen)
+{
+    open(200, 200);
+    use_brush(1, 5);
+    current_brush.method.jitter = 2 * fixed_one;
+    std::vector<Rect> first;
+    for (int round = 0; round < 2; ++round) {
+        set_random_state(77);
+        painted.clear();
+        for (int i = 0; i < 100; ++i)
+            paint_dab(dab_at(100, 100));
+        if (round == 0)
+            first = painted;
+    }
+    EXPECT_EQ(painted, first);
+    int furthest = 0;
+    for (const Rect& rect : painted)
+        furthest = std::max({furthest, std::abs(rect.left + 7 - 100), std::abs(rect.top + 7 - 100)});
+    EXPECT_TRUE(furthest >= 8 && furthest <= 11) << furthest;
+}
+
+// A dab of full coverage moves every color by its size times the grain.
+TEST_F(Dabs, OfSmearingBrushesPushTheColorsAlong)
+{
+    for (int method : {17, 26}) {
+        SCOPED_TRACE(method);
+        open(130, 130);
+        stroke.direction = no_direction;
+        current_brush.method.opacity = 0;
+        current_brush.method.grain = fixed(0.5);
+        current_brush.dab.tip_profile = 6;
+        use_brush(method, 20);
+        const Pixels before = pixels();
+        paint_dab(dab_at(60, 60));
+        EXPECT_TRUE(pixels() == before) << "no direction yet";
+        stroke.direction = mtb_fixed_atan2(0, fixed_one);
+        paint_dab(dab_at(60, 60));
+        const Pixels after = pixels();
+        for (int x = 45; x <= 75; ++x) {
+            const uint32_t moved = after[size_t(60) * 130 + x], was = before[size_t(60) * 130 + x];
+            ASSERT_LE(largest_difference({moved & 0xFFFFFF}, {before[size_t(50) * 130 + x] & 0xFFFFFF}), 1) << x;
+            ASSERT_EQ(moved >> 24, was >> 24);
+        }
+    }
+}
+
+TEST_F(Dabs, AreRefusedBeforeTheStroke)
+{
+    open(100, 100);
+    for (int method = -1; method < 103; ++method) {
+        current_brush.method.method = int16_t(method);
+        set_brush_method_procs();
+        const bool paints = (method >= 1 && method <= 10) || (method >= 15 && method <= 17) ||
+                            (method >= 19 && method <= 21) || (method >= 25 && method <= 27) || method == 34;
+        EXPECT_EQ(brush_is_refused(), !paints) << method;
+        EXPECT_EQ(wet_brush_active, method >= 22 && method <= 24);
+    }
+    EXPECT_FALSE(Messages::told.empty());
+    EXPECT_FALSE(Messages::told[0].empty());
+    current_brush.method.method = 2;
+    MaskPlane& plane = picture->masks.planes.emplace_back();
+    set_current_mask(*picture, &add_mask_record(*picture, *picture, MaskKind::stored, "", &plane));
+    set_brush_method_procs();
+    EXPECT_TRUE(brush_is_refused()) << "into a mask";
+}
+
+TEST(ScaledLevels, AreRounded)
+{
+    const auto values = [](double level) {
+        const ScaledLevel l = scaled_level(Fixed(std::lround(level * fixed_one)));
+        return std::vector<int>{l.x16447, l.x516, l.x258, l.fraction, l.x257};
+    };
+    EXPECT_EQ(values(1), (std::vector<int>{16447, 516, 258, 0xFFFF, 257}));
+    EXPECT_EQ(values(0.5), (std::vector<int>{8224, 258, 129, 0x8000, 129}));
+    EXPECT_EQ(values(1.5), (std::vector<int>{24671, 774, 387, 0xFFFF, 386}));
+}

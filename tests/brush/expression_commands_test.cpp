@@ -1,0 +1,39 @@
+#include "brush/brush_settings.h"
+#include "brush/expressions.h"
+#include "script/played_commands.h"
+#include "shell/command_control.h"
+#include "shell/commands.h"
+
+using namespace canvora;
+
+TEST_F(Scripts, ChooseWhatABrushFollows)
+{
+    register_expression_commands();
+    current_brush = {};
+    live_recording = create_memory_recording();
+    live_recording->active = true;
+    const auto choose = [](const char* command, int16_t item) {
+        CommandControl popup;
+        popup.holds = CommandControl::item;
+        popup.chosen = item;
+        run_command_by_name(command, {{}, 0, &popup});
+    };
+    choose("Set Expression Size", 0);
+    EXPECT_EQ(current_brush.method.size_expression, ExpressionSource::random);
+    choose("Set Nozzle Rank2", 0);
+    EXPECT_EQ(current_brush.method.rank_expressions[1], ExpressionSource::sequence);
+    choose("Set Expression Color", 7);
+    EXPECT_EQ(current_brush.method.color_expression, ExpressionSource::none);
+    choose("Set Expression Color", 20);
+    run_command_by_name("Set Expression Color");
+
+    const std::vector<uint8_t> recorded = live_recording->tokens;
+    EXPECT_EQ(recorded, (std::vector<uint8_t>{0, 6, 0, 19, 0, 0, 0, 10, 0, 8, 0, 6, 0, 53, 0, 0, 0, 10, 0, 9,
+                                              0, 6, 0, 23, 0, 0, 0, 10, 0, 1}));
+    current_brush = {};
+    EXPECT_TRUE(play_now(open_memory_session(recorded), SessionKind::script));
+    EXPECT_EQ(current_brush.method.size_expression, ExpressionSource::random);
+    EXPECT_EQ(current_brush.method.rank_expressions[1], ExpressionSource::sequence);
+    EXPECT_EQ(live_recording->tokens.size(), 2 * recorded.size()) << "what plays is recorded again";
+    current_brush = {};
+}
