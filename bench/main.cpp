@@ -18,6 +18,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     tile_workloads,
     canvas_workloads,
     undo_workloads,
+    paint_workloads,
     command_workloads,
     token_workloads,
 };

@@ -64,7 +64,8 @@ static int paint_line(StrokePoint& from, const StrokePoint& to, Fixed& left)
         paint_dab(dab);
         ++dabs;
         length -= left;
-        left = std::max(mtb_fixed_mul(current_brush.method.spacing, current_dab_size), current_brush.method.min_spacing);
+        const BrushMethodSettings& method = current_brush.method;
+        left = std::max(mtb_fixed_mul(method.spacing, current_dab_size), method.min_spacing);
     }
     left -= length;
     from = to;
