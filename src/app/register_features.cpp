@@ -7,6 +7,7 @@
 #include "script/register_scripts.h"
 #include "shell/clone_source.h"
 #include "shell/function_keys.h"
+#include "shell/hidden_palettes.h"
 #include "shell/last_effect.h"
 #include "shell/picture_conditions.h"
 #include "shell/preferences_dialogs.h"
@@ -23,6 +24,7 @@ void register_features()
     register_function_key_commands();
     register_preferences_commands();
     register_interface_dialog();
+    register_hidden_palettes();
     register_tile_upkeep();
     register_scripts();
     register_picture_conditions();

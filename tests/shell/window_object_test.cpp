@@ -1,5 +1,9 @@
 #include "shell/window_object.h"
 
+#include "shell/commands.h"
+#include "shell/conditions.h"
+#include "shell/hidden_palettes.h"
+
 #include <gtest/gtest.h>
 
 #include <vector>
@@ -79,4 +83,36 @@ TEST_F(WindowObjects, AWindowNeverLeadsToADetachedObject)
     window->ref_value = reinterpret_cast<void*>(17);    // another's number
     EXPECT_EQ(window_object_of(window), nullptr);
     mtb_close_window(window);
+}
+
+TEST_F(WindowObjects, HiddenPalettesComeBackAsTheyWere)
+{
+    register_hidden_palettes();
+    const auto labeled_shown = [] { return current_conditions()[Condition::palettes_shown]; };
+    WindowObject* tools = open(floating_class);
+    WindowObject* brushes = open(floating_class);
+    WindowObject* closed = open(floating_class);
+    WindowObject* document = open(document_class);
+    for (WindowObject* object : {tools, brushes, closed})
+        object->visible = true;
+    closed->close(closed);
+    const auto shown = [&] {
+        return std::vector<bool>{tools->window->visible, brushes->window->visible, closed->window->visible, document->window->visible};
+    };
+
+    run_command_by_name("Toggle Palettes");
+    EXPECT_EQ(shown(), (std::vector<bool>{false, false, false, true}));
+    EXPECT_FALSE(labeled_shown());
+    run_command_by_name("Toggle Palettes");
+    EXPECT_EQ(shown(), (std::vector<bool>{true, true, false, true}));
+    EXPECT_TRUE(labeled_shown());
+
+    // One that is shown by itself doesn't bring the others back, now or later.
+    hide_all_palettes();
+    tools->toggle_shown(tools);
+    EXPECT_EQ(shown(), (std::vector<bool>{true, false, false, true}));
+    EXPECT_TRUE(labeled_shown());
+    hide_all_palettes();
+    show_all_palettes();
+    EXPECT_EQ(shown(), (std::vector<bool>{true, false, false, true}));
 }
