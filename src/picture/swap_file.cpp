@@ -1,6 +1,7 @@
 #include "picture/swap_file.h"
 
 #include "picture/tile_pool.h"
+#include "platform/bytes.h"
 #include "platform/files.h"
 #include "platform/resources.h"
 
@@ -46,8 +47,8 @@ static bool create_swap_file()
 
     bool created = false;
     for (const Volume& volume : writable_volumes()) {
-        if (!created && !swap_volume_name.empty() && volume.name == swap_volume_name)
-            created = create_swap_file(volume.path + '/');
+        if (!created && !swap_volume_name.empty() && cut_text(volume.name, 31) == swap_volume_name)
+            created = create_swap_file(volume.work_folder);
     }
     if (!created && !create_swap_file(user_cache_folder()))
         return false;

@@ -57,7 +57,8 @@ extern bool disk_error_pending;
 // Frees the oldest undo record of any picture; false when there is none. Set by undo.
 extern bool (*undo_dropper)();
 
-// Volume for the swap file; empty, or one that can't be written: the user's cache folder.
+// Volume for the swap file, the first 31 bytes of its name. Empty, or one that can't be
+// written: the user's cache folder.
 extern std::string swap_volume_name;
 
 // Sizes the pool by the memory budget, once at start-up. False, after a message, when

@@ -1,5 +1,6 @@
 #include "foundation/dialog_tools.h"
 #include "foundation/number_fields.h"
+#include "platform/bytes.h"
 #include "platform/cursors.h"
 #include "platform/files.h"
 #include "platform/look.h"
@@ -110,7 +111,7 @@ int add_volumes(Menu& menu)
         MenuItem item;
         item.text = volume.name;
         append_menu_item(&menu, std::move(item));
-        if (volume.name == general_prefs.swap_volume)
+        if (cut_text(volume.name, 31) == general_prefs.swap_volume)
             chosen = mtb_count_menu_items(&menu);
     }
     return chosen;
@@ -158,7 +159,8 @@ bool take_prefs(Dialog* dialog)
     general_prefs.size_unit = DisplayUnit(mtb_get_popup_value(dialog, size_unit));
     const Menu& volumes = *dialog_item(dialog, swap_volume).control->menu;
     if (mtb_count_menu_items(&volumes) > 0)
-        general_prefs.swap_volume = mtb_get_menu_item_text(&volumes, mtb_get_popup_value(dialog, swap_volume));
+        general_prefs.swap_volume =
+            cut_text(mtb_get_menu_item_text(&volumes, mtb_get_popup_value(dialog, swap_volume)), 31);
     save_general_prefs();
     return true;
 }

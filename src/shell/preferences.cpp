@@ -1,6 +1,7 @@
 #include "shell/preferences.h"
 
 #include "foundation/program_files.h"
+#include "picture/canvas_redraw.h"
 #include "picture/color_math.h"
 #include "picture/swap_file.h"
 #include "picture/tile_pool.h"
@@ -9,6 +10,7 @@
 #include "platform/resources.h"
 #include "script/recording.h"
 #include "shell/preferences_file.h"
+#include "shell/window_object.h"
 
 #include <algorithm>
 #include <array>
@@ -132,6 +134,13 @@ void apply_general_prefs()
     use_mmx = general_prefs.fast_blending;
     swap_volume_name = general_prefs.swap_volume;
     session_keep_days = general_prefs.session_keep_days;
+    if (full_tiles_in_reduced_views == general_prefs.full_detail_when_reduced)
+        return;
+    full_tiles_in_reduced_views = general_prefs.full_detail_when_reduced;
+    for (Window* window : window_list()) {
+        if (is_document_window(window))
+            invalidate_window(window);
+    }
 }
 
 // A record that can't be used is taken out of the file.
