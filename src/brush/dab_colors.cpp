@@ -44,13 +44,18 @@ static uint32_t target_pixel(DabPlace place)
     return get_picture_pixel(*stroke_target, place.column, place.row) & 0xFFFFFF;
 }
 
-uint32_t sample_stroke_color(FixedPoint point, uint32_t color)
+uint32_t color_at_stroke_start(FixedPoint point)
 {
-    const uint16_t taken_up = current_brush.method.resaturation_complement;
+    const BrushMethodSettings& method = current_brush.method;
+    const uint16_t taken_up = method.resaturation_complement;
+    if (method.use_clone_color && clone_source_picture) {
+        const DabPlace place = map_clone_point(whole_pixel(point));
+        return get_composite_pixel(*clone_source_picture, place.column, place.row) & 0xFFFFFF;
+    }
     if (taken_up == 0)
-        return color;
+        return dab_params.paint_color;
     const uint32_t beneath = target_pixel(whole_pixel(point));
-    return taken_up == 0xFFFF ? beneath : mix_pixels(color, beneath, taken_up);
+    return taken_up == 0xFFFF ? beneath : mix_pixels(dab_params.paint_color, beneath, taken_up);
 }
 
 // From -1.0 to 1.0, times the amount.

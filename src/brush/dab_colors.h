@@ -15,8 +15,9 @@ Fixed clone_source_luminance(FixedPoint point);
 // Mean color under a dab there. Needs a clone source.
 uint32_t clone_source_color(FixedPoint point);
 
-// What a brush carries when its stroke begins: the color under it, as far as it takes up any.
-uint32_t sample_stroke_color(FixedPoint point, uint32_t color);
+// What a brush carries when its stroke begins: that of the clone source if it paints with its
+// colors, else the paint color with as much of what lies beneath as it takes up.
+uint32_t color_at_stroke_start(FixedPoint point);
 
 // Changes the paint color at random by the brush's variabilities. False when it has none.
 bool vary_paint_color();

@@ -1,4 +1,5 @@
 #include "brush/canvas.h"
+#include "brush/dab_colors.h"
 #include "brush/expressions.h"
 #include "foundation/random.h"
 
@@ -211,6 +212,41 @@ TEST_F(Dabs, ChangeTheirColorForThemselvesOnly)
     fill_picture_rect(*picture, whole_picture(*picture), 0xFFFFFF, true, false);
     painted_color();
     EXPECT_NEAR(int(stroke.mix_color & 255), 128, 1);
+}
+
+TEST_F(Dabs, TakeTheirColorsFromWhereTheBrushSays)
+{
+    open(100, 100);
+    fill_picture_rect(*picture, make_rect(0, 0, 100, 50), 0xC00000, true, false);
+    fill_picture_rect(*picture, make_rect(0, 50, 100, 100), 0x0000C0, true, false);
+    set_paint_color(0);
+    use_brush(1, 4);
+    BrushMethodSettings& method = current_brush.method;
+    const FixedPoint left{fixed(20), fixed(30)}, right{fixed(80), fixed(30)};
+    EXPECT_EQ(color_at_stroke_start(left), 0u);
+    method.resaturation_complement = 0xFFFF;
+    EXPECT_EQ(color_at_stroke_start(left), 0xC00000u);
+    method.resaturation_complement = 0x8000;
+    EXPECT_NEAR(int(color_at_stroke_start(right)), 0x60, 1);
+
+    // A brush that has run dry paints with what it carries alone.
+    method.opacity = fixed_one;
+    stroke.resaturation_complement = 0xFFFF;
+    stroke.mix_color = 0x00FF00;
+    paint_dab(dab_at(20, 30));
+    EXPECT_EQ(pixels()[30 * 100 + 20], 0x00FF00u);
+
+    const Owned<Picture> source = share_picture(*picture);
+    clone_source_picture = source.get();
+    stroke.resaturation_complement = 0;
+    method.use_clone_color = true;
+    EXPECT_EQ(color_at_stroke_start(right), 0x0000C0u);
+    paint_dab(dab_at(80, 30));
+    EXPECT_EQ(pixels()[30 * 100 + 80], 0x0000C0u);
+    method.opacity_expression = ExpressionSource::clone_source;
+    const Rect changed = paint_dab_at(right, {});
+    EXPECT_EQ(changed, make_rect(24, 74, 36, 86));
+    EXPECT_NEAR(dab_params.opacity.level, (0xC0 * 11 + 50) / 100 * 257, 1);
 }
 
 // The order of random numbers is part of every recorded stroke.
