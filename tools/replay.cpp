@@ -1,0 +1,189 @@
+#include "app/start_up.h"
+#include "foundation/messages.h"
+#include "foundation/random.h"
+#include "picture/compositing.h"
+#include "picture/picture.h"
+#include "picture/tile_pool.h"
+#include "platform/dialogs.h"
+#include "platform/events.h"
+#include "platform/host.h"
+#include "platform/time.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "script/script_text.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <optional>
+
+// replay [--seed N] [--tiles N] SCRIPT.txt [OUT.ppm] [OUT.rif]
+//
+// Plays a text script in the real program, without a display, a user or his files, and
+// writes what the document in front looks like. The same script and seed always give the
+// same pixels: the clock moves only when the script waits. A line is printed for whatever
+// the user would have been told and for every step that wasn't done; each makes the result 1.
+
+using namespace canvora;
+
+static int faults = 0;
+static uint32_t ticks = 100'000;
+
+static void report(const char* what, std::string text)
+{
+    for (char& c : text)
+        c = c == '\n' || c == '\r' ? ' ' : c;
+    std::printf("%s: %s\n", what, text.c_str());
+    ++faults;
+}
+
+static void watch_token(const Token& token, TokenOutcome outcome)
+{
+    static constexpr const char* words[] = {"played", "skipped", "failed", "unknown"};
+    if (outcome == TokenOutcome::played)
+        return;
+    std::string line;
+    if (!write_script_lines(token, line))
+        line = "step " + std::to_string(token.code);
+    report(words[int(outcome)], line.substr(0, line.find('\n')));
+}
+
+// Homes of the user for this run, so that no preferences, brushes or libraries of his take part.
+struct PrivateFolder {
+    std::filesystem::path path;
+
+    PrivateFolder()
+    {
+        std::string name = std::filesystem::temp_directory_path() / "replay-XXXXXX";
+        if (!mkdtemp(name.data()))
+            return;
+        path = name;
+        const char* const variables[] = {"HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR"};
+        for (const char* variable : variables) {
+            const std::filesystem::path folder = path / variable;
+            std::filesystem::create_directory(folder);
+            std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+            setenv(variable, folder.c_str(), 1);
+        }
+        setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    }
+    ~PrivateFolder()
+    {
+        std::error_code ignored;
+        if (!path.empty())
+            std::filesystem::remove_all(path, ignored);
+    }
+};
+
+static void answer_for_the_user()
+{
+    alert_answer = [](int16_t, const std::string& text) {
+        report("alert", text);
+        return 2;                       // Cancel, where there is a choice
+    };
+    // A dialog has nobody to fill it in. Everything ends.
+    other_events = [](Event& event, Dialog* dialog) {
+        if (event.kind == null_event && !quit_requested) {
+            report("dialog", dialog->title);
+            quit_requested = true;
+        }
+    };
+    set_tick_source([] { return ticks; }, [](uint32_t passed) { ticks += passed; });
+    token_watcher = watch_token;
+}
+
+static void play_text(const char* path)
+{
+    int script = -1;
+    auto recording = create_recording(SessionKind::script);
+    if (recording && import_session_text(path_to_spec(std::filesystem::absolute(path).string()), *recording))
+        script = store_recorded_session(std::move(recording), "Replay");
+    const bool played = script >= 0 && play_session_now(script, SessionKind::script);
+    if (!played && faults == 0)
+        report("stopped", "the script was not played to its end");
+}
+
+static bool write_pixels(const Picture& picture, const char* path)
+{
+    FILE* file = std::fopen(path, "wb");
+    if (!file)
+        return false;
+    std::fprintf(file, "P6\n%d %d\n255\n", picture.width, picture.height);
+    std::vector<uint32_t> pixels(size_t(picture.width) * tile_side);
+    std::vector<uint8_t> bytes;
+    for (int top = 0; top < picture.height; top += tile_side) {
+        const int bottom = std::min(top + tile_side, picture.height);
+        composite_picture_rect(picture, make_rect(top, 0, bottom, picture.width), pixels.data(), picture.width);
+        bytes.clear();
+        for (const uint32_t pixel : std::span(pixels).first(size_t(bottom - top) * picture.width))
+            bytes.insert(bytes.end(), {uint8_t(pixel >> 16), uint8_t(pixel >> 8), uint8_t(pixel)});
+        std::fwrite(bytes.data(), 1, bytes.size(), file);
+    }
+    const bool good = !std::ferror(file);
+    return std::fclose(file) == 0 && good;
+}
+
+static void write_results(const char* pixels, const char* document)
+{
+    if (pixels && !current_picture)
+        report("pixels", "there is no document");
+    else if (pixels && !write_pixels(*current_picture, pixels))
+        report("pixels", std::string("can't be written to ") + pixels);
+    if (document)
+        report("document", "this program doesn't save documents yet");
+}
+
+struct Options {
+    std::optional<int32_t> seed;
+    int tiles = 0;
+    const char* files[3] = {};          // script, pixels, document
+};
+
+static std::optional<Options> read_options(int count, char** arguments)
+{
+    Options options;
+    int files = 0;
+    for (int i = 1; i < count; ++i) {
+        const bool seed = std::strcmp(arguments[i], "--seed") == 0, tiles = std::strcmp(arguments[i], "--tiles") == 0;
+        if ((seed || tiles) && i + 1 < count) {
+            const int number = std::atoi(arguments[++i]);
+            if (seed)
+                options.seed = number;
+            else
+                options.tiles = number;
+        } else if (arguments[i][0] == '-' || files == 3) {
+            return {};
+        } else {
+            options.files[files++] = arguments[i];
+        }
+    }
+    return files > 0 ? std::optional(options) : std::nullopt;
+}
+
+int main(int count, char** arguments)
+{
+    const std::optional<Options> options = read_options(count, arguments);
+    if (!options) {
+        std::fputs("replay [--seed N] [--tiles N] SCRIPT.txt [OUT.ppm] [OUT.rif]\n", stderr);
+        return 1;
+    }
+    const PrivateFolder folder;
+    if (folder.path.empty())
+        return 1;
+    answer_for_the_user();
+    set_random_state(options->seed.value_or(1));        // before the noise of mixing is made from it
+    if (!start_program())
+        return 1;
+    answer_for_the_user();              // the program has put its own answers in
+    if (options->tiles > 0) {
+        tile_pool_limit = std::min(options->tiles, tiles_that_fit);
+        release_tiles_for_bytes(int64_t(tiles_in_pool - tile_pool_limit) * tile_bytes);
+    }
+    play_text(options->files[0]);
+    write_results(options->files[1], options->files[2]);
+    shut_down_scripts();
+    close_swap_file();
+    host::close();
+    return faults > 0;
+}
