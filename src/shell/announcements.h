@@ -1,0 +1,23 @@
+#pragma once
+#include "platform/fixed.h"
+
+#include <string_view>
+
+// Palette controls that show a value of the program are bound to it by name. Who changes
+// such a value below the palettes announces it here.
+
+namespace canvora {
+
+// Filled by the palettes. `live`: the user is still dragging it.
+struct Announcements {
+    void (*integer)(std::string_view name, int value) = [](std::string_view, int) {};
+    void (*fixed)(std::string_view name, Fixed value, bool live) = [](std::string_view, Fixed, bool) {};
+    void (*redraw)(std::string_view name) = [](std::string_view) {};
+};
+extern Announcements announcements;
+
+inline void announce_int(std::string_view name, int value) { announcements.integer(name, value); }
+inline void announce_fixed(std::string_view name, Fixed value, bool live = false) { announcements.fixed(name, value, live); }
+inline void announce_redraw(std::string_view name) { announcements.redraw(name); }
+
+}  // namespace canvora
