@@ -6,6 +6,7 @@
 #include "picture/picture_commands.h"
 #include "script/register_scripts.h"
 #include "shell/clone_source.h"
+#include "shell/document_commands.h"
 #include "shell/function_keys.h"
 #include "shell/hidden_palettes.h"
 #include "shell/last_effect.h"
@@ -20,6 +21,7 @@ void register_features()
 {
     register_quit_command();
     register_program_commands();
+    register_document_commands();
     register_last_effect_commands();
     register_function_key_commands();
     register_preferences_commands();

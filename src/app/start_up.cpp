@@ -7,11 +7,13 @@
 #include "foundation/program_files.h"
 #include "palettes/appearance.h"
 #include "picture/color_math.h"
+#include "picture/picture.h"
 #include "picture/tile_pool.h"
 #include "platform/cursors.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/host.h"
+#include "platform/input.h"
 #include "platform/memory.h"
 #include "platform/menus.h"
 #include "platform/single_instance.h"
@@ -21,6 +23,7 @@
 #include "shell/command_menus.h"
 #include "shell/command_table.h"
 #include "shell/commands.h"
+#include "shell/documents.h"
 #include "shell/event_loop.h"
 #include "shell/frame_place.h"
 #include "shell/function_keys.h"
@@ -63,7 +66,11 @@ static bool machine_can_run_the_program()
     return false;
 }
 
-static void open_dropped_files(const std::vector<std::string>&) {}
+static void open_documents(const std::vector<std::string>& paths)
+{
+    for (const std::string& path : paths)
+        open_startup_document(path);
+}
 
 static void close_frame()
 {
@@ -133,6 +140,21 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     return true;
 }
 
+// Asks about each that changed. False when the user wants to stay.
+static bool close_all_documents()
+{
+    while (current_picture) {
+        if (dialog_is_open()) {         // it may be about the document
+            mtb_beep(1);
+            return false;
+        }
+        if (!close_document())
+            return false;
+        record_command("close");
+    }
+    return true;
+}
+
 static void save_preferences()
 {
     store_frame_place();
@@ -148,6 +170,8 @@ bool quit_application()
     const MenuChoice quit = find_command_item(command_number("Quit"));
     if (quit.menu && !mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
         return false;                   // something runs that must end first
+    if (!close_all_documents())
+        return false;
     shut_down_scripts();
     save_preferences();
     close_swap_file();
@@ -169,7 +193,7 @@ bool start_program()
     const PreferencesState preferences = open_preferences(damaged_preferences);
     if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, 1).c_str()))
         return false;
-    app_callbacks = {suspend_application, resume_application, open_dropped_files, close_frame, nullptr};
+    app_callbacks = {suspend_application, resume_application, open_documents, close_frame, nullptr};
     other_events = modal_event_filter;
     return init_application(preferences, damaged_preferences);
 }
@@ -180,8 +204,10 @@ int run_program(const std::vector<std::string>& documents)
     if (claim != Claim::first)
         return claim == Claim::handed_over ? 0 : 1;
     const bool ready = start_program();
-    if (ready)
+    if (ready) {
+        open_documents(documents);
         run_event_loop();
+    }
     host::close();
     release_program();
     return ready ? 0 : 1;

@@ -60,16 +60,21 @@ static bool command_key_enabled(std::string_view command)
     return item == MenuChoice{} || mtb_is_menu_item_enabled(mtb_get_menu_handle(item.menu), item.item);
 }
 
-bool run_function_key(int key, bool shift)
+bool run_command_by_key(std::string_view command)
 {
-    if (key < 1 || key > function_key_count)
-        return false;
-    const std::string command = function_keys[key - 1][shift].command;
     update_menus();
     if (command.empty() || !command_key_enabled(command))
         return false;
     run_command_by_name(command);
     return true;
+}
+
+bool run_function_key(int key, bool shift)
+{
+    if (key < 1 || key > function_key_count)
+        return false;
+    const std::string command = function_keys[key - 1][shift].command;      // it may change the keys
+    return run_command_by_key(command);
 }
 
 void register_function_key_commands()

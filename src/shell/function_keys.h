@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 
 // F1 to F12 run a command each, and another one with Shift. The user assigns them; they are
 // kept in the preferences.
@@ -19,6 +20,7 @@ bool save_function_keys();      // false after a message
 
 // True when it ran something. A command whose menu item is off now stays off.
 bool run_function_key(int key, bool shift);     // key from 1
+bool run_command_by_key(std::string_view command);      // for other keys that stand for one
 
 void run_function_keys_dialog();
 void register_function_key_commands();

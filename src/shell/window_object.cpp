@@ -26,10 +26,9 @@ void attach_window_object(WindowObject* self, Window* window)
     list_insert_after(*window_ring.prev, *self);
 }
 
-// Before the other documents, so that the front one idles first.
-void attach_document_window_object(WindowObject* self, Window* window)
+// The front one idles first.
+static void put_before_documents(WindowObject* self)
 {
-    attach_window_object(self, window);
     for (WindowObject& object : list_items<WindowObject>(window_ring)) {
         if (&object != self && window_object_is_class(&object, document_class)) {
             list_unlink(*self);
@@ -37,6 +36,12 @@ void attach_document_window_object(WindowObject* self, Window* window)
             return;
         }
     }
+}
+
+void attach_document_window_object(WindowObject* self, Window* window)
+{
+    attach_window_object(self, window);
+    put_before_documents(self);
 }
 
 static void attach_floating_window_object(WindowObject* self, Window* window)
@@ -258,6 +263,12 @@ Window* last_floating_window()
 }
 
 int count_window_objects() { return list_count(window_ring); }
+
+void select_document_window(Window* window)
+{
+    mtb_bring_to_front(window);
+    put_before_documents(window_object_of(window));
+}
 
 void select_window_object(Window* window)
 {

@@ -77,6 +77,7 @@ Window* last_floating_window();                 // above the first document wind
 int count_window_objects();
 
 void select_window_object(Window* window);      // brings it to the front
+void select_document_window(Window* window);    // the same for documents, below floating windows
 void move_object_to_front(WindowObject* self);  // to the second place: the first keeps its own
 
 // The operations that classes share.

@@ -1,0 +1,80 @@
+#include "shell/document_commands.h"
+
+#include "picture/canvas_overlays.h"
+#include "picture/picture.h"
+#include "picture/scrolling.h"
+#include "script/recording.h"
+#include "shell/command_control.h"
+#include "shell/commands.h"
+#include "shell/conditions.h"
+#include "shell/document_edits.h"
+#include "shell/document_frame.h"
+#include "shell/document_keys.h"
+#include "shell/document_scripts.h"
+#include "shell/document_window.h"
+#include "shell/documents.h"
+#include "shell/event_loop.h"
+#include "shell/image_menus.h"
+#include "shell/new_picture_dialog.h"
+#include "shell/screen_mode.h"
+#include "shell/tools.h"
+#include "shell/view_tools.h"
+#include "shell/zoom.h"
+
+namespace canvora {
+
+static void zoom_by(int steps)
+{
+    if (current_picture)
+        set_document_zoom(current_picture->view.zoom_index + steps);
+}
+
+static void run_wet_paint()
+{
+    if (!current_picture)
+        return;
+    set_wet_paint(*current_picture, !current_picture->wet.plane.table, true);
+    record_wet_paint();
+}
+
+static constexpr Command commands[] = {
+    {"New File", [](const CommandArgs&) { run_new_file(); }},
+    {"Close", [](const CommandArgs&) {
+         if (close_document())
+             record_command("close");
+     }},
+    {"Set Current Image", [](const CommandArgs& args) {
+         if (Picture* document = picture_of_item(args.choice))
+             activate_document(*document);
+     }},
+    {"Zoom In", [](const CommandArgs&) { zoom_by(1); }},
+    {"Zoom Out", [](const CommandArgs&) { zoom_by(-1); }},
+    {"Zoom To Fit Screen", [](const CommandArgs&) { run_zoom_to_fit_screen(); }},
+    {"Set Zoom Factor", [](const CommandArgs& args) { set_document_zoom(command_arg_index(args.control) - max_zoom_index); }},
+    {"Toggle Screen Mode", [](const CommandArgs&) { run_toggle_screen_mode(); }},
+    {"Tracing Paper", [](const CommandArgs&) { run_tracing_paper(); }},
+    {"Wet Paint", [](const CommandArgs&) { run_wet_paint(); }},
+    {"Set Tool", [](const CommandArgs& args) { select_tool(Tool(command_arg_index(args.control) + 1)); }},
+};
+
+void init_documents()
+{
+    register_document_scripts();
+    register_view_tools();
+    scroll_bar_updater = update_document_scroll_bars;
+    document_tool_is_tracking = tool_is_dragging;
+    document_key_down = press_document_key;
+}
+
+void register_document_commands()
+{
+    init_documents();
+    register_commands(commands);
+    add_condition_source([](Conditions& conditions) {
+        conditions[Condition::screen_mode] = in_screen_mode();
+        conditions[Condition::tracing_paper] = tracing_paper.on;
+        conditions[Condition::grid_shown] = canvas_grid.shown;
+    });
+}
+
+}  // namespace canvora

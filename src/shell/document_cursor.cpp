@@ -1,0 +1,214 @@
+#include "picture/object_list.h"
+#include "picture/object_selection.h"
+#include "picture/picture.h"
+#include "platform/cursors.h"
+#include "platform/time.h"
+#include "shell/announcements.h"
+#include "shell/brush_cursors.h"
+#include "shell/document_hooks.h"
+#include "shell/document_window.h"
+#include "shell/documents.h"
+#include "shell/feature_hooks.h"
+#include "shell/preferences.h"
+#include "shell/tools.h"
+
+#include <iterator>
+
+// The cursor over a document tells what a press there would do.
+
+namespace canvora {
+
+enum CursorId : int16_t {
+    cross = 2, text_bar = 98,
+    top_right = 116, top_left = 117, left_right = 118, top_bottom = 119, bottom_left = 120, bottom_right = 121,
+    skew_sideways = 122, skew_upright = 123, turn = 217,
+    wand = 139, rotate_page = 140, point_arrow = 144, scissors_open = 145, scissors = 146, reshape = 147,
+    not_now = 154,
+    dropper = 204, hand = 205, magnify = 208, reduce = 209,
+    lasso = 212, lasso_add = 220, lasso_subtract = 221, move = 224,
+};
+
+static void set_cursor(int16_t id) { mtb_set_cursor(get_cursor(id)); }
+
+// With Command, handles at corners turn and those between them skew.
+static void set_handle_cursor(int handle, const int16_t (&pull)[8], uint16_t modifiers)
+{
+    static constexpr int16_t bend[] = {turn, skew_upright, turn, skew_sideways, turn, skew_upright, turn, skew_sideways};
+    set_cursor((modifiers & command_key ? bend : pull)[handle & 7]);
+}
+
+static void set_adjuster_cursor(const Event& event)
+{
+    static constexpr int16_t pull[] = {bottom_left, left_right, top_left, top_bottom, top_right, left_right, bottom_right, top_bottom};
+    if (const int handle = shape_hooks.transform_handle_at(event.where); handle >= 0)
+        set_handle_cursor(handle, pull, event.modifiers);
+    else
+        set_cursor(move);
+}
+
+static void set_path_adjuster_cursor(const Event& event)
+{
+    static constexpr int16_t pull[] = {top_left, left_right, bottom_left, top_bottom, bottom_right, left_right, top_right, top_bottom};
+    if (const int handle = selection_hooks.handle_at(event.where); handle >= 0)
+        set_handle_cursor(handle, pull, event.modifiers);
+    else
+        mtb_init_cursor();
+}
+
+static int16_t crop_cursor(Point where)
+{
+    static constexpr int16_t parts[] = {cross,        top_left,   top_bottom,  top_right, left_right,
+                                        bottom_right, top_bottom, bottom_left, left_right};
+    const int part = shape_hooks.crop_part_at(where);
+    if (part >= 0 && part < int(std::size(parts)))
+        return parts[part];
+    constexpr uint32_t blink_ticks = 30;        // inside the frame the scissors snap
+    return mtb_tick_count() / blink_ticks % 2 ? scissors : scissors_open;
+}
+
+static int16_t selection_cursor(const Event& event)
+{
+    return !(event.modifiers & (command_key | shift_key)) && selection_hooks.contains(event.where) ? move : cross;
+}
+
+static int16_t lasso_cursor(uint16_t modifiers)
+{
+    return modifiers & shift_key ? lasso_add : modifiers & command_key ? lasso_subtract : lasso;
+}
+
+static void set_usual_cursor(Tool tool, const Event& event)
+{
+    switch (tool) {
+    case magnifier_tool: return set_cursor(event.modifiers & option_key ? reduce : magnify);
+    case grabber_tool: return set_cursor(hand);
+    case rotate_page_tool: return set_cursor(rotate_page);
+    case brush_tool: return set_cursor(brush_cursor_id(general_prefs.brush_cursor));
+    case dropper_tool: return set_cursor(dropper);
+    case rectangle_selection_tool: case oval_selection_tool: return set_cursor(selection_cursor(event));
+    case floater_adjuster_tool: return set_adjuster_cursor(event);
+    case path_adjuster_tool: return set_path_adjuster_cursor(event);
+    case point_selection_tool: return set_cursor(point_arrow);
+    case text_tool: return set_cursor(text_bar);
+    case lasso_tool: return set_cursor(lasso_cursor(event.modifiers));
+    case scissors_tool: return set_cursor(scissors_open);
+    case reshape_segment_tool: return set_cursor(reshape);
+    case magic_wand_tool: return set_cursor(wand);
+    case crop_tool: return set_cursor(crop_cursor(event.where));
+    case delete_point_tool: case shape_selection_tool: return mtb_init_cursor();
+    default: return set_cursor(cross);
+    }
+}
+
+static int page_of_selected_objects()
+{
+    constexpr int shape_page = 15;
+    const Cruiser* object = find_selected_objects().first;
+    bool only_shapes = !object || object->kind == ObjectKind::shape;
+    if (Group* group = group_of(const_cast<Cruiser*>(object))) {
+        only_shapes = true;
+        for_each_cruiser_in(*group, [&](Cruiser& member) { only_shapes &= member.kind == ObjectKind::shape; });
+    }
+    return only_shapes ? shape_page : page_of_tool(floater_adjuster_tool);
+}
+
+static Tool tool_of(const ToolActions& action)
+{
+    const auto place = &action - tool_actions;
+    return place > 0 && place <= tool_count ? Tool(place) : Tool(0);
+}
+
+// With Command, the tools that draw shapes select them. The Controls palette follows.
+static bool selects_shapes(uint16_t modifiers)
+{
+    static bool page_is_other = false;
+    const bool draws_shapes = tool_edits_points(current_tool) || current_tool == rectangle_shape_tool ||
+                              current_tool == oval_shape_tool || current_tool == text_tool;
+    const bool selects = draws_shapes && current_tool != floater_adjuster_tool &&
+                         (modifiers & (command_key | shift_key)) == command_key;
+    if (selects != page_is_other) {
+        show_tool_page(selects ? page_of_selected_objects() : page_of_tool(current_tool));
+        load_object_settings();
+    }
+    page_is_other = selects;
+    return selects;
+}
+
+// While the keys for them are held, the document shows the points that cloning maps.
+static void follow_clone_keys(const ToolActions& action)
+{
+    static const ToolActions* shown = nullptr;
+    const bool clones = &action == &clone_source_action || &action == &clone_destination_action;
+    const ToolActions* wanted = clones ? &action : nullptr;
+    if (wanted == shown)
+        return;
+    if (shown && shown->leave)
+        shown->leave(current_picture);
+    if (wanted && wanted->enter)
+        wanted->enter(current_picture);
+    shown = wanted;
+}
+
+static void announce_pointer(const Picture& document, Point where)
+{
+    static Point last = {-1, -1};
+    const Point now = window_point_to_picture_point(document.view, where);
+    if (now == last)
+        return;
+    last = now;
+    announce_int("Mouse Position X", now.h);
+    announce_int("Mouse Position Y", now.v);
+}
+
+static void set_picture_cursor(const Picture& document, Event& event)
+{
+    if (!feature_hooks.net_editing_allowed() && !space_bar_is_held())
+        return set_cursor(not_now);
+    if (!space_bar_is_held())
+        announce_pointer(document, event.where);
+    follow_shape_selection_key(event.modifiers);
+    const ToolActions& action = action_for_press(document, event);
+    follow_clone_keys(action);
+    const bool selects = selects_shapes(event.modifiers);
+    if (!action.press)
+        set_cursor(not_now);
+    else if (action.set_cursor)
+        action.set_cursor(event);
+    else if (selects && &action == &tool_actions[current_tool])
+        set_usual_cursor(last_sub_tool(shape_selection_tool), event);
+    else if (const Tool tool = tool_of(action))
+        set_usual_cursor(tool, event);
+    else
+        set_cursor(cross);
+}
+
+void document_window_cursor(WindowObject* self, Event& event)
+{
+    const Picture& document = *static_cast<DocumentWindow*>(self)->picture;
+    const bool front = &document == current_picture;
+    if (!mtb_point_in_rect(event.where, front ? picture_area(document) : document.view.content))
+        mtb_init_cursor();
+    else if (front)
+        set_picture_cursor(document, event);
+    else if (!feature_hooks.net_editing_allowed())
+        return;
+    else if (tool_actions[dropper_tool].press && picks_color_behind(event.modifiers))
+        set_cursor(dropper);
+    else
+        mtb_init_cursor();
+}
+
+MouseRegionUse document_mouse_region(WindowObject* self, Point local, bool under_mouse, Region& region)
+{
+    const Picture& document = *static_cast<DocumentWindow*>(self)->picture;
+    if (&document != current_picture)
+        return MouseRegionUse::none;
+    Region visible = self->window->visible_region;
+    mtb_offset_region(visible, -self->window->origin.h, -self->window->origin.v);
+    mtb_rect_region(region, document.view.content);
+    mtb_intersect_region(region, visible, region);
+    if (mtb_empty_region(region))
+        return MouseRegionUse::none;
+    return under_mouse && mtb_point_in_rect(local, document.view.content) ? MouseRegionUse::whole : MouseRegionUse::exclude;
+}
+
+}  // namespace canvora

@@ -1,0 +1,100 @@
+#include "shell/document_edits.h"
+
+#include "foundation/messages.h"
+#include "picture/object_list.h"
+#include "picture/object_selection.h"
+#include "picture/picture.h"
+#include "picture/undo.h"
+#include "script/recording.h"
+#include "shell/document_hooks.h"
+#include "shell/menu_commands.h"
+
+namespace canvora {
+
+constexpr int delete_step = 49, wet_paint_step = 64;        // names of undo steps
+
+static void remove_selected_objects(Picture& document)
+{
+    UndoRecord* record = begin_object_undo(document, delete_step);
+    for_each_selected_object([&](Cruiser& object) {
+        redraw_floater(document, object);
+        note_cruiser_removed(record, object).reset();
+    });
+}
+
+// False when the user stopped it.
+static bool fill_selection_with_paper(Picture& document, bool whole_rectangle)
+{
+    const SelectionState& state = document.selection;
+    const Rect rect = whole_rectangle ? state.target_rect : state.selection_bounds;
+    set_target_rect(document, rect);
+    save_undo_rect(document, rect, delete_step);
+    if (user_abort) {
+        user_abort = false;
+        return false;
+    }
+    const uint32_t paper = document.paper_color < 0 ? 0xFFFFFF : uint32_t(document.paper_color);
+    if (whole_rectangle)
+        fill_picture_rect(document, rect, paper, false, false);
+    else
+        selection_hooks.fill_selected(document, rect, paper);
+    invalidate_picture_rect(document, rect);
+    return true;
+}
+
+void clear_document_selection(Picture& document)
+{
+    const RecordingPause pause;
+    const Selection selection = query_selection(&document);
+    if (!selection)
+        return;
+    if (selection.floating)
+        remove_selected_objects(document);
+    else if (!fill_selection_with_paper(document, selection.unmasked))
+        return;
+    document.changed = true;
+    deselect_all_floaters(document);
+    if (selection_tools.deselect)
+        selection_tools.deselect(document);
+    rebuild_object_lists();
+    load_object_settings();
+    adjust_menus();
+}
+
+static bool add_wet_layer(Picture& document, UndoRecord* record)
+{
+    if (!new_tiled_buffer(document.wet.plane, document.width, document.height)) {
+        if (record)
+            drop_undo_record(*record);
+        show_message(73);
+        return false;
+    }
+    if (record)
+        record->wet_toggle = true;
+    return true;
+}
+
+void set_wet_paint(Picture& document, bool on, bool with_undo)
+{
+    WetLayer& wet = document.wet;
+    if (on == (wet.plane.table != nullptr))
+        return;
+    UndoRecord* record = with_undo ? begin_undo(document, undo_wet_paint, wet_paint_step) : nullptr;
+    if (record) {
+        record->saved_wet_rect = wet.active_rect;
+        record->saved_wet_paint = wet.holds_paint;
+    }
+    if (on) {
+        if (!add_wet_layer(document, record))
+            return;
+    } else {
+        if (wet.holds_paint)
+            brush_hooks.dry(document, record);
+        free_tiled_buffer(wet.plane);
+    }
+    wet.holds_paint = false;
+    document.changed = true;
+    adjust_menus();
+}
+
+}  // namespace canvora

@@ -1,0 +1,12 @@
+#pragma once
+
+// What the Delete key and the Wet Paint command do to a document.
+
+namespace canvora {
+
+struct Picture;
+
+void clear_document_selection(Picture& document);           // objects go, pixels become paper
+void set_wet_paint(Picture& document, bool on, bool with_undo);
+
+}  // namespace canvora

@@ -1,0 +1,234 @@
+#include "shell/document_frame.h"
+
+#include "foundation/messages.h"
+#include "foundation/size_info.h"
+#include "picture/canvas_overlays.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+#include "picture/scrolling.h"
+#include "platform/bytes.h"
+#include "platform/controls.h"
+#include "platform/look.h"
+#include "platform/resources.h"
+#include "shell/announcements.h"
+#include "shell/document_hooks.h"
+#include "shell/document_window.h"
+#include "shell/documents.h"
+#include "shell/feature_hooks.h"
+#include "shell/menu_commands.h"
+#include "shell/preferences.h"
+#include "shell/screen_mode.h"
+#include "shell/zoom.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+constexpr int strip = 15;               // at the right and at the bottom, with the line to the picture
+constexpr int16_t another_has_the_floor = 521;
+
+namespace {
+struct Cells {
+    Rect mask, size;                    // bottom left
+    Rect tracing, grid, preview;        // top right
+};
+}  // namespace
+
+static Cells cells_of(const Rect& port)
+{
+    const auto right = [&](int top) { return make_rect(port.top + top, port.right - 14, port.top + top + 14, port.right); };
+    const auto left = [&](int start) { return make_rect(port.bottom - 14, port.left + start, port.bottom, port.left + start + 16); };
+    return {left(1), left(18), right(0), right(15), right(30)};
+}
+
+static Control* vertical_bar(const Window& window) { return window.controls[0]; }
+static Control* horizontal_bar(const Window& window) { return window.controls[1]; }
+
+void add_scroll_bars(Picture& document)
+{
+    for (int i = 0; i < 2; ++i)
+        mtb_new_control(document.window, {}, {}, false, 0, 0, 0, scroll_bar_proc, nullptr);
+}
+
+void layout_document_frame(Picture& document)
+{
+    const Rect port = document.window->port_rect;
+    const int bars = in_screen_mode() ? 0 : strip;
+    // The outer line of each bar lies under the outline of the window.
+    move_control(vertical_bar(*document.window), make_rect(port.top + 44, port.right - strip, port.bottom - 14, port.right + 1));
+    move_control(horizontal_bar(*document.window), make_rect(port.bottom - strip, port.left + 34, port.bottom + 1, port.right - 14));
+    PictureView& view = document.view;
+    view.content = make_rect(0, 0, rect_height(port) - bars, rect_width(port) - bars);
+    view.window_origin = {rect_width(view.content) * 0x8000, rect_height(view.content) * 0x8000};
+    refresh_view_transform(document);
+    update_document_scroll_bars(document);
+}
+
+static void set_bar(Control& bar, int start, int length, int space, int divisor)
+{
+    set_control_range(&bar, 0, std::max(0, (space - length) / divisor));
+    mtb_set_control_value(&bar, start / divisor);
+}
+
+void update_document_scroll_bars(Picture& document)
+{
+    const PictureView& view = document.view;
+    const LongRect& seen = view.visible_scroll_rect;
+    set_bar(*vertical_bar(*document.window), seen.top, seen.bottom - seen.top, view.scroll_space.bottom, view.scroll_divisor);
+    set_bar(*horizontal_bar(*document.window), seen.left, seen.right - seen.left, view.scroll_space.right, view.scroll_divisor);
+}
+
+static bool can_preview_output() { return output_preview.apply != nullptr; }
+
+static void draw_cell(const Rect& cell, int16_t picture)
+{
+    if (const Resource* resource = mtb_get_resource_any(type_code("PICT"), picture))
+        mtb_draw_picture(resource->data, cell);
+}
+
+static void draw_cells(const Picture& document, const Rect& port)
+{
+    const Cells cells = cells_of(port);
+    const int left = port.right - strip, top = port.bottom - strip;
+    fill_rect(make_rect(port.top, left + 1, port.top + 44, port.right), look::panel);
+    fill_rect(make_rect(top + 1, port.left, port.bottom, port.left + 34), look::panel);
+    draw_cell(cells.mask, document.look.mask_on ? document.look.mask_inverted ? 22 : 21 : 20);
+    draw_cell(cells.size, 26);
+    draw_cell(cells.tracing, 27);
+    draw_cell(cells.grid, 28);
+    draw_cell(cells.preview, document.output_preview && can_preview_output() ? 29 : 173);
+    fill_rect(make_rect(top, port.left + 17, port.bottom, port.left + 18), look::edge);
+    for (const int line : {14, 29})
+        fill_rect(make_rect(port.top + line, left, port.top + line + 1, port.right), look::edge);
+}
+
+void draw_document_frame(Picture& document)
+{
+    Window& window = *document.window;
+    const bool shown = !in_screen_mode(), active = window.highlighted;
+    for (Control* bar : window.controls)
+        bar->visible = shown && active;
+    if (!shown)
+        return;
+    PortScope port(&window);
+    mtb_clip_rect(window.port_rect);
+    mtb_draw_grow_icon(&window);
+    if (!active)
+        return;
+    mtb_draw_controls(&window);
+    draw_cells(document, window.port_rect);
+}
+
+// Scrolling. A held arrow or page moves on by `step`; the thumb goes where it is left.
+static int scroll_step = 0;
+static int32_t scrolled_to = 0;
+
+static void scroll_to_bar_value(Control* bar)
+{
+    Picture& document = *current_picture;
+    const int moved = (bar->value - scrolled_to) * document.view.scroll_divisor;
+    scrolled_to = bar->value;
+    if (moved == 0)
+        return;
+    if (bar == vertical_bar(*document.window))
+        scroll_picture_by(document, 0, moved);
+    else
+        scroll_picture_by(document, moved, 0);
+    redraw_document_now(document);
+}
+
+static void scroll_on(Control* bar, int)
+{
+    mtb_set_control_value(bar, bar->value + scroll_step);
+    scroll_to_bar_value(bar);
+}
+
+static void track_scroll_bar_of_document(Control* bar, int part, Point where)
+{
+    constexpr int line = 8, smallest_page = 16;
+    const Rect& content = current_picture->view.content;
+    const int length = bar == vertical_bar(*bar->owner) ? rect_height(content) : rect_width(content);
+    const int page = std::max(smallest_page, length / 2);
+    scroll_step = part == in_up_button ? -line : part == in_down_button ? line : part == in_page_up ? -page : page;
+    scrolled_to = bar->value;
+    mtb_track_control(bar, where, scroll_on);
+    scroll_to_bar_value(bar);
+}
+
+void show_grid(bool on)
+{
+    canvas_grid.shown = on;
+    if (on && tracing_paper.on) {
+        tracing_paper.on = false;
+        if (current_picture && movie_hooks.is_movie(*current_picture))
+            movie_hooks.reload_frame(*current_picture);
+    }
+    invalidate_document_windows();
+    adjust_menus();
+}
+
+// The clone source shines through if it fits, or else the neighbours of a movie's frame.
+static bool can_trace(const Picture& document)
+{
+    const Picture* source = clone_source_picture;
+    const bool fits = source && source != &document && source->width == document.width && source->height == document.height;
+    return (fits && clone_type == 0) || movie_hooks.is_movie(document);
+}
+
+void run_tracing_paper()
+{
+    if (!current_picture || !can_trace(*current_picture))
+        return;
+    tracing_paper.on = !tracing_paper.on;
+    if (tracing_paper.on)
+        canvas_grid.shown = false;
+    if (movie_hooks.is_movie(*current_picture))
+        movie_hooks.reload_frame(*current_picture);
+    invalidate_document_windows();
+    adjust_menus();
+}
+
+static void toggle_output_preview(Picture& document)
+{
+    document.output_preview = !document.output_preview;
+    invalidate_window(document.window);
+    for (const char* swatch : {"Current Color", "Background Color", "Grad Preview", "Linear Grad"})
+        announce_redraw(swatch);
+    update_document_title(document);
+    adjust_menus();
+}
+
+static void show_size(const Picture& document)
+{
+    SizeInfo info;
+    info.width = document.width;
+    info.height = document.height;
+    info.resolution = document.resolution;
+    info.resolution_unit = document.resolution_unit;
+    info.unit = general_prefs.size_unit;
+    show_size_info_popup(document.window, info);
+}
+
+void click_document_frame(Event& event)
+{
+    Picture& document = *current_picture;
+    const Cells cells = cells_of(document.window->port_rect);
+    const auto hits = [&](const Rect& cell) { return mtb_point_in_rect(event.where, cell); };
+    const bool previews = hits(cells.preview) && can_preview_output();
+    if ((hits(cells.mask) || previews) && !feature_hooks.net_editing_allowed())
+        show_message(another_has_the_floor);
+    else if (hits(cells.mask))
+        selection_hooks.choose_mask_mode();
+    else if (hits(cells.size))
+        show_size(document);
+    else if (hits(cells.tracing))
+        run_tracing_paper();
+    else if (hits(cells.grid))
+        show_grid(!canvas_grid.shown);
+    else if (previews)
+        toggle_output_preview(document);
+    else if (Control* bar = nullptr; const int part = mtb_find_control(event.where, document.window, bar))
+        track_scroll_bar_of_document(bar, part, event.where);
+}
+
+}  // namespace canvora

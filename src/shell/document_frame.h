@@ -1,0 +1,20 @@
+#pragma once
+
+// The frame that a document window draws for itself: two scroll bars and five cells.
+
+namespace canvora {
+
+struct Event;
+struct Picture;
+
+void add_scroll_bars(Picture& document);
+// After the window got another size: places the scroll bars, and with them the view's content area.
+void layout_document_frame(Picture& document);
+void update_document_scroll_bars(Picture& document);    // by the view
+void draw_document_frame(Picture& document);
+void click_document_frame(Event& event);                // of the current document
+
+void run_tracing_paper();
+void show_grid(bool on);
+
+}  // namespace canvora

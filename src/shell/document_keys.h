@@ -1,0 +1,13 @@
+#pragma once
+
+namespace canvora {
+
+struct Event;
+
+void press_document_key(Event& event);          // one that no menu takes
+
+// Escape gives some keys a meaning for those who work on the program.
+extern bool developer_keys;
+extern bool developer_flag;
+
+}  // namespace canvora

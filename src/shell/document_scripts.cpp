@@ -1,0 +1,145 @@
+#include "shell/document_scripts.h"
+
+#include "picture/picture.h"
+#include "platform/time.h"
+#include "script/command_registry.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "script/text_line.h"
+#include "shell/document_edits.h"
+#include "shell/documents.h"
+#include "shell/image_menus.h"
+#include "shell/new_picture_dialog.h"
+#include "shell/tools.h"
+#include "shell/zoom.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+void record_new_picture()
+{
+    const NewDocument& made = new_picture_choice.document;
+    record_command("new_3", {made.width, made.height, made.resolution, made.width_unit, made.height_unit, made.resolution_unit,
+                             made.paper_color, new_picture_choice.movie, new_picture_choice.frames, current_picture->file.spec.name});
+}
+
+// Both commands begin with these fields.
+static bool take_settings(const PlayedToken& token)
+{
+    NewDocument& wanted = new_picture_choice.document;
+    wanted.width = token.number(0);
+    wanted.height = token.number(1);
+    wanted.resolution = token.real(2);
+    wanted.width_unit = int16_t(token.number(3));
+    wanted.height_unit = int16_t(token.number(4));
+    wanted.resolution_unit = int16_t(token.number(5));
+    wanted.paper_color = uint32_t(token.number(6));
+    return std::min(wanted.width, wanted.height) > 0 && wanted.resolution > 0;
+}
+
+static bool play_new(const PlayedToken& token)
+{
+    if (!take_settings(token) || !new_untitled_document(new_picture_choice.document))
+        return false;
+    record_new_picture();
+    return true;
+}
+
+static bool play_new_3(const PlayedToken& token)
+{
+    new_picture_choice.movie = token.number(7) != 0;
+    new_picture_choice.frames = token.number(8);
+    if (!take_settings(token) || !make_new_picture())
+        return false;
+    current_picture->file.spec.name = token.text(9);
+    current_picture->name = cut_text(token.text(9), max_object_name);
+    update_document_title(*current_picture);
+    rebuild_image_menus();
+    record_new_picture();
+    return true;
+}
+
+static bool play_change_file(const PlayedToken& token)
+{
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        if (document.file.spec.name == token.text(0)) {
+            switch_to_document(document);
+            break;
+        }
+    }
+    return true;
+}
+
+static constexpr TokenName wet_paint = "wet_paint";         // on or off stands in the sub-code
+
+void record_wet_paint() { record_token({wet_paint.code, current_picture->wet.plane.table != nullptr, {}}); }
+
+static bool play_wet_paint(const PlayedToken& token)
+{
+    set_wet_paint(*current_picture, token.sub_code & 1, true);
+    record_wet_paint();
+    return true;
+}
+
+static constexpr FieldRange side = {1, 32767}, word = {0, 32767}, channel = {0, 255}, dots = {1, 10000};
+
+static constexpr ScriptCommand commands[] = {
+    {"new", refused_on_movies | ends_mapping,
+     "width %d height %d resolution %10.5f width_unit %d height_unit %d resolution_unit %d paper_color red %d green %d blue %d",
+     {{FieldType::word, side}, {FieldType::word, side}, {FieldType::real, dots}, {FieldType::word, {1, 7}},
+      {FieldType::word, {1, 7}}, {FieldType::word, {1, 2}}, {FieldType::color, channel}},
+     play_new},
+    {"new_3", refused_on_movies | ends_mapping,
+     "\"%10$s\" width %1$d height %d resolution %10.5f width_unit %d height_unit %d resolution_unit %d "
+     "paper_color red %d green %d blue %d movie %d frames %d",
+     {{FieldType::word, word, value_row(87, 1, 32767)}, {FieldType::word, word, value_row(88, 1, 32767)},
+      {FieldType::real, dots, value_row(89, 1, 10000)}, {FieldType::word, word, menu_choice_row(105)},
+      {FieldType::word, word, menu_choice_row(106)}, {FieldType::word, word, menu_choice_row(107)},
+      {FieldType::color, word, value_row(90)}, {FieldType::word, {0, 1}, on_off_row(91)}, {FieldType::word, word, value_row(92)},
+      {FieldType::text, {}, value_row(93)}},
+     play_new_3},
+    {"close", needs_document | refused_on_movies | recorded_again, "", {}, [](const PlayedToken&) { return close_document(); }},
+    {"change_file", needs_document | refused_on_movies | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(93)}},
+     play_change_file},
+
+    {"delete", needs_document | needs_selection | recorded_again, "", {},
+     [](const PlayedToken&) {
+         clear_document_selection(*current_picture);
+         return true;
+     }},
+    {"delay", recorded_again, "%d", {{FieldType::word, {}, value_row(98)}},
+     [](const PlayedToken& token) {
+         mtb_delay(uint32_t(std::max(0, token.number(0))) * 60);
+         return true;
+     }},
+    {"view_mask", needs_document, "is_on %d", {{FieldType::word, {0, 1}, on_off_row(106)}}, [](const PlayedToken&) { return true; }},
+    {"wet_paint", needs_document, "", {}, play_wet_paint,
+     [](TextCursor& line, TokenName name, Recording& out) {
+         const bool off = !parse_optional_keyword(line, "on") && parse_optional_keyword(line, "off");
+         if (!parse_end_of_line(line))
+             return false;
+         put_token(out, {name.code, !off, {}});
+         return true;
+     },
+     [](const Token& token, std::string& lines) {
+         lines += token.sub_code & 1 ? "wet_paint on\n" : "wet_paint off\n";
+         return true;
+     }},
+
+    {"new_tool", no_rule, "%d", {{FieldType::word, {0, tool_count}, menu_choice_row(9)}},
+     [](const PlayedToken& token) {
+         select_tool(Tool(token.number(0)));
+         return true;
+     }},
+    {"sub_tool", no_rule, "tool %d subindex %d",
+     {{FieldType::word, {0, tool_count}, menu_choice_row(9)}, {FieldType::word, {0, 3}, value_row(250, 0, 3)}},
+     [](const PlayedToken& token) {
+         select_sub_tool(token.number(1));
+         return true;
+     }},
+};
+
+void register_document_scripts() { register_script_commands(commands); }
+
+}  // namespace canvora

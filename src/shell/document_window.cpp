@@ -1,0 +1,199 @@
+#include "shell/document_window.h"
+
+#include "foundation/messages.h"
+#include "picture/canvas_overlays.h"
+#include "picture/canvas_redraw.h"
+#include "picture/picture.h"
+#include "picture/scrolling.h"
+#include "platform/cursors.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "shell/document_frame.h"
+#include "shell/document_hooks.h"
+#include "shell/documents.h"
+#include "shell/event_loop.h"
+#include "shell/feature_hooks.h"
+#include "shell/menu_commands.h"
+#include "shell/screen_mode.h"
+#include "shell/zoom.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+constexpr int strip = 15;               // of scroll bars and rulers
+
+Rect picture_area(const Picture& document)
+{
+    Rect area = document.view.content;
+    if (document.rulers.shown) {
+        area.top += strip;
+        area.left += strip;
+    }
+    return area;
+}
+
+void paint_outside_picture(const Picture& document)
+{
+    const Rect &all = document.view.content, &picture = document.view.visible_picture;
+    if (mtb_empty_rect(picture)) {
+        fill_rect(all, paper_color);
+        return;
+    }
+    fill_rect(make_rect(all.top, all.left, all.bottom, picture.left), paper_color);
+    fill_rect(make_rect(all.top, picture.right, all.bottom, all.right), paper_color);
+    fill_rect(make_rect(all.top, picture.left, picture.top, picture.right), paper_color);
+    fill_rect(make_rect(picture.bottom, picture.left, all.bottom, picture.right), paper_color);
+}
+
+// With `undrawn`, a press or a key ends it early.
+static void draw_document(Picture& document, Region* undrawn)
+{
+    const bool current = &document == current_picture;
+    if (current)
+        typing_hooks.show_caret(false);
+    paint_outside_picture(document);
+    const bool stopped = draw_picture_rect(document, nullptr, undrawn);
+    if (!stopped)
+        draw_update_overlays(document);
+    if (current)
+        typing_hooks.show_caret(true);
+    if (!stopped)
+        draw_document_frame(document);
+}
+
+void redraw_document_now(Picture& document)
+{
+    PortScope port(document.window);
+    mtb_begin_update(document.window);
+    draw_document(document, nullptr);
+    mtb_end_update(document.window);
+}
+
+static void update_document_window(WindowObject* self, Event&)
+{
+    Picture& document = *static_cast<DocumentWindow*>(self)->picture;
+    const bool to_the_end = grabber_tracking || current_playback();
+    Region undrawn;
+    draw_document(document, to_the_end ? nullptr : &undrawn);
+    mtb_union_region(self->window->update_region, undrawn, self->window->update_region);
+}
+
+// The toolbox tells when another window has come to the front, or a dialog has gone.
+static void activate_document_window(WindowObject* self, Event& event)
+{
+    Picture& document = *static_cast<DocumentWindow*>(self)->picture;
+    if (!(event.modifiers & active_flag))
+        return;
+    switch_to_document(document);
+    if (!self->window->highlighted) {
+        mtb_highlight_window(self->window, true);
+        draw_document_frame(document);
+    }
+}
+
+static void close_document_window(WindowObject* self)
+{
+    if (!feature_hooks.net_editing_allowed())
+        show_message(521);
+    else if (static_cast<DocumentWindow*>(self)->picture == current_picture && close_document())
+        record_command("close");
+}
+
+static void drag_document_window(WindowObject* self, Event& event)
+{
+    mtb_init_cursor();
+    activate_document(*static_cast<DocumentWindow*>(self)->picture);
+    mtb_drag_window(self->window, event.where, screen_rect());
+}
+
+static void resized(Picture& document)
+{
+    invalidate_window(document.window);
+    layout_document_frame(document);
+}
+
+// To whole picture pixels.
+static void grow_document_window(WindowObject* self, Event& event)
+{
+    const Picture& document = *static_cast<DocumentWindow*>(self)->picture;
+    const Rect desktop = mtb_get_desktop_region().bounds;
+    mtb_init_cursor();
+    const WindowSize size = mtb_grow_window(self->window, event.where, make_rect(32, 32, rect_height(desktop), rect_width(desktop)));
+    if (size.width == 0)
+        return;
+    const auto whole_pixels = [&](int length) {
+        return picture_to_window_length(document.view, window_to_picture_length(document.view, length - strip)) + strip;
+    };
+    mtb_size_window(self->window, whole_pixels(size.width), whole_pixels(size.height), true);
+    resized(*static_cast<DocumentWindow*>(self)->picture);
+}
+
+// The desktop, or less where the picture is smaller.
+static Rect standard_frame(const Picture& document)
+{
+    const Rect frame = window_frame(document.window), content = document.window->port_rect;
+    Rect area = mtb_get_desktop_region().bounds;
+    mtb_inset_rect(area, 2, 2);
+    area.top += rect_height(frame) - rect_height(content);
+    const auto end = [](int start, int limit, int picture_length) { return std::min(limit, start + picture_length + strip); };
+    return make_rect(area.top, area.left, end(area.top, area.bottom, picture_to_window_length(document.view, document.height)),
+                     end(area.left, area.right, picture_to_window_length(document.view, document.width)));
+}
+
+static void zoom_document_window(WindowObject* self, bool out)
+{
+    Picture& document = *static_cast<DocumentWindow*>(self)->picture;
+    if (&document != current_picture)
+        return;
+    if (out)
+        self->window->standard_frame = standard_frame(document);
+    mtb_zoom_window(self->window, out ? in_zoom_out : in_zoom_in, false);
+    resized(document);
+    center_picture_in_window();
+}
+
+// With Command the wheel zooms about the pointer, one step for each notch.
+static void turn_wheel(WindowObject* self, Event& event)
+{
+    Picture& document = *static_cast<DocumentWindow*>(self)->picture;
+    constexpr int notch = 120, step = 48;
+    if (tool_is_dragging())
+        return;
+    if (event.modifiers & command_key && &document == current_picture) {
+        static int turned = 0;          // touch pads send parts of a notch
+        turned += event.wheel_v;
+        const int steps = turned / notch;
+        turned %= notch;
+        Point pointer = event.where;
+        PortScope port(self->window);
+        mtb_global_to_local(pointer);
+        if (steps != 0)
+            zoom_about_point(document.view.zoom_index + steps, pointer);
+        return;
+    }
+    const bool sideways = event.modifiers & shift_key && event.wheel_h == 0;
+    const int h = sideways ? event.wheel_v : event.wheel_h, v = sideways ? 0 : event.wheel_v;
+    scroll_picture_by(document, -h * step / notch, -v * step / notch);
+    update_document_scroll_bars(document);
+    redraw_document_now(document);
+}
+
+void init_document_window(DocumentWindow& object)
+{
+    init_window_object(&object, document_class);
+    object.idle = document_window_idle;
+    object.update = update_document_window;
+    object.activate = activate_document_window;
+    object.click = document_window_click;
+    object.mouse_up = document_window_mouse_up;
+    object.wheel = turn_wheel;
+    object.adjust_cursor = document_window_cursor;
+    object.mouse_region = document_mouse_region;
+    object.close = close_document_window;
+    object.drag = drag_document_window;
+    object.grow = grow_document_window;
+    object.zoom = zoom_document_window;
+}
+
+}  // namespace canvora

@@ -1,0 +1,36 @@
+#pragma once
+#include "shell/window_object.h"
+
+// What a document's window does with the events that the loop brings it.
+
+namespace canvora {
+
+struct Picture;
+struct ToolActions;
+
+struct DocumentWindow : WindowObject {
+    Picture* picture = nullptr;
+};
+void init_document_window(DocumentWindow& object);
+
+void redraw_document_now(Picture& document);        // what is invalid, all of it
+void paint_outside_picture(const Picture& document);
+
+// The part of a window that shows the picture: without scroll bars and rulers.
+Rect picture_area(const Picture& document);
+
+// document_click.cpp
+void document_window_click(WindowObject* self, Event& event);
+int document_window_idle(WindowObject* self, Event& event);
+void document_window_mouse_up(WindowObject* self, Event& event);
+const ToolActions& action_for_press(const Picture& document, const Event& event);     // by tool and keys
+void end_tool_drag();                               // without a release: its document is closed
+bool tool_is_dragging();                            // one that draws by itself
+bool space_bar_is_held();                           // and types nothing
+bool picks_color_behind(uint16_t modifiers);        // the one tool that works in a window behind
+
+// document_cursor.cpp
+void document_window_cursor(WindowObject* self, Event& event);
+MouseRegionUse document_mouse_region(WindowObject* self, Point local, bool under_mouse, Region& region);
+
+}  // namespace canvora

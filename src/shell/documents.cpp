@@ -1,0 +1,242 @@
+#include "shell/documents.h"
+
+#include "foundation/dialog_tools.h"
+#include "foundation/messages.h"
+#include "picture/canvas_overlays.h"
+#include "picture/object_selection.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+#include "platform/bytes.h"
+#include "platform/look.h"
+#include "platform/resources.h"
+#include "platform/windows.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "shell/announcements.h"
+#include "shell/document_frame.h"
+#include "shell/document_hooks.h"
+#include "shell/document_window.h"
+#include "shell/image_menus.h"
+#include "shell/menu_commands.h"
+#include "shell/screen_mode.h"
+#include "shell/tools.h"
+#include "shell/zoom.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace canvora {
+
+static std::vector<void (*)(Picture*)> listeners;
+
+void add_document_listener(void (*current_changed)(Picture* document_or_null)) { listeners.push_back(current_changed); }
+
+Picture* document_of(const Window* window)
+{
+    return is_document_window(window) ? static_cast<DocumentWindow*>(window_object_of(window))->picture : nullptr;
+}
+
+void invalidate_document_windows()
+{
+    for (Picture& document : list_items<Picture>(picture_list))
+        invalidate_window(document.window);
+}
+
+static void highlight_document(Picture& document, bool on)
+{
+    mtb_highlight_window(document.window, on);
+    draw_document_frame(document);
+}
+
+static void set_current_document(Picture* document)
+{
+    Picture* before = current_picture;
+    current_picture = document;
+    for (const auto listener : listeners)
+        listener(document);
+    announce_int("Zoom Factor", document ? document->view.zoom_index + max_zoom_index : max_zoom_index);
+    announce_view_angle();
+    announce_redraw("Brush Dab Preview");
+    rebuild_image_menus();
+    rebuild_object_lists();
+    load_object_settings();
+    restart_tool();
+    if (before)
+        invalidate_window(before->window);
+    if (document)
+        invalidate_window(document->window);
+}
+
+void switch_to_document(Picture& document)
+{
+    if (&document == current_picture)
+        return;
+    leave_screen_mode();
+    hide_brush_cursor();
+    select_document_window(document.window);
+    if (current_picture)
+        highlight_document(*current_picture, false);
+    highlight_document(document, true);
+    set_current_document(&document);
+}
+
+void activate_document(Picture& document)
+{
+    if (&document == current_picture)
+        return;
+    switch_to_document(document);
+    record_command("change_file", {document.file.spec.name});
+}
+
+// As large as the picture with its scroll bars, if the desktop has room.
+static Rect first_place(const Picture& document)
+{
+    constexpr int scroll_bar = 15, outline = 1, smallest = 85, largest = 32752, plain = 100;
+    const Rect desktop = mtb_get_desktop_region().bounds;
+    const int top = desktop.top + look::title_bar_height + outline, left = desktop.left + outline;
+    const auto length = [&](int picture_length) {
+        const int seen = picture_to_window_length(document.view, picture_length);
+        return seen >= smallest && seen <= largest ? seen + scroll_bar : plain;
+    };
+    return make_rect(top, left, std::min(top + length(document.height), desktop.bottom - outline),
+                     std::min(left + length(document.width), desktop.right - outline));
+}
+
+bool open_document_window(Picture* taken)
+{
+    Owned<Picture> picture(taken);
+    leave_screen_mode();
+    hide_brush_cursor();
+    Window* window = mtb_new_window(first_place(*picture), mtb_get_indexed_string(1, 6), true, document_proc, nullptr, true, nullptr);
+    if (!window) {
+        show_message(11);
+        return false;
+    }
+    auto* object = new DocumentWindow;      // freed in close_document
+    init_document_window(*object);
+    object->attach(object, window);
+    object->picture = picture.get();
+    picture->window = window;
+
+    Picture& document = *picture.release();
+    list_insert_after(*picture_list.prev, document);
+    add_scroll_bars(document);
+    layout_document_frame(document);
+    update_document_title(document);
+    document.changed = false;
+    fill_tile_margins(document);
+    if (current_picture)
+        highlight_document(*current_picture, false);
+    highlight_document(document, true);
+    set_current_document(&document);
+    return true;
+}
+
+static FileSpec untitled_file()
+{
+    static int count = 0;
+    FileSpec file;
+    mtb_pb_get_default_dir(file.volume, file.folder);
+    file.name = fill_format("%s-%d", {mtb_get_indexed_string(1, 6), std::to_string(++count)});
+    return file;
+}
+
+bool new_untitled_document(const NewDocument& wanted)
+{
+    leave_screen_mode();
+    Owned<Picture> picture = new_document_picture(wanted.height, wanted.width, untitled_file());
+    if (!picture) {
+        show_message(73);
+        return false;
+    }
+    picture->resolution = float(wanted.resolution);
+    picture->width_unit = wanted.width_unit;
+    picture->height_unit = wanted.height_unit;
+    picture->resolution_unit = wanted.resolution_unit;
+    picture->paper_color = int32_t(wanted.paper_color & 0xFFFFFF);
+    fill_picture_rect(*picture, whole_picture(*picture), wanted.paper_color | 0xFF000000, true, false);
+    return open_document_window(picture.release());
+}
+
+// Where Cancel is the first button.
+static bool stay_on_escape(Dialog* dialog, Event& event, int& item)
+{
+    const bool cancels = event_character(event) == char_escape || (event.modifiers & command_key && event_character(event) == '.');
+    if (event.kind != key_down || !cancels)
+        return dialog_key_filter(dialog, event, item);
+    item = 1;
+    return true;
+}
+
+// Libraries are opened by their own commands.
+static bool is_library(const std::string& path)
+{
+    static constexpr uint32_t types[] = {
+        type_code("QVBL"), type_code("QVGZ"), type_code("QVPB"), type_code("QVPF"), type_code("QVPP"), type_code("QVSE"),
+        type_code("QVWZ"), type_code("NOZL"), type_code("K4SD"), type_code("PATL"), type_code("PICD")};
+    FileInfo file;
+    return mtb_pb_get_file_info(path_to_spec(path), file) && std::ranges::find(types, file.type) != std::end(types);
+}
+
+void open_startup_document(const std::string& path)
+{
+    if (is_library(path))
+        return;
+    if (file_hooks.open)
+        file_hooks.open(path);
+    else
+        show_message_with(251, path_to_spec(path).name);
+}
+
+// Asks before what was painted since the last save is lost.
+static bool may_close(Picture& document)
+{
+    if (current_playback())
+        return true;
+    if (movie_hooks.is_movie(document)) {
+        movie_hooks.store_frame(document);
+        return true;
+    }
+    if (!document.changed)
+        return true;
+    mtb_set_param_text(document.file.spec.name);
+    if (!file_hooks.save)
+        return mtb_alert(901, AlertStyle::caution, stay_on_escape) == 2;
+    const int answer = show_caution_alert(900);
+    return answer == 1 ? file_hooks.save(document) : answer == 3;
+}
+
+static void free_document(Picture& document)
+{
+    if (clone_source_picture == &document)
+        clone_source_picture = nullptr;
+    auto* object = static_cast<DocumentWindow*>(window_object_of(document.window));
+    object->detach(object);
+    mtb_close_window(document.window);
+    delete object;
+    list_unlink(document);
+    current_picture = nullptr;
+    dispose_cruiser(&document);
+}
+
+bool close_document()
+{
+    if (!current_picture || !may_close(*current_picture))
+        return false;
+    leave_screen_mode();
+    typing_hooks.end();
+    hide_brush_cursor();
+    end_tool_drag();
+    if (movie_hooks.is_movie(*current_picture))
+        movie_hooks.close(*current_picture);
+    free_document(*current_picture);
+    if (list_is_empty(picture_list))
+        set_current_document(nullptr);
+    else
+        switch_to_document(*static_cast<Picture*>(picture_list.prev));
+    if (selection_tools.show_selection_bounds)
+        selection_tools.show_selection_bounds();
+    return true;
+}
+
+}  // namespace canvora

@@ -1,0 +1,32 @@
+#include "shell/screen_mode.h"
+
+#include "picture/picture.h"
+#include "platform/windows.h"
+#include "shell/document_frame.h"
+#include "shell/menu_commands.h"
+
+namespace canvora {
+
+bool in_screen_mode() { return full_screen_window() != nullptr; }
+
+static void show_full_screen(bool on)
+{
+    set_full_screen(on ? current_picture->window : nullptr);
+    layout_document_frame(*current_picture);
+    invalidate_window(current_picture->window);
+    adjust_menus();
+}
+
+void leave_screen_mode()
+{
+    if (in_screen_mode())
+        show_full_screen(false);
+}
+
+void run_toggle_screen_mode()
+{
+    if (current_picture)
+        show_full_screen(!in_screen_mode());
+}
+
+}  // namespace canvora

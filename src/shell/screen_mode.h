@@ -1,0 +1,12 @@
+#pragma once
+
+// In screen mode the current document fills the whole screen, without frame or menu bar.
+// Palettes stay.
+
+namespace canvora {
+
+void run_toggle_screen_mode();
+void leave_screen_mode();               // before documents are opened, closed or change places
+bool in_screen_mode();
+
+}  // namespace canvora

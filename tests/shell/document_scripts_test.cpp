@@ -1,0 +1,92 @@
+#include "picture/undo.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "script/script_text.h"
+#include "script/text_line.h"
+
+#include "document_fixture.h"
+
+using namespace canvora;
+
+namespace {
+
+struct DocumentScripts : DocumentTest {
+    // Plays a line and answers what is recorded meanwhile, as text.
+    static std::string play(std::string_view text, bool succeeds = true)
+    {
+        const auto script = create_memory_recording(), heard = create_memory_recording();
+        TextCursor line;
+        line.rest = text;
+        EXPECT_TRUE(put_script_line(line, *script)) << text;
+        heard->active = true;
+        EXPECT_EQ(play_now(open_memory_session(script->tokens), SessionKind::script), succeeds) << text;
+        std::string lines;
+        std::span<const uint8_t> rest = heard->tokens;
+        for (Token token; token_at(rest, token) == TokenResult::good; rest = rest.subspan(token_header_size + token.body.size()))
+            EXPECT_TRUE(write_script_lines(token, lines));
+        return lines;
+    }
+};
+
+}  // namespace
+
+TEST_F(DocumentScripts, MakeNameAndCloseDocuments)
+{
+    EXPECT_EQ(play("new width 30 height 20 resolution 150 width_unit 2 height_unit 3 resolution_unit 1 "
+                   "paper_color red 255 green 128 blue 0").substr(0, 16), "new_3 \"Untitled-");
+    ASSERT_TRUE(current_picture);
+    EXPECT_EQ(current_picture->width, 30);
+    EXPECT_EQ(current_picture->height_unit, 3);
+    EXPECT_EQ(current_picture->paper_color, 0xFF8000);
+    Picture* first = current_picture;
+
+    const std::string second = "new_3 \"Sea\" width 30 height 20 resolution  150.00000 width_unit 2 height_unit 3 "
+                               "resolution_unit 1 paper_color red 255 green 128 blue 0 movie 0 frames 1\n";
+    EXPECT_EQ(play(second), second);
+    EXPECT_EQ(current_picture->window->title, "Sea @ 100%");
+    first->file.spec.name = "Land";
+    EXPECT_EQ(play("change_file \"Land\""), "change_file \"Land\"\n");
+    EXPECT_EQ(current_picture, first);
+    EXPECT_EQ(play("change_file \"Nobody\""), "change_file \"Nobody\"\n");
+    EXPECT_EQ(current_picture, first);
+    first->changed = true;
+    EXPECT_EQ(play("close"), "close\n");                    // a script is not asked
+    EXPECT_EQ(current_picture->file.spec.name, "Sea");
+
+    play("new_3 \"\" width 0 height 20 resolution 72 width_unit 1 height_unit 1 resolution_unit 1 "
+         "paper_color red 0 green 0 blue 0 movie 0 frames 0", false);
+    EXPECT_EQ(list_count(picture_list), 1);
+}
+
+TEST_F(DocumentScripts, ChooseToolsAndWait)
+{
+    EXPECT_EQ(play("new_tool 14"), "new_tool 14\n");
+    EXPECT_EQ(play("new_tool 14"), "");                     // it is the current one already
+    EXPECT_EQ(play("sub_tool tool 14 subindex 3"), "");     // there are two
+    EXPECT_EQ(current_tool, rectangle_shape_tool);
+    EXPECT_EQ(play("sub_tool tool 14 subindex 1"), "new_tool 15\n");
+    play("new_tool 0");
+    EXPECT_EQ(current_tool, oval_shape_tool);
+
+    EXPECT_EQ(play("delay -30000"), "delay -30000\n");      // at once
+}
+
+TEST_F(DocumentScripts, TurnWetPaintOnAndOff)
+{
+    Picture& document = open(300, 200);
+    EXPECT_EQ(play("wet_paint"), "wet_paint on\n");
+    EXPECT_TRUE(document.wet.plane.table);
+    EXPECT_EQ(document.history.undo.size(), 1u);
+    EXPECT_EQ(play("wet_paint on"), "wet_paint on\n");
+    EXPECT_EQ(document.history.undo.size(), 1u);
+    EXPECT_EQ(play("wet_paint off"), "wet_paint off\n");
+    EXPECT_FALSE(document.wet.plane.table);
+    for (const bool on : {true, false}) {
+        perform_undo();
+        EXPECT_EQ(document.wet.plane.table != nullptr, on);
+    }
+    perform_redo();
+    EXPECT_TRUE(document.wet.plane.table);
+    perform_redo();
+    EXPECT_FALSE(document.wet.plane.table);
+}

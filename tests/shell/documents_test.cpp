@@ -1,0 +1,148 @@
+#include "shell/documents.h"
+
+#include "picture/sampling.h"
+#include "shell/screen_mode.h"
+#include "shell/zoom.h"
+
+#include "document_fixture.h"
+
+using namespace canvora;
+
+using Documents = DocumentTest;
+
+TEST_F(Documents, AWindowFitsItsPictureAndTheDesktop)
+{
+    const struct { const char* what; int width, height, port_width, port_height; } cases[] = {
+        {"the picture and its scroll bars", 300, 200, 315, 215},
+        {"too narrow for the frame", 84, 200, 100, 215},
+        {"just wide enough", 85, 85, 100, 100},
+        {"larger than the desktop", 2000, 3000, 798, 556},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const Picture& document = open(c.width, c.height);
+        EXPECT_EQ(rect_width(document.window->port_rect), c.port_width);
+        EXPECT_EQ(rect_height(document.window->port_rect), c.port_height);
+        EXPECT_EQ(first_document_window(), document.window);
+        uint32_t pixel = 0;
+        read_tiled_row(document.image, 0, 0, {&pixel, 1});
+        EXPECT_EQ(pixel, 0xFFFFFFFF);               // paper, and not selected
+    }
+    EXPECT_EQ(list_count(picture_list), int(std::size(cases)));
+}
+
+TEST_F(Documents, OnlyTheUserGivesUpUnsavedWork)
+{
+    static bool saved = false;
+    enum Saver { none, works, fails };
+    const struct { const char* what; bool changed; Saver saver; int answer, alert; bool closes; } cases[] = {
+        {"unchanged",               false, works, 2, 0,   true},
+        {"save",                    true,  works, 1, 900, true},
+        {"save fails",              true,  fails, 1, 900, false},
+        {"cancel",                  true,  works, 2, 900, false},
+        {"don't save",              true,  works, 3, 900, true},
+        {"can't be saved, cancel",  true,  none,  1, 901, false},
+        {"can't be saved, go on",   true,  none,  2, 901, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        Picture& document = open(100, 100);
+        document.changed = c.changed;
+        saved = false;
+        file_hooks.save = c.saver == none ? nullptr
+                          : c.saver == works ? [](Picture&) { return saved = true; }
+                                             : [](Picture&) { return false; };
+        answer = c.answer;
+        alerts.clear();
+        EXPECT_EQ(close_document(), c.closes);
+        EXPECT_EQ(alerts, c.alert ? std::vector<int>{c.alert} : std::vector<int>{});
+        EXPECT_EQ(saved, c.saver == works && c.answer == 1);
+        if (!c.closes) {
+            ASSERT_EQ(current_picture, &document);
+            document.changed = false;
+            EXPECT_TRUE(close_document());
+        }
+        EXPECT_EQ(current_picture, nullptr);
+    }
+    EXPECT_FALSE(close_document());
+}
+
+TEST_F(Documents, TheCurrentOneIsInFront)
+{
+    static std::vector<Picture*> heard;
+    add_document_listener([](Picture* document) { heard.push_back(document); });
+    Picture& first = open(300, 200);
+    Picture& second = open(300, 200);
+    Picture& third = open(300, 200);
+    clone_source_picture = &third;
+    heard.clear();
+
+    static int presses = 0;
+    tool_actions[brush_tool].press = [](Event&) { return ++presses != 0; };
+    mtb_move_window(first.window, 400, 100, false);
+    click(first, 50, 50);                           // brings it to the front and paints nothing
+    EXPECT_EQ(presses, 0);
+    EXPECT_EQ(current_picture, &first);
+    EXPECT_EQ(first_document_window(), first.window);
+    EXPECT_TRUE(first.window->highlighted);
+    EXPECT_FALSE(third.window->highlighted);
+
+    EXPECT_TRUE(close_document());                  // the youngest follows
+    EXPECT_EQ(current_picture, &third);
+    EXPECT_TRUE(close_document());
+    EXPECT_EQ(clone_source_picture, nullptr);
+    EXPECT_TRUE(second.window->highlighted);
+    EXPECT_TRUE(close_document());
+    EXPECT_EQ(heard, (std::vector<Picture*>{&first, &third, &second, nullptr}));
+}
+
+TEST_F(Documents, ScreenModeEndsBeforeAnythingElse)
+{
+    Picture& first = open(300, 200);
+    const Rect port = first.window->port_rect;
+    run_toggle_screen_mode();
+    EXPECT_EQ(first.window->port_rect, screen_rect());
+    EXPECT_EQ(first.view.content, screen_rect());   // no scroll bars
+    Picture& second = open(100, 100);
+    EXPECT_FALSE(in_screen_mode());
+    EXPECT_EQ(first.window->port_rect, port);
+
+    run_toggle_screen_mode();
+    activate_document(first);
+    EXPECT_FALSE(in_screen_mode());
+    run_toggle_screen_mode();
+    EXPECT_TRUE(close_document());
+    EXPECT_FALSE(in_screen_mode());
+    EXPECT_EQ(current_picture, &second);
+}
+
+TEST_F(Documents, TheTitleTellsNameAndZoom)
+{
+    Picture& document = open(100, 100);
+    document.file.spec.name = "100 %s.rif";
+    const struct { int zoom_index; const char* title; } cases[] = {
+        {0, "100 %s.rif @ 100%"}, {8, "100 %s.rif @ 1200%"}, {-1, "100 %s.rif @ 50%"},
+        {-2, "100 %s.rif @ 33.3%"}, {-6, "100 %s.rif @ 12.5%"}, {-8, "100 %s.rif @ 8.3%"}};
+    for (const auto& c : cases) {
+        set_document_zoom(c.zoom_index);
+        EXPECT_EQ(document.window->title, c.title);
+    }
+    set_document_zoom(9);
+    EXPECT_EQ(document.view.zoom_index, -8);
+
+    movie_hooks.is_movie = [](const Picture&) { return true; };
+    movie_hooks.frame = [](const Picture&) { return MovieFrame{"Waves", 3, 12}; };
+    update_document_title(document);
+    EXPECT_EQ(document.window->title, "Waves (frame 3 of 12)");
+}
+
+TEST_F(Documents, FilesThatCantBeOpenedAreTold)
+{
+    open_startup_document("/nowhere/picture.rif");
+    EXPECT_EQ(message, "“picture.rif” could not be opened.");
+    message.clear();
+    const std::string library = user_data_folder() + "Wood.PAP";
+    ASSERT_TRUE(mtb_create_res_file(library));
+    open_startup_document(library);
+    EXPECT_EQ(message, "");
+}
