@@ -134,7 +134,7 @@ FieldRange possible_range(const ScriptField& field)
     return {std::max(field.range.min, held.min), std::min(field.range.max, held.max)};
 }
 
-bool parse_plain_number(TextCursor& line, const ScriptField& field, Unit unit, FieldValue& value)
+bool parse_plain_number(TextCursor& line, const ScriptField& field, const LinePart& part, FieldValue& value)
 {
     const FieldRange range = possible_range(field);
     if (is_whole(field.type))
@@ -142,11 +142,16 @@ bool parse_plain_number(TextCursor& line, const ScriptField& field, Unit unit, F
     double number = 0;
     if (!parse_double_param(line, {}, number))
         return false;
-    number /= shown_units(unit);
-    if (unit == Unit::percent && number < 0 && (field.range.max < field.range.min || field.range.min >= 0))
+    number /= shown_units(part.unit);
+    if (part.unit == Unit::percent && number < 0 && (field.range.max < field.range.min || field.range.min >= 0))
         return fail_line(line, TextError::negative_percentage);
-    if (number < range.min || number > range.max)
-        return fail_line(line, number < range.min ? TextError::too_small : TextError::too_large);
+    if (number < range.min || number > range.max) {
+        // The digits of a limit may lie just outside it: 0.05 is written as 0.1.
+        const double rounding = 0.51 * std::pow(10, -part.precision) / shown_units(part.unit);
+        if (number < range.min - rounding || number > range.max + rounding)
+            return fail_line(line, number < range.min ? TextError::too_small : TextError::too_large);
+        number = std::clamp(number, range.min, range.max);
+    }
     if (field.type == FieldType::float32 || field.type == FieldType::real)
         value.real = number;
     else
@@ -230,7 +235,7 @@ bool parse_field(TextCursor& line, const LinePart& part, const ScriptCommand& co
         return parse_check(line, value);
     skip_blanks(line.rest);
     const bool quoted = part.quoted && take(line.rest, '"');
-    if (!parse_plain_number(line, field, part.unit, value))
+    if (!parse_plain_number(line, field, part, value))
         return false;
     return !quoted || take(line.rest, '"') || fail_line(line, TextError::string_unfinished);
 }
