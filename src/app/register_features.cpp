@@ -5,6 +5,7 @@
 #include "palettes/interface_dialog.h"
 #include "picture/picture_commands.h"
 #include "script/register_scripts.h"
+#include "shell/brush_draw_style.h"
 #include "shell/clone_source.h"
 #include "shell/document_commands.h"
 #include "shell/function_keys.h"
@@ -27,6 +28,7 @@ void register_features()
     register_preferences_commands();
     register_interface_dialog();
     register_hidden_palettes();
+    register_brush_draw_style();
     register_tile_upkeep();
     register_scripts();
     register_picture_conditions();

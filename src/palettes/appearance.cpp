@@ -2,7 +2,7 @@
 
 #include "foundation/messages.h"
 #include "foundation/program_files.h"
-#include "picture/color_math.h"
+#include "picture/pic.h"
 #include "picture/picture.h"
 #include "platform/bytes.h"
 #include "platform/look.h"
@@ -13,12 +13,11 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <optional>
 
 namespace canvora {
 
 Appearance appearance;
-AppearanceSources appearance_sources;
+void (*get_current_colors)(uint32_t& current, uint32_t& background) = nullptr;
 
 static constexpr uint32_t texture_type = type_code("K3BP"), info_type = type_code("K3IN");
 static constexpr int16_t palette_id = 0, drawer_id = 7, info_id = 0;
@@ -148,31 +147,37 @@ void redraw_interface()
     }
 }
 
-Texture texture_of_picture(const Picture& picture)
+std::optional<Texture> texture_of_paper(bool in_colors)
 {
-    constexpr int largest_side = 1024;  // hardly a palette shows more
-    Texture texture;
-    texture.gray = false;
-    texture.height = std::min(picture.height, largest_side);
-    texture.width = std::min(picture.width, largest_side);
-    texture.pixels.resize(size_t(texture.height) * texture.width);
-    for (int row = 0; row < texture.height; ++row)
-        read_tiled_row(picture.image, row, 0, std::span(texture.pixels).subspan(size_t(row) * texture.width, size_t(texture.width)));
-    for (uint32_t& pixel : texture.pixels)
-        pixel &= 0xFFFFFF;              // the top byte is the selection
-    return texture;
+    if (!in_colors) {
+        const std::unique_ptr<GrayPic> grain = copy_paper_to_gray_pic();
+        if (!grain)
+            return std::nullopt;
+        Texture texture{true, 0, 0, grain->bounds.bottom, grain->bounds.right, {}};
+        for (const uint8_t level : grain->pixels)
+            texture.pixels.push_back(level * 0x010101u);
+        return texture;
+    }
+    uint32_t current = 0, background = 0;
+    get_current_colors(current, background);
+    std::unique_ptr<Pic> colored = render_paper_to_pic(current, background);
+    if (!colored)
+        return std::nullopt;
+    return Texture{false, current, background, colored->bounds.bottom, colored->bounds.right, std::move(colored->pixels)};
 }
 
-Texture paper_texture(bool in_colors)
+std::optional<Texture> texture_of_picture(const Picture& picture)
 {
-    Texture texture = appearance_sources.paper_grain();
-    if (!in_colors)
-        return texture;
-    appearance_sources.colors(texture.first_color, texture.second_color);
-    texture.gray = false;
-    for (uint32_t& pixel : texture.pixels)
-        pixel = mix_pixels(texture.first_color, texture.second_color, uint16_t((pixel & 0xFF) * 0x0101));
-    return texture;
+    constexpr int largest_side = 1024;  // hardly a palette shows more
+    const int height = std::min(picture.height, largest_side), width = std::min(picture.width, largest_side);
+    std::unique_ptr<Pic> pic = new_pic(height, width);
+    if (!pic)
+        return std::nullopt;
+    for (int row = 0; row < height; ++row)
+        read_tiled_row(picture.image, row, 0, std::span(pic->pixels).subspan(size_t(row) * width, size_t(width)));
+    for (uint32_t& pixel : pic->pixels)
+        pixel &= 0xFFFFFF;              // the top byte is the selection
+    return Texture{false, 0, 0, height, width, std::move(pic->pixels)};
 }
 
 bool load_interface_file(const FileSpec& spec)

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 // How palettes look, and what surrounds pictures. The user may change it, and hand it on as
@@ -32,16 +33,12 @@ void load_appearance();                         // from the preferences; the fac
 bool save_appearance();                         // false after a message
 void redraw_interface();                        // after a change
 
-// What new textures and colors are taken from. Filled by the features that have them; what
-// is null can't be chosen.
-struct AppearanceSources {
-    Texture (*paper_grain)() = nullptr;         // grays
-    void (*colors)(uint32_t& current, uint32_t& background) = nullptr;
-};
-extern AppearanceSources appearance_sources;
+// Filled in by the colors; while it is null, none can be chosen here.
+extern void (*get_current_colors)(uint32_t& current, uint32_t& background);
 
-Texture texture_of_picture(const Picture& picture);     // its top left part
-Texture paper_texture(bool in_colors);          // the grain from the current color up to the background color
+// Both answer nothing when there is no room or no paper.
+std::optional<Texture> texture_of_paper(bool in_colors);        // by its grain, from the current color to the background color
+std::optional<Texture> texture_of_picture(const Picture& picture);      // its top left part
 
 // False after a message. What can't be read changes nothing.
 bool load_interface_file(const FileSpec& file);

@@ -2,7 +2,9 @@
 
 #include "foundation/dialog_tools.h"
 #include "foundation/file_dialogs.h"
+#include "foundation/messages.h"
 #include "palettes/appearance.h"
+#include "picture/pic.h"
 #include "picture/picture.h"
 #include "platform/bytes.h"
 #include "platform/resources.h"
@@ -21,11 +23,11 @@ enum Item {
 };
 
 constexpr uint32_t interface_type = type_code("QVIZ");
-constexpr int untitled = 6, load_prompt = 624, save_prompt = 625;
+constexpr int untitled = 6, no_memory = 11, load_prompt = 624, save_prompt = 625;
 
 void enable_sources(Dialog* dialog)
 {
-    const bool paper = appearance_sources.paper_grain, colors = appearance_sources.colors;
+    const bool paper = paper_grain.get_size, colors = get_current_colors;
     for (const int item : {palette_texture, palette_from_paper, drawer_texture, drawer_from_paper})
         enable_dialog_item(dialog, item, paper);
     for (const int item : {palette_from_colors, drawer_from_colors})
@@ -38,8 +40,16 @@ void enable_sources(Dialog* dialog)
 uint32_t current_color()
 {
     uint32_t current = 0, background = 0;
-    appearance_sources.colors(current, background);
+    get_current_colors(current, background);
     return current;
+}
+
+void take_texture(Texture& target, std::optional<Texture> made)
+{
+    if (made)
+        target = std::move(*made);
+    else
+        show_message(no_memory);
 }
 
 void load_file()
@@ -66,9 +76,13 @@ void take_hit(Dialog* dialog, int item)
         return choose_dialog_radio(dialog, drawer_from_paper, drawer_from_colors, item);
     case save: return save_file();
     case load: return load_file();
-    case palette_texture: appearance.palette = paper_texture(dialog_item_value(dialog, palette_from_colors)); break;
-    case palette_from_picture: appearance.palette = texture_of_picture(*current_picture); break;
-    case drawer_texture: appearance.drawer = paper_texture(dialog_item_value(dialog, drawer_from_colors)); break;
+    case palette_texture:
+        take_texture(appearance.palette, texture_of_paper(dialog_item_value(dialog, palette_from_colors)));
+        break;
+    case palette_from_picture: take_texture(appearance.palette, texture_of_picture(*current_picture)); break;
+    case drawer_texture:
+        take_texture(appearance.drawer, texture_of_paper(dialog_item_value(dialog, drawer_from_colors)));
+        break;
     case palette_color: appearance.highlight_color = current_color(); break;
     case window_background: appearance.desk_color = current_color(); break;
     case factory_settings: appearance = factory_appearance(); break;

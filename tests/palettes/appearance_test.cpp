@@ -2,6 +2,7 @@
 
 #include "foundation/byte_order.h"
 #include "foundation/program_files.h"
+#include "picture/pic.h"
 #include "picture/picture.h"
 #include "picture/small_pool.h"
 #include "platform/bytes.h"
@@ -33,7 +34,6 @@ struct AppearanceTest : testing::Test {
     {
         resource_byte_order = nullptr;
         alert_answer = nullptr;
-        appearance_sources = {};
     }
 };
 
@@ -133,27 +133,36 @@ TEST_F(AppearanceTest, StaysInThePreferencesButForDamagedParts)
     prefs_res_file = no_res_file;
 }
 
-TEST_F(AppearanceTest, TexturesComeFromPaperAndColors)
+struct NewTexture : SmallPool {
+    void TearDown() override
+    {
+        paper_grain = {};
+        get_current_colors = nullptr;
+    }
+};
+
+TEST_F(NewTexture, ComesFromThePaperAndTheCurrentColors)
 {
-    appearance_sources.paper_grain = [] { return Texture{true, 0, 0, 1, 3, {0, 0x808080, 0xFFFFFF}}; };
-    appearance_sources.colors = [](uint32_t& current, uint32_t& background) { current = 0xFF0000, background = 0x0000FF; };
-    EXPECT_EQ(paper_texture(false).pixels, (std::vector<uint32_t>{0, 0x808080, 0xFFFFFF}));
-    const Texture colored = paper_texture(true);
+    start_pool(60);
+    EXPECT_FALSE(texture_of_paper(false)) << "there is no paper";
+    paper_grain.get_size = [](int& height, int& width) { height = 1, width = 3; };
+    paper_grain.read_row = [](int, int, std::span<uint8_t> out) { out[0] = 0, out[1] = 128, out[2] = 255; };
+    get_current_colors = [](uint32_t& current, uint32_t& background) { current = 0xFF0000, background = 0x0000FF; };
+    EXPECT_EQ(texture_of_paper(false)->pixels, (std::vector<uint32_t>{0, 0x808080, 0xFFFFFF}));
+    const Texture colored = texture_of_paper(true).value();
     EXPECT_EQ(colored.pixels[0], 0xFF0000u);
     EXPECT_NEAR(int(colored.pixels[1] & 0xFF), 128, 2);
     EXPECT_EQ(colored.pixels[2], 0x0000FFu);
-    EXPECT_FALSE(colored.gray);
+    EXPECT_EQ(colored.second_color, 0x0000FFu);
 }
 
-struct PictureTexture : SmallPool {};
-
-TEST_F(PictureTexture, LeavesOutTheSelectionAndWhatNoPaletteShows)
+TEST_F(NewTexture, TakesThePartOfAPictureThatPalettesCanShow)
 {
     start_pool(60);
     const Owned<Picture> picture = new_picture(2, 2000);
     ASSERT_TRUE(picture);
-    fill_picture_rect(*picture, whole_picture(*picture), 0x80336699, true, false);
-    const Texture made = texture_of_picture(*picture);
+    fill_picture_rect(*picture, whole_picture(*picture), 0x80336699, true, false);      // half selected
+    const Texture made = texture_of_picture(*picture).value();
     EXPECT_EQ(made.height, 2);
     EXPECT_EQ(made.width, 1024);
     EXPECT_EQ(made.pixels, std::vector<uint32_t>(2048, 0x336699));
