@@ -11,6 +11,7 @@
 #include "script/playback.h"
 #include "script/recording.h"
 #include "script/script_text.h"
+#include "shell/document_hooks.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -93,11 +94,13 @@ static void answer_for_the_user()
     token_watcher = watch_token;
 }
 
+static FileSpec spec_of(const char* path) { return path_to_spec(std::filesystem::absolute(path).string()); }
+
 static void play_text(const char* path)
 {
     int script = -1;
     auto recording = create_recording(SessionKind::script);
-    if (recording && import_session_text(path_to_spec(std::filesystem::absolute(path).string()), *recording))
+    if (recording && import_session_text(spec_of(path), *recording))
         script = store_recorded_session(std::move(recording), "Replay");
     const bool played = script >= 0 && play_session_now(script, SessionKind::script);
     if (!played && faults == 0)
@@ -124,14 +127,23 @@ static bool write_pixels(const Picture& picture, const char* path)
     return std::fclose(file) == 0 && good;
 }
 
+static bool write_document(Picture& picture, const char* path)
+{
+    picture.file.spec = spec_of(path);
+    picture.file.format = 1;            // native
+    return file_hooks.save(picture);
+}
+
 static void write_results(const char* pixels, const char* document)
 {
-    if (pixels && !current_picture)
-        report("pixels", "there is no document");
-    else if (pixels && !write_pixels(*current_picture, pixels))
+    if (!current_picture && (pixels || document))
+        return report("pixels", "there is no document");
+    if (pixels && !write_pixels(*current_picture, pixels))
         report("pixels", std::string("can't be written to ") + pixels);
-    if (document)
+    if (document && !file_hooks.save)
         report("document", "this program doesn't save documents yet");
+    else if (document && !write_document(*current_picture, document))
+        report("document", std::string("can't be written to ") + document);
 }
 
 struct Options {
