@@ -23,6 +23,7 @@
 #include "shell/command_menus.h"
 #include "shell/command_table.h"
 #include "shell/commands.h"
+#include "shell/document_hooks.h"
 #include "shell/documents.h"
 #include "shell/event_loop.h"
 #include "shell/frame_place.h"
@@ -167,6 +168,8 @@ bool quit_application()
 {
     if (quit_in_progress)
         return true;
+    if (movie_hooks.busy())
+        return false;
     const MenuChoice quit = find_command_item(command_number("Quit"));
     if (quit.menu && !mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
         return false;                   // something runs that must end first
