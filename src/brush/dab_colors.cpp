@@ -58,8 +58,11 @@ uint32_t color_at_stroke_start(FixedPoint point)
     return taken_up == 0xFFFF ? beneath : mix_pixels(dab_params.paint_color, beneath, taken_up);
 }
 
-// From -1.0 to 1.0, times the amount.
-static Fixed random_change(Fixed amount) { return mtb_fixed_mul(2 * Fixed(random_u16()) - fixed_one, amount); }
+// From -1.0 to 1.0, times the amount. More than 1.0 is that of a damaged variant.
+static Fixed random_change(Fixed amount)
+{
+    return mtb_fixed_mul(2 * Fixed(random_u16()) - fixed_one, std::min(amount, fixed_one));
+}
 
 static uint32_t vary_hls(uint32_t hls, const BrushMethodSettings& method)
 {

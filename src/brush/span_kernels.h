@@ -68,6 +68,7 @@ template <class Open, class Selected> struct Formula {
     Open open;
     Selected selected;
 };
+template <class Open, class Selected> Formula(Open, Selected) -> Formula<Open, Selected>;
 
 template <bool selected, class Weight>
 Words weigh(const SpanRecord& span, int at, const Weight& weight, Words pixels, uint32_t flip)

@@ -1,3 +1,4 @@
+#include "brush/brush_values.h"
 #include "brush/canvas.h"
 #include "brush/dab_colors.h"
 #include "brush/expressions.h"
@@ -294,6 +295,33 @@ TEST_F(Dabs, OfSmearingBrushesPushTheColorsAlong)
             ASSERT_EQ(moved >> 24, was >> 24);
         }
     }
+}
+
+TEST_F(Dabs, OfDamagedVariantsHarmNothing)
+{
+    open(130, 130);
+    std::vector<uint8_t> record(516);
+    for (int i = 0; i < 300; ++i) {
+        for (uint8_t& byte : record)
+            byte = random() % 4 ? uint8_t(random()) : random() % 2 ? 0 : 255;
+        BrushVariant variant = read_brush_variant(record).value();
+        variant.dab.flags &= dab_is_pixel;
+        variant.dab.max_size %= 60 * fixed_one;     // larger ones only take long
+        variant.dab.min_size %= 60 * fixed_one;
+        variant.dab.angle_range %= fixed_one / 4;
+        variant.method.method = int16_t(random() % 35);
+        variant.method.use_clone_color = false;
+        ASSERT_TRUE(use_brush_variant(variant));
+        stroke.direction = Fixed(random());
+        stroke.mix_color = uint32_t(random());
+        for (int dab = 0; dab < 5; ++dab) {
+            const auto direction = [&] { return Fixed(random() % 0x20000) - fixed_one; };
+            const StrokePoint point{Fixed(random() % 200 * fixed_one), Fixed(random()) / 200, 0, Fixed(random()),
+                                    int(random()), int(random())};
+            paint_dab({point, Fixed(random()), direction(), direction()});
+        }
+    }
+    EXPECT_GT(painted.size(), 100u);
 }
 
 TEST_F(Dabs, AreRefusedBeforeTheStroke)
