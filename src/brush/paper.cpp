@@ -38,7 +38,11 @@ void place_paper_grain()
     }
 }
 
-static int place_in(int position, int size) { return (position % size + size) % size; }
+static int place_in(int position, int size)
+{
+    const int place = position % size;
+    return place < 0 ? place + size : place;
+}
 
 const uint8_t* get_paper_grain_row(int x, int y, int count)
 {
