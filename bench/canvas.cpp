@@ -19,8 +19,6 @@ namespace canvora::bench {
 
 static constexpr int side = 4000;
 static Owned<Picture> document;
-static constexpr int block_width = 4 * tile_side;
-static std::vector<uint32_t> pixels;            // one block
 
 static void paint(Picture& picture, uint32_t seed)
 {
@@ -50,7 +48,6 @@ static bool make_document(int height = side, int width = side)
 {
     init_noise_tables();
     memory_budget = {5000 * tile_bytes + 500'000, 0};
-    pixels.resize(block_width * tile_side);
     document = init_tile_pool(false) ? new_picture(height, width) : nullptr;
     if (document)
         paint(*document, 1);
@@ -76,16 +73,14 @@ static void free_document()
         dispose_tile(*take_tile(false));
 }
 
-// Block by block, as who converts a document takes it.
+// Tile by tile, as a window takes it.
 static double flatten()
 {
+    alignas(64) static uint32_t pixels[tile_pixels];
     const double seconds = seconds_of([] {
-        for (int top = 0; top < side; top += tile_side) {
-            for (int left = 0; left < side; left += block_width) {
-                const Rect block = make_rect(top, left, std::min(top + tile_side, side), std::min(left + block_width, side));
-                composite_picture_rect(*document, block, pixels.data(), block_width);
-            }
-        }
+        visit_tiles(whole_picture(*document), [](int, int, const Rect& part) {
+            composite_picture_rect(*document, part, pixels, tile_side);
+        });
     });
     return side * side / seconds / 1e6;
 }

@@ -22,8 +22,8 @@ int clone_type = 0;
 const Picture* brush_look_preview = nullptr;
 
 using TilePixels = std::array<uint32_t, tile_pixels>;
-static TilePixels canvas;               // a canvas tile that was changed, in full size
-static TilePixels composed;             // in the size in which it is seen
+alignas(64) static TilePixels canvas;   // a canvas tile that was changed, in full size
+alignas(64) static TilePixels composed; // in the size in which it is seen
 
 static void plan_tracing(CanvasPlan& plan)
 {

@@ -92,18 +92,24 @@ static void lay_picture(const Picture& floater, Point place, const Rect& part, c
         if (!tile)
             tile = &empty_tile;
         const TilePin pin(direct ? nullptr : tile);
-        const uint32_t* pixels = tile->pixels + left % tile_side;
-        for (int y = there.top; y < there.bottom; y += step) {
-            const int row = y - place.v;
-            const ptrdiff_t index = place_on_grid(grid, y, there.left);
-            const uint32_t* source = pixels + row % tile_side * tile_side;
-            fetch_ahead(source, count * step, step);
-            uint32_t run[tile_side];
-            if (!direct) {
+        int row = there.top - place.v;
+        const uint32_t* source = tile->pixels + row % tile_side * tile_side + left % tile_side;
+        ptrdiff_t index = place_on_grid(grid, there.top, there.left);
+        // Rows without gaps between them go two at a time: short runs cost more.
+        const int rows = rect_height(there) / step;
+        const int together = direct && count == tile_side && grid.row_width == tile_side && rows % 2 == 0 ? 2 : 1;
+        for (int i = 0; i < rows; i += together) {
+            fetch_ahead(source, together * count * step, step);
+            if (direct) {
+                blend(grid.pixels + index, source, together * count);
+            } else {
+                uint32_t run[tile_side];
                 prepare_run(how, source, row, left, step, index, run, count);
-                source = run;
+                blend(grid.pixels + index, run, count);
             }
-            blend(grid.pixels + index, source, count);
+            row += step;
+            source += together * step * tile_side;
+            index += together * grid.row_width;
         }
     });
 }

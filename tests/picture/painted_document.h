@@ -128,6 +128,7 @@ struct PaintedDocument : SmallPool {
             return make_rect(height * top / 100, width * left / 100, height * bottom / 100, width * right / 100);
         };
         add_floater(*document, part(-10, -10, 40, 60), veiled);
+        add_floater(*document, make_rect(0, 0, height, width), veiled);     // tile on tile
         add_floater(*document, part(20, 30, 95, 50));                       // covers
         auto* group = new Group;
         append_object(*document, Owned<Cruiser>(group));

@@ -126,10 +126,11 @@ TEST_F(Scrolling, MeasuresPictures)
     clip_update_rect_to_picture(*document);
     EXPECT_EQ(document->wet.active_rect, make_rect(0, 10, height, width));
 
+    const uint32_t last = get_picture_pixel(*document, width - 1, 0);
     fill_tile_margins(*document);
     uint32_t beyond[2];
     read_tiled_row(document->image, 0, width - 1, beyond);
-    EXPECT_EQ(beyond[0] & 0xFFFFFF, flat[size_t(width - 1)] & 0xFFFFFF);
+    EXPECT_EQ(beyond[0], last);
     EXPECT_EQ(beyond[1], paper_color | 0xFF000000);
     read_tiled_row(document->image, height, 0, beyond);
     EXPECT_EQ(beyond[0], paper_color | 0xFF000000);
