@@ -15,6 +15,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     blend_workloads,
     screen_workloads,
     file_workloads,
+    document_workloads,
     tile_workloads,
     canvas_workloads,
     undo_workloads,

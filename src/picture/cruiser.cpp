@@ -81,6 +81,7 @@ static Owned<Cruiser> copy_image(const Cruiser& object)
     copy->selection = image.selection;
     copy->paper_color = image.paper_color;
     copy->annotations = image.annotations;
+    copy->stored_chunks = image.stored_chunks;
     return copy;
 }
 

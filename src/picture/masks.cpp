@@ -9,7 +9,7 @@
 
 namespace canvora {
 
-static std::string default_mask_name(Picture& owner, MaskKind kind)
+std::string default_mask_name(Picture& owner, MaskKind kind)
 {
     std::string name = kind == MaskKind::floater || kind == MaskKind::floater_stored
                            ? owner.name + mtb_get_indexed_string(400, 23)

@@ -48,6 +48,7 @@ struct PictureMasks {
 
 // Puts it where its kind belongs in the list; without a name it gets a default one.
 Mask& add_mask_record(Picture& document, Picture& owner, MaskKind kind, std::string_view name, MaskPlane* plane);
+std::string default_mask_name(Picture& owner, MaskKind kind);      // counts up
 void delete_mask_record(Picture& document, Mask& mask);     // the plane stays
 Mask* get_current_mask(const Picture* picture_or_null);
 // A floater or a stored mask ends the selection.

@@ -48,12 +48,22 @@ struct Annotation {
     std::string label;              // at most 31 bytes
 };
 
+// Settings of features that don't read their own yet. The next save writes them as they came.
+struct StoredChunk {
+    uint32_t type = 0;
+    int16_t id = 0;
+    std::vector<uint8_t> name, data;
+};
+
 // Where a document came from, and what its next save should keep.
 struct DocumentFile {
     FileSpec spec;
+    bool on_disk = false;           // spec names a file that it was read from or saved to
+    bool incomplete = false;        // not all of it could be read: never save over it
     int16_t format = 1;             // 1 = native
     int16_t levels = 256;
     int16_t pixel_format = 7;
+    bool raw_rows = false;          // saves without coding: faster, and larger
 };
 
 struct NameCounters {
@@ -81,6 +91,7 @@ struct Picture : Group {
     int list_scroll_row = 0;                // first object that the floater list shows
     NameCounters counters;
     std::vector<Annotation> annotations;
+    std::vector<StoredChunk> stored_chunks;
 
     float resolution = 72;                  // pixels per inch
     int16_t width_unit = 2, height_unit = 2, resolution_unit = 1;   // as the user chose them

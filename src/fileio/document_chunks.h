@@ -1,0 +1,30 @@
+#pragma once
+#include "foundation/rects.h"
+#include "platform/bytes.h"
+
+#include <string>
+#include <vector>
+
+// The settings of documents and their objects as chunks of native files. What no feature
+// reads is kept with the picture and written back as it came.
+
+namespace canvora {
+
+struct Cruiser;
+struct MaskPlane;
+struct Picture;
+struct StoredChunk;
+
+// A chunk that is too short for its record is left out.
+void take_document_chunks(Picture& document, std::vector<StoredChunk> chunks);
+void write_document_chunks(ByteWriter& out, const Picture& document);
+
+// Of an image floater or a group.
+struct ObjectChunks {
+    int depth = 1;                  // 1: in the document itself
+    bool transformed = false;       // the layer that follows holds what it was made from
+};
+ObjectChunks take_object_chunks(Cruiser& object, std::vector<StoredChunk> chunks);
+void write_object_chunks(ByteWriter& out, const Cruiser& object, int depth);
+
+}  // namespace canvora

@@ -1,0 +1,53 @@
+#pragma once
+#include "fileio/layer_format.h"
+#include "fileio/row_coding.h"
+#include "foundation/buffered_reader.h"
+#include "picture/picture.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+// Reads one layer of a native document after the other. Whatever a damaged file says, nothing
+// outside it is read and nothing outside the buffers written.
+
+namespace canvora {
+
+struct LayerReader {
+    BufferedReader* file = nullptr;
+    int64_t base = 0;                   // position of the layer's header
+    LayerHeader header;
+    float resolution = 72;              // pixels per inch
+    int rows = 0, width = 0;            // of the current section
+    int16_t pixel_format = 0;
+    int rows_read = 0;
+    bool damaged_tree = false;          // why opening failed
+
+    HuffmanDecoder decoder;
+    std::vector<uint8_t> levels;        // stored bytes to those of 256 levels; empty: the same
+    std::vector<uint8_t> block, row, former;
+};
+
+// The layer at `base`, with its image as the current section. False when it is damaged.
+[[nodiscard]] bool open_layer(LayerReader& layer, BufferedReader& file, int64_t base);
+
+inline bool has_pixels(const LayerHeader& header)
+{
+    return !(header.flags & layer_is_shape) && (header.height != 0 || header.width != 0);
+}
+
+bool has_section(LayerReader& layer, int section);
+// To its first row. The wet layer has the size of its rectangle. False when the section
+// is missing, or can't be what it is said to be.
+[[nodiscard]] bool seek_section(LayerReader& layer, int section);
+
+// The next row, as long as the section is wide. False when it can't be read or decoded.
+[[nodiscard]] bool read_row(LayerReader& layer, std::span<uint32_t> pixels);
+[[nodiscard]] bool read_mask_row(LayerReader& layer, std::span<uint8_t> bytes);
+[[nodiscard]] bool check_rows(LayerReader& layer);      // whether all that are left could be read
+
+// All chunks of a layer, in their order. False when the list is damaged: nobody knows what
+// followed the chunks that came.
+[[nodiscard]] bool read_chunks(LayerReader& layer, std::vector<StoredChunk>& out);
+
+}  // namespace canvora

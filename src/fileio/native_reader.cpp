@@ -1,0 +1,377 @@
+#include "fileio/native_reader.h"
+
+#include "fileio/document_chunks.h"
+#include "fileio/layer_reader.h"
+#include "foundation/messages.h"
+#include "picture/object_list.h"
+#include "picture/object_selection.h"
+#include "platform/resources.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace canvora {
+
+namespace {
+
+// What ends the reading: the message that tells why, or these.
+enum Failure : int16_t {
+    none = 0, stopped_by_user = -1, no_memory = 11, damaged_rows = 17, no_room_for_picture = 73, unknown_pixels = 210,
+    no_room_for_object = 249,
+};
+enum LeftOut : int16_t { shapes_left_out = 549, plugin_floater_left_out = 565, transforms_left_out = 650 };
+
+constexpr int16_t texts = 1, reading_title = 1, object_name = 239;
+constexpr size_t max_mask_planes = 32;
+constexpr uint32_t outlines = type_code("QVKT");
+
+struct Reading {
+    BufferedReader file;
+    LayerReader layer;
+    Owned<Picture> document;
+    std::vector<Group*> containers;         // the document, and the groups that are still open inside it
+    Cruiser* current = nullptr;
+    int object_number = 1;
+    std::vector<LeftOut> left_out;
+};
+
+bool show_reading_progress(const Reading& reading)
+{
+    return update_progress(int(buffered_position(reading.file) * 0xFFFF / std::max<int64_t>(reading.file.length, 1)));
+}
+
+void leave_out(Reading& reading, LeftOut what)
+{
+    reading.document->file.incomplete = true;
+    if (std::ranges::find(reading.left_out, what) == reading.left_out.end())
+        reading.left_out.push_back(what);
+}
+
+Failure read_plane(Reading& reading, Section section, TiledBuffer& plane, Point corner = {})
+{
+    if (!seek_section(reading.layer, section))
+        return damaged_rows;
+    std::vector<uint32_t> row(reading.layer.width);
+    for (int y = 0; y < reading.layer.rows; ++y) {
+        if (!read_row(reading.layer, row))
+            return damaged_rows;
+        if (!write_tiled_row(plane, corner.v + y, corner.h, row))
+            return no_room_for_picture;
+        if (show_reading_progress(reading))
+            return stopped_by_user;
+    }
+    return none;
+}
+
+// Whether the top bytes of a canvas tell selected pixels from others. Files of documents
+// without a selection hold 0, in memory that is 255.
+struct SelectionSearch {
+    uint32_t all = 0xFF000000, any = 0;
+    bool seen() const { return any != 0; }
+    bool tells_something() const { return any != 0 && all != 0xFF000000; }
+};
+
+void note_selection(SelectionSearch& search, std::span<const uint32_t> row)
+{
+    uint32_t all = search.all, any = search.any;
+    for (uint32_t pixel : row) {
+        all &= pixel;
+        any |= pixel;
+    }
+    search = {all & 0xFF000000, any & 0xFF000000};
+}
+
+void set_top_bytes(std::span<uint32_t> row, uint32_t value)
+{
+    for (uint32_t& pixel : row)
+        pixel = (pixel & 0x00FFFFFF) | value;
+}
+
+// The rows above the first one with a selection were taken for those of a document without.
+bool clear_top_bytes(TiledBuffer& image, int rows, std::span<uint32_t> row)
+{
+    for (int y = 0; y < rows; ++y) {
+        read_tiled_row(image, y, 0, row);
+        set_top_bytes(row, 0);
+        if (!write_tiled_row(image, y, 0, row))
+            return false;
+    }
+    return true;
+}
+
+Failure read_canvas(Reading& reading, bool has_outlines)
+{
+    Picture& document = *reading.document;
+    if (!seek_section(reading.layer, section_image))
+        return damaged_rows;
+    std::vector<uint32_t> row(document.width), other(document.width);
+    SelectionSearch search;
+    for (int y = 0; y < document.height; ++y) {
+        if (!read_row(reading.layer, row))
+            return damaged_rows;
+        const bool seen = search.seen() || has_outlines;
+        note_selection(search, row);
+        if (!seen && search.seen() && !clear_top_bytes(document.image, y, other))
+            return no_room_for_picture;
+        if (!search.seen() && !has_outlines)
+            set_top_bytes(row, 0xFF000000);
+        if (!write_tiled_row(document.image, y, 0, row))
+            return no_room_for_picture;
+        if (show_reading_progress(reading))
+            return stopped_by_user;
+    }
+    document.selection.pixel_selection = search.tells_something();
+    return none;
+}
+
+Failure read_wet_layer(Reading& reading)
+{
+    Picture& document = *reading.document;
+    WetLayer& wet = document.wet;
+    if (!(reading.layer.header.flags & layer_has_wet_paint))
+        return none;
+    if (!new_tiled_buffer(wet.plane, document.width, document.height))
+        return no_room_for_picture;
+    const Rect rect = reading.layer.header.wet;
+    const Failure failure = read_plane(reading, section_wet, wet.plane, {rect.top, rect.left});
+    if (failure != none)
+        return failure;
+    // A layer without paint is stored as one dry pixel.
+    uint32_t pixel = 1;
+    if (rect == Rect{0, 0, 1, 1})
+        read_tiled_row(wet.plane, 0, 0, {&pixel, 1});
+    wet.holds_paint = pixel != 0;
+    if (wet.holds_paint)
+        wet.active_rect = rect;
+    return none;
+}
+
+Failure read_work_plane(Reading& reading, Picture& picture)
+{
+    if (!has_section(reading.layer, section_work))
+        return none;
+    if (!new_tiled_buffer(picture.work_plane, picture.width, picture.height))
+        return no_room_for_picture;
+    return read_plane(reading, section_work, picture.work_plane);
+}
+
+Failure read_masks(Reading& reading, Picture& owner, MaskKind kind)
+{
+    std::vector<uint8_t> row(owner.width);
+    for (int section = section_first_mask; has_section(reading.layer, section); ++section) {
+        if (owner.masks.planes.size() == max_mask_planes) {
+            reading.document->file.incomplete = true;
+            return none;
+        }
+        if (!seek_section(reading.layer, section))
+            return damaged_rows;
+        MaskPlane& mask = owner.masks.planes.emplace_back();
+        mask.name = default_mask_name(owner, kind);
+        if (!new_tiled_buffer(mask.plane, (owner.width + 3) / 4, owner.height))
+            return no_room_for_picture;
+        for (int y = 0; y < owner.height; ++y) {
+            if (!read_mask_row(reading.layer, row))
+                return damaged_rows;
+            if (!write_plane_row(mask.plane, y, 0, row))
+                return no_room_for_picture;
+            if (show_reading_progress(reading))
+                return stopped_by_user;
+        }
+    }
+    return none;
+}
+
+// What was read before the damage is good.
+std::vector<StoredChunk> read_good_chunks(Reading& reading)
+{
+    std::vector<StoredChunk> chunks;
+    if (!read_chunks(reading.layer, chunks))
+        reading.document->file.incomplete = true;
+    return chunks;
+}
+
+Failure open_next_layer(Reading& reading, int64_t base)
+{
+    if (open_layer(reading.layer, reading.file, base))
+        return none;
+    return reading.layer.damaged_tree ? no_memory : damaged_rows;
+}
+
+Failure read_document_layer(Reading& reading, const FileSpec& spec)
+{
+    const Failure failure = open_next_layer(reading, 0);
+    if (failure != none)
+        return failure;
+    const LayerHeader& header = reading.layer.header;
+    if (!has_pixels(header))
+        return damaged_rows;
+    if (header.pixel_format != pixels_gray && header.pixel_format != pixels_argb)
+        return unknown_pixels;
+    if (!seek_section(reading.layer, section_image))
+        return damaged_rows;                        // before memory is taken for it
+    reading.document = new_document_picture(header.height, header.width, spec);
+    if (!reading.document)
+        return no_room_for_picture;
+
+    Picture& document = *reading.document;
+    document.resolution = reading.layer.resolution;
+    document.resolution_unit = header.flags & layer_resolution_per_cm ? 2 : 1;
+    document.file.raw_rows = header.flags & layer_raw_rows;
+    document.file.levels = header.levels;
+    document.file.pixel_format = header.pixel_format;
+    document.selection.marquee_shown = document.selection.outline_selection = true;
+    document.selection.selection_bounds = whole_picture(document);
+
+    std::vector<StoredChunk> chunks = read_good_chunks(reading);
+    const bool has_outlines = std::ranges::find(chunks, outlines, &StoredChunk::type) != chunks.end();
+    Failure part = read_canvas(reading, has_outlines);
+    if (part == none)
+        part = read_wet_layer(reading);
+    if (part == none)
+        part = read_work_plane(reading, document);
+    if (part == none)
+        part = read_masks(reading, document, MaskKind::stored);
+    take_document_chunks(document, std::move(chunks));
+    return part;
+}
+
+Owned<Cruiser> make_object(Reading& reading, Failure& failure)
+{
+    const LayerHeader& header = reading.layer.header;
+    if (!has_pixels(header)) {
+        Owned<Cruiser> group(new Group);
+        group->bounds = make_rect(header.top, header.left, header.top, header.left);
+        return group;
+    }
+    if (header.pixel_format == pixels_plane || !seek_section(reading.layer, section_image)) {
+        failure = damaged_rows;
+        return nullptr;
+    }
+    Owned<Picture> floater = new_picture(header.height, header.width);
+    if (!floater) {
+        failure = no_room_for_object;
+        return nullptr;
+    }
+    CompositeLook& look = floater->look;
+    look.opacity = uint16_t(header.resolution);
+    look.floater_mask_on = header.flags & layer_floater_mask_on;
+    look.floater_mask_inverted = header.flags & layer_floater_mask_inverted;
+    look.mask_on = header.flags & layer_mask_on;
+    look.mask_inverted = header.flags & layer_mask_inverted;
+    floater->selection.feather = Fixed(header.feather);
+    floater->selection.feather_on = floater->selection.feather > 0;
+    floater->bounds = make_rect(header.top, header.left, header.top + header.height, header.left + header.width);
+    return floater;
+}
+
+Failure read_floater_pixels(Reading& reading, Picture& floater)
+{
+    Failure failure = read_plane(reading, section_image, floater.image);
+    if (failure == none)
+        failure = read_work_plane(reading, floater);
+    if (failure == none)
+        failure = read_masks(reading, floater, MaskKind::floater_stored);
+    return failure;
+}
+
+// Depth 1 is the document, 2 a group in it. The last group that was read and isn't closed
+// yet takes what claims to lie deeper.
+void place_object(Reading& reading, Owned<Cruiser> object, int depth)
+{
+    Group* group = group_of(object.get());
+    const int deepest = group ? max_walk_levels - 1 : max_walk_levels;
+    const size_t level = std::min({size_t(depth), size_t(deepest), reading.containers.size()});
+    reading.containers.resize(level);
+    append_object(*reading.containers.back(), std::move(object));
+    if (group)
+        reading.containers.push_back(group);
+}
+
+// `source_follows` tells that the layer is what the floater before it was made from.
+Failure read_object_layer(Reading& reading, bool& source_follows)
+{
+    const uint16_t flags = reading.layer.header.flags;
+    const bool is_source = std::exchange(source_follows, false);
+    if (!has_pixels(reading.layer.header) && flags & (layer_is_shape | layer_is_plugin_floater)) {
+        leave_out(reading, flags & layer_is_shape ? shapes_left_out : plugin_floater_left_out);
+        return none;
+    }
+    if (is_source) {
+        leave_out(reading, transforms_left_out);
+        return none;
+    }
+    Failure failure = none;
+    Owned<Cruiser> object = make_object(reading, failure);
+    if (!object)
+        return failure;
+    object->name = cut_text(fill_format(mtb_get_indexed_string(texts, object_name), {std::to_string(reading.object_number++)}),
+                            max_object_name);
+    Picture* floater = image_of(object.get());
+    if (floater) {
+        failure = read_floater_pixels(reading, *floater);
+        if (failure != none)
+            return failure;
+    }
+    const ObjectChunks chunks = take_object_chunks(*object, read_good_chunks(reading));
+    source_follows = chunks.transformed;
+    if (flags & layer_is_current)
+        reading.current = object.get();
+    place_object(reading, std::move(object), chunks.depth);
+    return none;
+}
+
+Failure read_objects(Reading& reading)
+{
+    reading.containers = {reading.document.get()};
+    bool source_follows = false;
+    while (reading.layer.header.next_layer != 0) {
+        keep_memory_reserve();
+        // Each layer begins behind the header before it, so the chain ends.
+        if (reading.layer.header.next_layer < layer_header_size)
+            return damaged_rows;
+        Failure failure = open_next_layer(reading, reading.layer.base + reading.layer.header.next_layer);
+        if (failure == none)
+            failure = read_object_layer(reading, source_follows);
+        if (failure != none)
+            return failure;
+    }
+    compute_group_bounds(*reading.document);
+    if (reading.current)
+        target_object(*reading.document, reading.current);
+    return none;
+}
+
+}  // namespace
+
+Owned<Picture> read_native_document(const FileSpec& spec, FileRef file)
+{
+    Reading reading;
+    begin_buffered_read(reading.file, file);
+    begin_progress(mtb_get_indexed_string(texts, reading_title));
+    Failure failure = read_document_layer(reading, spec);
+    if (failure == none)
+        failure = read_objects(reading);
+    end_progress();
+    if (failure > none)
+        show_message(failure);
+    if (failure != none)
+        return nullptr;
+    for (const LeftOut what : reading.left_out)
+        show_caution_message(what);
+    return std::move(reading.document);
+}
+
+bool read_native_size(FileRef file, int& height, int& width)
+{
+    std::array<uint8_t, layer_header_size> bytes;
+    int64_t count;
+    if (mtb_pb_read(file, 0, bytes, count) != file_good)
+        return false;
+    ByteReader in{bytes};
+    const LayerHeader header = read_layer_header(in);
+    height = header.height;
+    width = header.width;
+    return height > 0 && width > 0;
+}
+
+}  // namespace canvora

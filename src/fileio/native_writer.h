@@ -1,0 +1,14 @@
+#pragma once
+#include "fileio/layer_writer.h"
+
+namespace canvora {
+
+struct Picture;
+
+// The document as it is, into a new file. Nothing of the document changes.
+[[nodiscard]] SaveFailure write_native_document(const Picture& document, OpenFile& file);
+
+// Reads all of it again, as opening would. False when something can't be read.
+[[nodiscard]] bool check_native_document(const OpenFile& file);
+
+}  // namespace canvora

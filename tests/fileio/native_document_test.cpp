@@ -1,0 +1,87 @@
+#include "fileio/described_document.h"
+#include "fileio/documents.h"
+
+#include <cstdio>
+
+using namespace canvora;
+
+namespace {
+
+struct NativeDocument : NativeDocuments {
+    // Everything that a file holds, with objects that lie in groups and beyond the edges.
+    Owned<Picture> full_document()
+    {
+        Owned<Picture> owned = painted(150, 260);
+        Picture& document = *owned;
+        document.resolution = 300;
+        document.resolution_unit = 2;
+        document.paper_color = 0x123456;
+        document.note = "Über den Wolken";
+        document.tiling = {true, 2, 17, {3, -4}};
+        document.annotations = {{{5, 6}, {70, -8}, "Sky*"}, {{1, 2}, {3, 4}, std::string(31, 'x')}};
+        document.rulers = {true, 3, 5 * fixed_one, -fixed_one, true};
+        document.guides = {true, true, {{90 * fixed_one, 0xFF0000, true}, {-7, 1, false}}, {{12345, 2, false}}};
+        document.stored_chunks = {{type_code("MOSA"), 0, {'n', 'a'}, {1, 2, 3}}, {type_code("MOSA"), 7, {}, {}}};
+
+        document.wet.active_rect = {20, 130, 140, 250};
+        document.wet.holds_paint = true;
+        EXPECT_TRUE(new_tiled_buffer(document.wet.plane, document.width, document.height));
+        paint(document.wet.plane, document.wet.active_rect, 0xFF000000);
+        EXPECT_TRUE(new_tiled_buffer(document.work_plane, document.width, document.height));
+        paint(document.work_plane, whole_picture(document), 0xFF000000);
+        paint_mask(document, "Mask of the sky");
+        paint_mask(document, "Other");
+
+        add_floater(document, -20, 100, 60, 300, "Wide");
+        Group& group = add_group(document, "Group");
+        Group& inner = add_group(group, "Inner");
+        Picture& dot = add_floater(inner, 30, 30, 1, 1, "Dot");
+        add_floater(group, 10, 10, 130, 5, "Strip");
+        add_floater(document, 0, 0, 40, 40, "Front").flags = object_hidden;
+
+        group.note = "of two";
+        dot.look = {composite_multiply, 0x8001, true, true, true, true, false};
+        dot.selection.feather = 3 * fixed_one;
+        dot.selection.feather_margin = 16 * fixed_one;
+        dot.selected = group.selected = true;
+        dot.note = "small";
+        dot.annotations = {{{0, 0}, {9, 9}, "Dot"}};
+        dot.stored_chunks = {{type_code("QVKT"), 0, {}, {'Q', 'V', 'K', 'T', 0, 0, 0, 0}}};
+        paint_mask(dot, "Of the dot");
+        compute_group_bounds(document);
+        target_object(document, &dot);
+        return owned;
+    }
+
+    std::string listed_by_script() const
+    {
+        std::string text;
+        FILE* script = popen(("/usr/bin/python3 \"$CANVORA_TESTS\"/fileio/read_document.py " + path).c_str(), "r");
+        for (int c; script && (c = std::fgetc(script)) != EOF;)
+            text += char(c);
+        EXPECT_EQ(pclose(script), 0);
+        return text;
+    }
+};
+
+TEST_F(NativeDocument, KeepsAllThatItHolds)
+{
+    const Owned<Picture> document = full_document();
+    for (const bool raw : {false, true}) {
+        SCOPED_TRACE(raw);
+        document->file.raw_rows = raw;
+        const Owned<Picture> copy = reopened(*document);
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(listed_by_script(), describe(*document));
+        EXPECT_EQ(describe(*copy), describe(*document));
+        EXPECT_FALSE(copy->file.incomplete);
+        EXPECT_EQ(copy->file.raw_rows, raw);
+        EXPECT_TRUE(copy->selection.floating);
+        EXPECT_TRUE(texts.empty());
+        const Bytes first = saved_bytes();
+        ASSERT_TRUE(save(*copy));
+        EXPECT_EQ(saved_bytes(), first);
+    }
+}
+
+}  // namespace
