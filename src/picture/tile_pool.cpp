@@ -80,9 +80,8 @@ int64_t count_virtual_tiles()
 {
     int64_t count = 0;
     for (const TileTable* table : tile_tables()) {
-        const auto& entries = table->entries;
-        count += table->sparse ? std::count_if(entries.begin(), entries.end(), [](auto& entry) { return entry.tile; })
-                               : int64_t(entries.size());
+        count += std::count_if(table->entries.begin(), table->entries.end(),
+                               [](const TileEntry& entry) { return entry.tile || entry.slot; });
     }
     return count;
 }
@@ -133,7 +132,7 @@ void close_swap_file()
     }
 }
 
-static bool open_swap_file()
+bool open_swap_file()
 {
     if (swap_file_is_open() || virtualize_all_buffers())
         return true;

@@ -49,6 +49,7 @@ TileRange all_tiles();
 // Gives swap space to every tile in memory, which opens the swap file. False when the disk
 // has no room for all.
 bool virtualize_all_buffers();
+bool open_swap_file();          // the same if it isn't open yet; on a failure it stays closed
 
 // A slot, for which undo records are dropped if need be; 0 = none to be had.
 [[nodiscard]] uint32_t make_swap_slot();

@@ -75,7 +75,7 @@ static bool reserve_space(TileTable& table)
     for (;;) {
         if (!swap_was_open && lend_tiles_to_all(table))
             return true;
-        if (grow_swap_file(count_virtual_tiles()) && give_slots_to_all(table))
+        if (grow_swap_file(count_virtual_tiles() + int64_t(table.entries.size())) && give_slots_to_all(table))
             break;
         if (!swap_was_open)
             close_swap_file();
@@ -138,20 +138,14 @@ void flush_tiled_buffer(TiledBuffer& buffer)
         save_tile(*entry->tile);
 }
 
-void exchange_tiled_buffers(TiledBuffer& a, TiledBuffer& b)
-{
-    std::swap(a.columns, b.columns);
-    std::swap(a.rows, b.rows);
-    std::swap(a.table, b.table);
-    if (a.table && b.table)
-        std::swap(a.table->sparse, b.table->sparse);
-}
-
 // Takes a tile for the entry, whatever it held before. Null after a message.
 static Tile* tile_for_entry(TileEntry& entry)
 {
     if (!entry.tile) {
         Tile* tile = take_tile(true);
+        // All memory is in use, and this entry gave its own back with an undo record.
+        if (!tile && !swap_file_is_open() && open_swap_file())
+            tile = take_tile(true);
         if (!tile) {
             debug_message("Tiles: Out of Tiles");
             return nullptr;

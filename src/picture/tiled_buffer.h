@@ -33,7 +33,6 @@ struct TileTable {
     TileTable& operator=(const TileTable&) = delete;
 
     std::vector<TileEntry> entries;
-    bool sparse = false;        // of an undo record: needs swap space only for tiles in memory
 };
 
 // Moves like any value; its tiles stay where they are.
@@ -49,9 +48,6 @@ struct TiledBuffer {
 void free_tiled_buffer(TiledBuffer& buffer);
 void clear_tiled_buffer(TiledBuffer& buffer);           // reads as zeros again, space stays reserved
 void flush_tiled_buffer(TiledBuffer& buffer);           // to the swap file, if larger than the pool
-
-// Trade planes; each keeps whether it is sparse.
-void exchange_tiled_buffers(TiledBuffer& a, TiledBuffer& b);
 
 inline TileEntry& tile_entry(const TiledBuffer& buffer, int column, int row)
 {

@@ -119,14 +119,6 @@ static std::unique_ptr<UndoRecord> new_record(Picture& picture, Picture& object,
     return record;
 }
 
-static bool reserve_tiles(TiledBuffer& saved, int width, int height)
-{
-    if (!new_tiled_buffer(saved, width, height))
-        return false;
-    saved.table->sparse = true;
-    return true;
-}
-
 static UndoRecord* add_record(std::unique_ptr<UndoRecord> record)
 {
     all_records.push_back(record.get());
@@ -140,9 +132,9 @@ UndoRecord* begin_undo(Picture& picture, UndoCode code, int name_index)
     if (picture.undo_off)
         return nullptr;
     auto record = new_record(picture, picture, code, name_index);
-    if (undo_code_saves_image(code) && !reserve_tiles(record->saved_tiles, picture.width, picture.height))
+    if (undo_code_saves_image(code) && !new_tiled_buffer(record->saved_tiles, picture.width, picture.height))
         return nullptr;
-    if (undo_code_saves_wet_layer(code) && !reserve_tiles(record->saved_wet_tiles, picture.width, picture.height))
+    if (undo_code_saves_wet_layer(code) && !new_tiled_buffer(record->saved_wet_tiles, picture.width, picture.height))
         return nullptr;
     return add_record(std::move(record));
 }
@@ -165,7 +157,7 @@ static UndoRecord* begin_pixel_undo(Picture& picture, Picture& object, MaskPlane
         record->doubled = true;
         width = 2 * object.image.columns * tile_side;
     }
-    if (!reserve_tiles(record->saved_tiles, width, object.height))
+    if (!new_tiled_buffer(record->saved_tiles, width, object.height))
         return nullptr;
     return add_record(std::move(record));
 }

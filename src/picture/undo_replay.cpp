@@ -68,7 +68,7 @@ static void follow_current_object(Picture& picture)
 static void exchange_floater(UndoRecord& record)
 {
     Picture& floater = *record.object;
-    exchange_tiled_buffers(record.saved_plane ? record.saved_plane->plane : floater.image, record.saved_tiles);
+    std::swap(record.saved_plane ? record.saved_plane->plane : floater.image, record.saved_tiles);
     std::swap(floater.height, record.saved_height);
     std::swap(floater.width, record.saved_width);
     floater.bounds = make_rect(floater.bounds.top, floater.bounds.left, floater.bounds.top + floater.height,
@@ -91,7 +91,7 @@ static void exchange_saved_tiles(UndoRecord& record)
 static void exchange_wet_layer(UndoRecord& record)
 {
     WetLayer& wet = record.object->wet;
-    exchange_tiled_buffers(wet.plane, record.saved_wet_tiles);
+    std::swap(wet.plane, record.saved_wet_tiles);
     std::swap(wet.holds_paint, record.saved_wet_paint);
     std::swap(wet.active_rect, record.saved_wet_rect);
 }

@@ -120,7 +120,7 @@ TEST_F(TilePool, WithoutSwapFileNothingIsEvicted)
     // Undo records make room, oldest first.
     static TiledBuffer records[2];
     records[0] = painted(0);
-    exchange_tiled_buffers(records[1], image);
+    std::swap(records[1], image);
     undo_dropper = [] {
         for (TiledBuffer& record : records) {
             if (record.table) {
@@ -132,6 +132,15 @@ TEST_F(TilePool, WithoutSwapFileNothingIsEvicted)
     };
     EXPECT_TRUE(new_tiled_buffer(more, 1, 1));
     EXPECT_FALSE(records[1].table);
+}
+
+TEST_F(TilePool, OpensTheSwapFileForATileThatWasGivenBack)
+{
+    TiledBuffer image = painted(2);
+    drop_tile_entry(tile_entry(image, 1, 0));
+    const TiledBuffer others = painted(11);
+    ASSERT_FALSE(swap_file_is_open());
+    EXPECT_TRUE(write_tiled_row(image, 0, 0, std::vector<uint32_t>(240, 2)));
 }
 
 TEST_F(TilePool, SwapFileIsPrivateAndReusesItsLowestSlots)

@@ -121,7 +121,7 @@ TEST_F(TiledBuffers, NeverLoseAPixel)
                 case 5: {
                     CheckedPlane<uint32_t> other(130, 250);
                     other.write(random, c.failing_reads > 0);
-                    exchange_tiled_buffers(other.buffer, layer.buffer);
+                    std::swap(other.buffer, layer.buffer);
                     layer.expected = other.expected;
                     break;
                 }

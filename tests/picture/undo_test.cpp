@@ -274,7 +274,7 @@ struct RandomEdits {
             } else {
                 record->saved_wet_paint = std::exchange(picture.wet.holds_paint, false);
                 *save_tile_before_write(record, picture.image, 0, 0)->pixels = random();
-                exchange_tiled_buffers(picture.wet.plane, record->saved_wet_tiles);
+                std::swap(picture.wet.plane, record->saved_wet_tiles);
                 free_tiled_buffer(picture.wet.plane);
             }
             return true;
