@@ -50,7 +50,8 @@ bool write_picture_column_masked(Picture& picture, int row, int column, std::spa
 
 const TiledBuffer& buffer_before_change(const Picture& picture, int column, int row)
 {
-    const UndoRecord* record = newest_undo_record(&picture);
+    // The steps of a floater are those of its document.
+    const UndoRecord* record = newest_undo_record(has_view(picture) ? &picture : current_picture);
     const bool of_image = record && record->object == &picture && !record->saved_plane && record->saved_tiles.table;
     if (of_image && tile_in_plane(record->saved_tiles, column, row) &&
         tile_entry(record->saved_tiles, column, row).has_content)

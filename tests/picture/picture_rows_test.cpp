@@ -59,7 +59,7 @@ TEST_F(PictureRows, BlendByTheAlphaOfEitherRow)
 
 TEST_F(PictureRows, RememberTheRowBeforeTheStep)
 {
-    const Owned<Picture> picture = new_picture(10, 300);
+    const Owned<Picture> picture = new_document_picture(10, 300, {});
     const Pixels old(300, 1), changed(140, 2);
     write_tiled_row(picture->image, 5, 0, old);
     UndoRecord* record = new_image_undo_record(*picture, false, 1);
@@ -74,6 +74,12 @@ TEST_F(PictureRows, RememberTheRowBeforeTheStep)
     // Where the step has not been, the picture itself is asked.
     EXPECT_EQ(&buffer_before_change(*picture, 1, 0), &record->saved_tiles);
     EXPECT_EQ(&buffer_before_change(*picture, 2, 0), &picture->image);
+
+    const Owned<Picture> floater = new_picture(10, 10);
+    current_picture = picture.get();
+    record = new_floater_undo_record(*picture, floater.get(), false, 1);
+    EXPECT_TRUE(write_tiled_row_with_undo(record, floater->image, 0, 0, {{3}}));
+    EXPECT_EQ(&buffer_before_change(*floater, 0, 0), &record->saved_tiles);
 }
 
 }  // namespace
