@@ -6,6 +6,7 @@
 #include "picture/picture.h"
 #include "platform/resources.h"
 
+#include <algorithm>
 #include <cstring>
 #include <utility>
 
@@ -171,8 +172,17 @@ void compute_group_bounds(Group& group)
         group.bounds = bounds;
 }
 
+void limit_offset(const Cruiser& object, int& dh, int& dv)
+{
+    constexpr int end = 32767;
+    const Rect& bounds = object.bounds;
+    dh = std::clamp(dh, -end - bounds.left, end - bounds.right);
+    dv = std::clamp(dv, -end - bounds.top, end - bounds.bottom);
+}
+
 void move_cruiser_by(Cruiser& object, int dh, int dv)
 {
+    limit_offset(object, dh, dv);
     offset_rect(object.bounds, dh, dv);
     if (Group* group = group_of(&object)) {
         for (Cruiser& member : list_items<Cruiser>(group->objects))
@@ -182,6 +192,7 @@ void move_cruiser_by(Cruiser& object, int dh, int dv)
 
 void offset_floater(Cruiser& object, int dh, int dv)
 {
+    limit_offset(object, dh, dv);
     offset_rect(object.bounds, dh, dv);
     if (const auto offset = object_operations[int(object.kind)].offset)
         offset(object, dh, dv);

@@ -36,7 +36,9 @@ void make_first_selected_current();
 // they were. Answers what lay over the front-most one: the group belongs right before it.
 ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null);
 
-void offset_floater(Cruiser& object, int dh, int dv);   // with everything that moves with it
+// With everything that moves with it. Where the coordinates end it stops, with its size.
+void offset_floater(Cruiser& object, int dh, int dv);
+void limit_offset(const Cruiser& object, int& dh, int& dv);     // to how far it can go
 void redraw_floater(Picture& document, Cruiser& object);
 
 // Every operation that changed objects or masks of the current document calls both.

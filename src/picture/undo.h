@@ -49,8 +49,8 @@ void keep_selection_in_undo(UndoRecord* record);        // the same, when its pi
 // work plane. Null as for load_tile_to_change. May evict.
 Tile* save_tile_before_write(UndoRecord* record, TiledBuffer& plane, int column, int row, int column_offset = 0);
 
-// What is done to objects, whatever the record's code. Note a move before it is done,
-// additions and offsets before or after. Groups get new bounds by themselves at a replay.
+// What is done to objects, whatever the record's code. Note moves and offsets before they are
+// done, additions before or after. Groups get new bounds by themselves at a replay.
 void note_cruiser_added(UndoRecord* record, Cruiser& object);
 // Takes the object out of its list. Without a record it is the caller's.
 Owned<Cruiser> note_cruiser_removed(UndoRecord* record, Cruiser& object);

@@ -2,6 +2,7 @@
 
 #include "foundation/messages.h"
 #include "picture/object_list.h"
+#include "picture/object_selection.h"
 #include "picture/picture.h"
 #include "platform/resources.h"
 
@@ -161,8 +162,10 @@ void note_cruiser_moved(UndoRecord* record, Cruiser& object)
 
 void note_cruiser_offset(UndoRecord* record, Cruiser& object, int dh, int dv)
 {
-    if (record)
-        record->changes.push_back({.type = ObjectChange::offset, .object = &object, .dh = dh, .dv = dv});
+    if (!record)
+        return;
+    limit_offset(object, dh, dv);
+    record->changes.push_back({.type = ObjectChange::offset, .object = &object, .dh = dh, .dv = dv});
 }
 
 static std::list<MaskPlane>::iterator find_plane(Picture& owner, const MaskPlane& plane, int& place)

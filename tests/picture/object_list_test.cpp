@@ -206,6 +206,25 @@ TEST_F(ObjectList, NewFloatersAreClearAndStayWithinCoordinates)
     EXPECT_TRUE(query_selection(document.get()).floating);
 }
 
+TEST_F(ObjectList, StopsWithItsSizeWhereTheCoordinatesEnd)
+{
+    build("(AB)");
+    auto& group = static_cast<Cruiser&>(*document->objects.next);
+    compute_group_bounds(*document);
+    offset_floater(group, 32'700, -32'700);
+    const Rect before[] = {group.bounds, named("A")->bounds};
+    EXPECT_EQ(before[0], make_rect(-32'700, 32'700, -32'694, 32'706));
+
+    UndoRecord* record = begin_object_undo(*document, 32);
+    note_cruiser_offset(record, group, 100, -100);
+    offset_floater(group, 100, -100);
+    EXPECT_EQ(group.bounds, make_rect(-32'767, 32'761, -32'761, 32'767));
+    EXPECT_EQ(named("A")->bounds, make_rect(-32'767, 32'761, -32'762, 32'766));
+    perform_undo();
+    EXPECT_EQ(group.bounds, before[0]);
+    EXPECT_EQ(named("A")->bounds, before[1]);
+}
+
 TEST_F(ObjectList, OutlinesLimitWhatIsSeenOfAFloater)
 {
     build("A");
