@@ -25,6 +25,14 @@ bool update_frisket_bounds(Frisket& frisket)
     return frisket.bounds == FixedRect{};
 }
 
+void set_feather(FrisketList& friskets, Fixed feather)
+{
+    for (Frisket& frisket : friskets) {
+        frisket.feather = feather;
+        set_feather(frisket.children, feather);
+    }
+}
+
 bool any_frisket_has(const FrisketList& friskets, FrisketFlag flag)
 {
     return std::any_of(friskets.begin(), friskets.end(), [flag](const Frisket& frisket) {

@@ -46,6 +46,8 @@ using FrisketList = std::list<Frisket>;         // the last one lies on top
 // From the points and the children. True when there are none: the bounds say nothing then.
 bool update_frisket_bounds(Frisket& frisket);
 
+void set_feather(FrisketList& friskets, Fixed feather);     // of all, with what they hold
+
 // Whether one of them, or a member of a group, has the flag.
 bool any_frisket_has(const FrisketList& friskets, FrisketFlag flag);
 inline bool has_active_frisket(const FrisketList& friskets) { return any_frisket_has(friskets, frisket_active); }

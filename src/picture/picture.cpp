@@ -1,6 +1,8 @@
 #include "picture/picture.h"
 
 #include "foundation/messages.h"
+#include "picture/object_selection.h"
+#include "picture/sampling.h"
 #include "picture/undo.h"
 #include "platform/bytes.h"
 #include "platform/cursors.h"
@@ -22,8 +24,10 @@ Picture::Picture() : Group(ObjectKind::image) {}
 
 Picture::~Picture()
 {
-    if (current_picture == this)
-        current_picture = nullptr;
+    for (Picture** user : {&current_picture, &stroke_target, &clone_source_picture}) {
+        if (*user == this)
+            *user = nullptr;
+    }
 }
 
 Owned<Picture> new_picture(int height, int width)
@@ -78,6 +82,8 @@ static void drop_objects(Picture& picture)
     picture.masks = {};
     picture.look = {};
     add_image_selection(picture);
+    rebuild_object_lists();
+    load_object_settings();
 }
 
 bool resize_current_picture(int height, int width, bool drop)

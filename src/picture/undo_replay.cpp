@@ -203,7 +203,9 @@ static void replay_float(UndoRecord& record)
     replay_changes(record);
     if (record.code == undo_drop) {
         for (const ObjectChange& change : record.changes)
-            change.object->selected = change.object == record.cruiser;
+            change.object->selected = false;
+        if (record.cruiser)     // also a member of what was dropped
+            record.cruiser->selected = true;
     }
     make_first_selected_current();
     undo_redraw_rect = whole_picture(*record.picture);
@@ -263,6 +265,7 @@ static void replay_feather(UndoRecord& record)
 {
     Picture& floater = *image_of(record.cruiser);
     exchange_setting(floater.selection.feather, record.saved_value);
+    set_feather(floater.selection.friskets, floater.selection.feather);
     load_object_settings();
     selection_restored(floater, false);
 }

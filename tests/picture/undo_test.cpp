@@ -472,3 +472,21 @@ TEST_F(Undo, BringsTheSelectionBackAsPixelsOrOutlines)
     EXPECT_EQ(restored, "0 outlines pixels pixels 1 outlines ");
     selection_tools = {};
 }
+
+TEST_F(Undo, BringsTheFeatherBackToAllOutlinesOfAFloater)
+{
+    open(100, 100);
+    Picture& floater = *new_image_floater(*current_picture, 0, 0, 50, 50);
+    FrisketList& outlines = floater.selection.friskets;
+    outlines.emplace_back().children.emplace_back();
+    UndoRecord* record = begin_undo(*current_picture, undo_feather, 97);
+    record->cruiser = &floater;
+    record->saved_value = std::exchange(floater.selection.feather, 5 * fixed_one);
+    set_feather(outlines, 5 * fixed_one);
+    for (const Fixed expected : {0, 5 * fixed_one}) {
+        expected == 0 ? perform_undo() : perform_redo();
+        EXPECT_EQ(floater.selection.feather, expected);
+        EXPECT_EQ(outlines.front().feather, expected);
+        EXPECT_EQ(outlines.front().children.front().feather, expected);
+    }
+}
