@@ -34,6 +34,7 @@
 #include "shell/preferences_file.h"
 #include "shell/program_menu.h"
 #include "shell/saved_folders.h"
+#include "shell/screen_mode.h"
 
 #include <cstdio>
 
@@ -196,7 +197,7 @@ bool start_program()
     const PreferencesState preferences = open_preferences(damaged_preferences);
     if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, 1).c_str()))
         return false;
-    app_callbacks = {suspend_application, resume_application, open_documents, close_frame, nullptr};
+    app_callbacks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
     other_events = modal_event_filter;
     return init_application(preferences, damaged_preferences);
 }

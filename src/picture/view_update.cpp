@@ -70,6 +70,12 @@ void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* 
     Rect seen;
     if (!picture.window || !changed_rect_to_window(picture, rect, seen))
         return;
+    // The marks of selected objects reach beyond them, and objects beyond the picture.
+    constexpr int mark_size = 4;
+    if (picture.selection.floating)
+        mtb_inset_rect(seen, -mark_size, -mark_size);
+    if (picture.selection.floating && rect == whole_picture(picture))
+        seen = picture.view.content;
     PortScope port(picture.window);
     mtb_invalidate_rect(seen);
 }

@@ -17,6 +17,7 @@
 #include "shell/image_menus.h"
 #include "shell/new_picture_dialog.h"
 #include "shell/screen_mode.h"
+#include "shell/selection_handles.h"
 #include "shell/tools.h"
 #include "shell/view_tools.h"
 #include "shell/zoom.h"
@@ -61,6 +62,7 @@ void init_documents()
 {
     register_document_scripts();
     register_view_tools();
+    canvas_overlays.selection = draw_selection;
     scroll_bar_updater = update_document_scroll_bars;
     document_tool_is_tracking = tool_is_dragging;
     document_key_down = press_document_key;
@@ -74,6 +76,7 @@ void register_document_commands()
         conditions[Condition::screen_mode] = in_screen_mode();
         conditions[Condition::tracing_paper] = tracing_paper.on;
         conditions[Condition::grid_shown] = canvas_grid.shown;
+        conditions[Condition::floater_marquee_shown] = show_object_handles;
     });
 }
 

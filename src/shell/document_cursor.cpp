@@ -150,13 +150,13 @@ static void follow_clone_keys(const ToolActions& action)
 
 static void announce_pointer(const Picture& document, Point where)
 {
-    static Point last = {-1, -1};
-    const Point now = window_point_to_picture_point(document.view, where);
+    static FixedPoint last;
+    const FixedPoint now = window_point_to_picture_fixed(document.view, where);
     if (now == last)
         return;
     last = now;
-    announce_int("Mouse Position X", now.h);
-    announce_int("Mouse Position Y", now.v);
+    announce_int("Mouse Position X", (now.x + 0x8000) >> 16);
+    announce_int("Mouse Position Y", (now.y + 0x8000) >> 16);
 }
 
 static void set_picture_cursor(const Picture& document, Event& event)

@@ -188,6 +188,18 @@ void run_tracing_paper()
     adjust_menus();
 }
 
+bool leave_tracing_paper()
+{
+    if (!tracing_paper.on || !clone_source_picture)
+        return true;
+    if (show_stop_alert(81) != 1)
+        return false;
+    tracing_paper.on = false;
+    invalidate_document_windows();
+    adjust_menus();
+    return true;
+}
+
 static void toggle_output_preview(Picture& document)
 {
     document.output_preview = !document.output_preview;

@@ -2,6 +2,7 @@
 #include "foundation/rects.h"
 #include "platform/events.h"
 
+#include <array>
 #include <cstdint>
 #include <string>
 
@@ -11,6 +12,7 @@
 
 namespace canvora {
 
+struct Cruiser;
 struct NewDocument;
 struct Picture;
 struct UndoRecord;
@@ -58,6 +60,9 @@ struct SelectionHooks {
 extern SelectionHooks selection_hooks;
 
 struct ShapeHooks {
+    // Of a floater whose transform is not committed yet, clockwise, in picture pixels; false for all others.
+    bool (*transformed_corners)(const Cruiser& object, std::array<FixedPoint, 4>& corners) =
+        [](const Cruiser&, std::array<FixedPoint, 4>&) { return false; };
     bool (*keys_edit_points)(uint16_t modifiers) = [](uint16_t) { return false; };
     void (*select_point)(int key) = [](int) {};             // the same keys as go_to_frame
     void (*nudge_points)(FixedPoint offset) = [](FixedPoint) {};

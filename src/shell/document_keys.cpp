@@ -11,6 +11,7 @@
 #include "shell/command_control.h"
 #include "shell/commands.h"
 #include "shell/document_edits.h"
+#include "shell/document_frame.h"
 #include "shell/document_hooks.h"
 #include "shell/feature_hooks.h"
 #include "shell/function_keys.h"
@@ -82,6 +83,8 @@ static void run_command_key(char32_t character)
         {'T', "Add Current Color To Color Set"}, {'U', "Clear Mask"}, {'V', "Paste Normal"}, {'W', "Create Drop Shadow"},
         {'X', "Collapse Floater Group"}, {'Y', "Toggle Use Clone Color"}, {'Z', "Auto Clone"}};
     const char32_t key = character >= 'a' && character <= 'z' ? character - 'a' + 'A' : character;
+    if (key == 'B' && !leave_tracing_paper())
+        return;
     if (const auto found = std::ranges::find(keys, key, [](const auto& row) { return row.key; }); found != std::end(keys))
         run_command_by_key(found->command);
     else if (key == 'L')

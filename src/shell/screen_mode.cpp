@@ -13,7 +13,6 @@ static void show_full_screen(bool on)
 {
     set_full_screen(on ? current_picture->window : nullptr);
     layout_document_frame(*current_picture);
-    invalidate_window(current_picture->window);
     adjust_menus();
 }
 
@@ -21,6 +20,12 @@ void leave_screen_mode()
 {
     if (in_screen_mode())
         show_full_screen(false);
+}
+
+void follow_screen_size()
+{
+    if (in_screen_mode())
+        layout_document_frame(*current_picture);
 }
 
 void run_toggle_screen_mode()

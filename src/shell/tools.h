@@ -39,6 +39,8 @@ struct ToolActions {
 
     // The user took the tool up, or another document became current while he holds it.
     void (*start)(Picture* document_or_null) = nullptr;
+    void (*show_options)() = nullptr;                   // a double click on its button
+
     // It becomes the current tool, or no longer is: current_tool is still the old one.
     void (*enter)(Picture* document_or_null) = nullptr;
     void (*leave)(Picture* document_or_null) = nullptr;

@@ -5,6 +5,7 @@
 #include "picture/sampling.h"
 #include "platform/input.h"
 #include "shell/document_window.h"
+#include "shell/tool_buttons.h"
 
 #include "document_fixture.h"
 
@@ -206,4 +207,30 @@ TEST_F(Tools, GroupsRememberTheirMembers)
     EXPECT_EQ(last_sub_tool(point_selection_tool), shape_selection_tool);
     select_tool(Tool(25));
     EXPECT_EQ(current_tool, brush_tool);
+}
+
+TEST_F(Tools, TheStripOffersAllToolsOfAButton)
+{
+    static std::vector<Rect> icons;
+    icons.clear();
+    draw_tool_icon = [](Tool, const Rect& rect) { icons.push_back(rect); };
+    const struct { const char* what; int h, v; Tool chosen; } cases[] = {
+        {"third cell", 210, 160, delete_point_tool},
+        {"beside it", 400, 160, scissors_tool},
+        {"a little above it", 210, 100, scissors_tool},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        set_current_tool(scissors_tool);
+        Desktop::press(205, 105);
+        Desktop::take_all();
+        Desktop::release(c.h, c.v);
+        track_sub_tool_popup(scissors_tool, {100, 200});
+        Desktop::take_all();
+        EXPECT_EQ(current_tool, c.chosen);
+    }
+    ASSERT_EQ(icons.size(), 12u);
+    EXPECT_EQ(icons[3], make_rect(73, 1, 97, 25));
+    EXPECT_TRUE(window_list().empty());
+    draw_tool_icon = [](Tool, const Rect&) {};
 }

@@ -1,0 +1,90 @@
+#include "shell/selection_handles.h"
+
+#include "picture/object_list.h"
+#include "picture/picture.h"
+#include "platform/drawing.h"
+#include "shell/document_hooks.h"
+#include "shell/tools.h"
+
+#include <array>
+
+namespace canvora {
+
+bool show_object_handles = true;
+
+// A pen of 2 x 2 hangs below and right of the line, so two sides lie 2 pixels further out.
+static void draw_frame(const Picture& document, const Rect& bounds)
+{
+    const auto corner = [&](int v, int h, int dv, int dh) {
+        const Point p = picture_to_window_point(document.view, {int16_t(v), int16_t(h)});
+        return Point{to_coordinate(p.v + dv), to_coordinate(p.h + dh)};
+    };
+    const Point corners[] = {corner(bounds.top, bounds.left, -2, -2), corner(bounds.top, bounds.right, -2, 0),
+                             corner(bounds.bottom, bounds.right, 0, 0), corner(bounds.bottom, bounds.left, 0, -2)};
+    mtb_move_to(corners[3].h, corners[3].v);
+    for (const Point& p : corners)
+        mtb_line_to(p.h, p.v);
+}
+
+static void draw_handles(const PictureView& view, const std::array<FixedPoint, 4>& corners)
+{
+    const auto paint = [&](FixedPoint at) {
+        const Point p = picture_fixed_to_window_point(view, at);
+        mtb_paint_rect(make_rect(p.v - 3, p.h - 3, p.v + 4, p.h + 4));
+    };
+    for (size_t i = 0; i < 4; ++i) {
+        const FixedPoint &a = corners[i], &b = corners[(i + 1) % 4];
+        paint(a);
+        paint({Fixed((int64_t(a.x) + b.x) / 2), Fixed((int64_t(a.y) + b.y) / 2)});
+    }
+}
+
+static bool holds_only_shapes(Cruiser& object)
+{
+    bool only_shapes = object.kind == ObjectKind::shape;
+    if (Group* group = group_of(&object)) {
+        only_shapes = !list_is_empty(group->objects);
+        for_each_cruiser_in(*group, [&](Cruiser& member) { only_shapes &= member.kind == ObjectKind::shape; });
+    }
+    return only_shapes;
+}
+
+static void draw_object_handles(const Picture& document, Group& group)
+{
+    for (Cruiser& object : list_items<Cruiser>(group.objects)) {
+        if (Group* inner = group_of(&object); inner && inner->open)
+            draw_object_handles(document, *inner);
+        if (!object.selected || object.flags & object_hidden)
+            continue;
+        const Rect& r = object.bounds;
+        draw_frame(document, r);
+        const auto corner = [](int v, int h) { return FixedPoint{h * fixed_one, v * fixed_one}; };
+        std::array<FixedPoint, 4> corners = {corner(r.top, r.left), corner(r.top, r.right), corner(r.bottom, r.right),
+                                             corner(r.bottom, r.left)};
+        if (holds_only_shapes(object) || shape_hooks.transformed_corners(object, corners))
+            draw_handles(document.view, corners);
+    }
+}
+
+void draw_selection(Picture& document)
+{
+    if (!query_selection(&document).floating) {
+        selection_hooks.draw_marquee(document);
+        return;
+    }
+    const bool points_instead = (tool_edits_points(current_tool) && current_tool != floater_adjuster_tool) || current_tool == text_tool;
+    if (!show_object_handles || points_instead)
+        return;
+    constexpr uint32_t gaps = 0xFFB400;
+    Port& port = *mtb_get_port();
+    const uint32_t back = port.back;
+    mtb_pen_normal();
+    mtb_pen_size(2, 2);
+    mtb_pen_pattern(marching_pattern(0));
+    set_back_color(gaps);
+    draw_object_handles(document, document);
+    set_back_color(back);
+    mtb_pen_normal();
+}
+
+}  // namespace canvora

@@ -1,0 +1,19 @@
+#pragma once
+#include "shell/tools.h"
+
+// What the buttons of the tools palette do besides choosing their tool.
+
+namespace canvora {
+
+struct Point;
+struct Rect;
+
+void double_click_tool(Tool tool);
+
+// While a button that stands for several tools is held, a strip with all of them hangs at
+// it; the one where the button is released is selected. `corner` is the button's top left,
+// global.
+void track_sub_tool_popup(Tool member, Point corner);
+extern void (*draw_tool_icon)(Tool tool, const Rect& rect);     // into the current port; filled by the palettes
+
+}  // namespace canvora

@@ -1,0 +1,41 @@
+#include "desktop.h"
+
+#include "platform/look.h"
+
+#include <gtest/gtest.h>
+
+using namespace canvora;
+
+// Under the title bar of the first window.
+static uint32_t picture_pixel() { return desktop::look().at(40, look::menu_bar_height + 60); }
+static bool alert_is_shown()
+{
+    const desktop::Picture seen = desktop::look();
+    const int middle = seen.width / 2;
+    for (int y = 0; y < seen.height; ++y) {
+        if (seen.at(middle, y) == look::panel && seen.at(middle, y + 4) == look::panel && y > look::menu_bar_height)
+            return true;
+    }
+    return false;
+}
+
+TEST(Documents, ANewPictureIsNotLostByQuitting)
+{
+    desktop::Program program = desktop::start_program({});
+    ASSERT_FALSE(program.window.empty());
+    desktop::act("key ctrl+n");
+    ASSERT_TRUE(desktop::wait_until(alert_is_shown));
+    desktop::act("key Return");
+    ASSERT_TRUE(desktop::wait_until([] { return picture_pixel() == 0xFFFFFF && !alert_is_shown(); }));
+
+    desktop::act("mousemove 40 80 keydown ctrl click 5 click 5 click 5 click 5 keyup ctrl");
+    EXPECT_TRUE(desktop::wait_until([] { return desktop::look().at(500, 80) == look::desk; })) << "zoomed out";
+    desktop::act("key ctrl+l key ctrl+q");
+    ASSERT_TRUE(desktop::wait_until(alert_is_shown));
+    desktop::act("key Escape");
+    ASSERT_TRUE(desktop::wait_until([] { return !alert_is_shown(); }));
+    desktop::act("key ctrl+q");
+    ASSERT_TRUE(desktop::wait_until(alert_is_shown));
+    desktop::act("key Tab key Tab key Return");
+    EXPECT_EQ(desktop::result_of(program), 0);
+}
