@@ -12,12 +12,17 @@ namespace canvora {
 struct Announcements {
     void (*integer)(std::string_view name, int value) = [](std::string_view, int) {};
     void (*fixed)(std::string_view name, Fixed value, bool live) = [](std::string_view, Fixed, bool) {};
+    void (*state)(std::string_view name, bool on) = [](std::string_view, bool) {};
     void (*redraw)(std::string_view name) = [](std::string_view) {};
+    void (*enable)(std::string_view name, bool on) = [](std::string_view, bool) {};
 };
 extern Announcements announcements;
 
 inline void announce_int(std::string_view name, int value) { announcements.integer(name, value); }
 inline void announce_fixed(std::string_view name, Fixed value, bool live = false) { announcements.fixed(name, value, live); }
+inline void announce_state(std::string_view name, bool on) { announcements.state(name, on); }
 inline void announce_redraw(std::string_view name) { announcements.redraw(name); }
+// The controls bound to the name, while what they change has no effect.
+inline void enable_bound_controls(std::string_view name, bool on) { announcements.enable(name, on); }
 
 }  // namespace canvora

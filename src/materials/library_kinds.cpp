@@ -1,0 +1,162 @@
+#include "materials/library_kinds.h"
+
+#include "foundation/file_dialogs.h"
+#include "foundation/messages.h"
+#include "foundation/text.h"
+#include "platform/bytes.h"
+#include "platform/dialogs.h"
+#include "platform/host.h"
+#include "script/session_file.h"
+#include "shell/preferences.h"
+#include "shell/saved_folders.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+namespace {
+
+constexpr int16_t texts = 1, more_texts = 400, file_names = 3;
+constexpr int untitled_text = 6, library_damaged = 117, could_not_open = 251;
+constexpr int browse_web_text = 38, new_library_text = 40;
+constexpr int16_t missing_item_alert = 152;
+
+struct TextPlace {
+    int16_t list = 0;
+    int item = 0;
+};
+
+struct KindRow {
+    uint32_t file_type, icon_type;
+    TextPlace name;
+    uint32_t other_type = 0;            // that may hold such items too: mostly the preferences
+    // Where the user may make a new one in the open dialog.
+    int new_file_prompt = 0;
+    bool (*create)(const FileSpec& file) = nullptr;
+};
+
+constexpr uint32_t icon_picture = type_code("PICT"), preferences = type_code("QVST");
+
+constexpr KindRow kinds[] = {
+    {type_code("QVPB"), icon_picture, {more_texts, 24}},
+    {type_code("QVPP"), type_code("QVPG"), {more_texts, 36}},
+    {type_code("QVPF"), type_code("QVKT"), {texts, 289}, 0, 142, create_resource_file},
+    {type_code("QVBL"), type_code("BLKS"), {more_texts, 25}, preferences},
+    {type_code("K4SD"), type_code("RECS"), {more_texts, 28}, type_code("QVSE"), 205, create_session_file},
+    {type_code("PICD"), icon_picture, {texts, 233}},
+    {type_code("QVGZ"), type_code("QVRI"), {more_texts, 27}, preferences},
+    {type_code("QVWZ"), type_code("QVWI"), {more_texts, 26}, preferences},
+    {type_code("QVLZ"), type_code("LITE"), {}, preferences, 321, create_resource_file},
+    {type_code("PATL"), icon_picture, {texts, 358}},
+    {type_code("NOZL"), icon_picture, {more_texts, 29}},
+};
+
+const KindRow& row_of(LibraryKind kind) { return kinds[size_t(kind) - 1]; }
+
+// Old and present names of the program's own libraries, in pairs: rows `first`, `first` + 2 ...
+constexpr struct { int first, last; } renamed_files[] = {{1, 9}, {26, 36}, {39, 41}, {46, 58}, {80, 104}};
+
+std::string other_file_name(std::string_view name, int from, int to)
+{
+    for (const auto& rows : renamed_files) {
+        for (int row = rows.first; row <= rows.last; row += 2) {
+            if (!name.empty() && mtb_get_indexed_string(file_names, row + from) == name)
+                return mtb_get_indexed_string(file_names, row + to);
+        }
+    }
+    return std::string(name);
+}
+
+}  // namespace
+
+uint32_t library_file_type(LibraryKind kind) { return row_of(kind).file_type; }
+uint32_t library_icon_type(LibraryKind kind) { return row_of(kind).icon_type; }
+
+std::string library_kind_name(LibraryKind kind)
+{
+    const TextPlace name = row_of(kind).name;
+    return name.item ? mtb_get_indexed_string(name.list, name.item) : std::string();
+}
+
+bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& out)
+{
+    const KindRow& row = row_of(kind);
+    FileDialogOptions options;
+    options.prompt = prompt;
+    options.types = {row.file_type};
+    if (row.other_type)
+        options.types.push_back(row.other_type);
+    if (row.create)
+        options.extra_buttons.push_back(mtb_get_indexed_string(more_texts, new_library_text));
+    const int web_button = library_address.empty() ? 0 : int(options.extra_buttons.size()) + 1;
+    if (web_button)
+        options.extra_buttons.push_back(mtb_get_indexed_string(more_texts, browse_web_text));
+
+    const FileSpec folder = saved_folder(SavedFolder::libraries);
+    mtb_pb_set_default_dir(folder.volume, folder.folder);
+    const FileReply reply = mtb_get_file_dialog(options);
+    if (reply.button && reply.button == web_button) {
+        if (!host::open_address(library_address))
+            show_message_with(could_not_open, library_address);
+        return false;
+    }
+    if (reply.button) {
+        set_saved_folder(SavedFolder::libraries, reply.file);   // where the user was looking
+        return new_library_file(kind, out);
+    }
+    if (!reply.good)
+        return false;
+    set_saved_folder(SavedFolder::libraries, reply.file);
+    out = reply.file;
+    return true;
+}
+
+bool new_library_file(LibraryKind kind, FileSpec& out)
+{
+    const KindRow& row = row_of(kind);
+    const FileSpec folder = saved_folder(SavedFolder::libraries);
+    mtb_pb_set_default_dir(folder.volume, folder.folder);
+    const std::string name = mtb_get_indexed_string(texts, untitled_text) + '.' + extension_of_type(row.file_type);
+    FileSpec made;
+    if (!row.create || !ask_save_file(mtb_get_indexed_string(texts, row.new_file_prompt), name, row.file_type, made))
+        return false;
+    set_saved_folder(SavedFolder::libraries, made);
+    mtb_pb_delete(made);                // the user has agreed when there was one
+    if (!row.create(made)) {
+        show_message_with(could_not_open, made.name);
+        return false;
+    }
+    out = made;
+    return true;
+}
+
+ResFile open_library_res_file(const FileSpec& file)
+{
+    const ResFileScope scope(mtb_current_res_file());
+    ResFile opened = mtb_open_res_file(writable_file_path(file), true);
+    if (opened == no_res_file)
+        opened = mtb_open_res_file(file_path(file), false);
+    if (opened == no_res_file)
+        show_message_with(library_damaged, file.name);
+    return opened;
+}
+
+std::string library_name_for_scripts(std::string_view file_name) { return other_file_name(file_name, 1, 0); }
+
+std::string library_name_from_script(std::string_view name, LibraryKind kind)
+{
+    std::string file = other_file_name(name, 0, 1);
+    const std::string extension = '.' + extension_of_type(library_file_type(kind));
+    const std::string_view ending = std::string_view(file).substr(std::min(file.rfind('.'), file.size()));
+    if (!equal_ignoring_case(ending, extension))
+        file += extension;
+    return file;
+}
+
+bool ask_missing_library_item(LibraryKind kind, std::string_view item)
+{
+    mtb_set_param_text(library_kind_name(kind), item);
+    return show_caution_alert(missing_item_alert) == 1;
+}
+
+}  // namespace canvora

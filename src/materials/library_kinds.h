@@ -1,0 +1,38 @@
+#pragma once
+#include "platform/files.h"
+#include "platform/resources.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+// Art materials that the user keeps and chooses by name lie in libraries, files that hold
+// items of one kind. One library of each kind is open at a time.
+
+namespace canvora {
+
+enum class LibraryKind : uint8_t {
+    brush = 1, paper, path, brush_look, script, floater, gradation, weave, lighting, pattern, nozzle,
+};
+
+uint32_t library_file_type(LibraryKind kind);
+uint32_t library_icon_type(LibraryKind kind);       // the resources in which icons of its items are found
+std::string library_kind_name(LibraryKind kind);    // as the user reads it; none for lightings
+
+// Asks for a library. Where the user may also make a new one here, he is offered that, and the
+// page on the web with more of them if he has one. False when none was chosen.
+bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& out);
+// Asks for its name and makes it, empty.
+bool new_library_file(LibraryKind kind, FileSpec& out);
+
+// To be changed, else only to be read. no_res_file after a message.
+ResFile open_library_res_file(const FileSpec& file);
+
+// Scripts name the program's own libraries by names that stay the same wherever it runs.
+std::string library_name_for_scripts(std::string_view file_name);
+std::string library_name_from_script(std::string_view name, LibraryKind kind);      // with the kind's extension
+
+// A script asks for an item that no library has. True: it goes on without it.
+bool ask_missing_library_item(LibraryKind kind, std::string_view item);
+
+}  // namespace canvora
