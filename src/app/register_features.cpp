@@ -2,6 +2,7 @@
 
 #include "app/start_up.h"
 #include "brush/register_brush.h"
+#include "color/register_colors.h"
 #include "palettes/interface_dialog.h"
 #include "picture/picture_commands.h"
 #include "script/register_scripts.h"
@@ -35,6 +36,7 @@ void register_features()
     register_picture_commands();
     register_clone_source_commands();
     register_brush();
+    register_colors();
 }
 
 }  // namespace canvora

@@ -2,6 +2,7 @@
 
 #include "brush/dab.h"
 #include "brush/methods.h"
+#include "color/active_colors.h"
 #include "foundation/fixed_math.h"
 
 #include <algorithm>
@@ -13,8 +14,8 @@ bool use_brush_variant(const BrushVariant& variant)
 {
     current_brush = variant;
     if (variant.flags & variant_has_colors) {
-        set_paint_color2(variant.background_color);
-        set_paint_color(variant.color);
+        set_color(ColorSide::background, variant.background_color);
+        set_color(ColorSide::current, variant.color);
     }
     set_brush_method_procs();
     return build_dab_set(current_brush.dab);

@@ -1,31 +1,13 @@
 #include "picture/undo.h"
-#include "script/playback.h"
-#include "script/recording.h"
-#include "script/script_text.h"
-#include "script/text_line.h"
-
 #include "document_fixture.h"
+#include "script/play_lines.h"
 
 using namespace canvora;
 
 namespace {
 
 struct DocumentScripts : DocumentTest {
-    // Plays a line and answers what is recorded meanwhile, as text.
-    static std::string play(std::string_view text, bool succeeds = true)
-    {
-        const auto script = create_memory_recording(), heard = create_memory_recording();
-        TextCursor line;
-        line.rest = text;
-        EXPECT_TRUE(put_script_line(line, *script)) << text;
-        heard->active = true;
-        EXPECT_EQ(play_now(open_memory_session(script->tokens), SessionKind::script), succeeds) << text;
-        std::string lines;
-        std::span<const uint8_t> rest = heard->tokens;
-        for (Token token; token_at(rest, token) == TokenResult::good; rest = rest.subspan(token_header_size + token.body.size()))
-            EXPECT_TRUE(write_script_lines(token, lines));
-        return lines;
-    }
+    static std::string play(std::string_view line, bool succeeds = true) { return play_lines(line, succeeds); }
 };
 
 }  // namespace

@@ -1,0 +1,36 @@
+#pragma once
+#include "platform/geometry.h"
+
+#include <cstdint>
+
+// Watercolor. What wet brushes paint lies on a layer of its own above the image. There it
+// spreads along the grain of the paper, until it is dried into the image. See WetLayer in
+// picture.h.
+//
+// The top byte of a wet pixel tells how much dye it carries: bits 2 to 7, see wet_rows.h. A
+// pixel of 0 is dry.
+
+namespace canvora {
+
+struct Picture;
+struct UndoRecord;
+
+// Paint that stays where it is. What a brush lays spreads once, at the end of its stroke.
+constexpr uint32_t wet_settled = 0x02000000;
+constexpr uint32_t no_wet_paint = 0xFFFFFFFF;       // what brushes read where it is dry: white, and settled
+
+// Puts the wet layer into the image. Both do nothing without wet paint.
+void dry_canvas(Picture& document);                 // in a step of undo
+void dry_wet_layer(Picture& document, UndoRecord* record_or_null);      // of code undo_dry or undo_wet_paint
+
+// Lets paint that isn't settled spread, at most 2 pixels in each pass. The record, if there is
+// one, is about the wet layer. Answers what may have changed.
+Rect diffuse_wet_area(Picture& document, const Rect& area, int passes, UndoRecord* record_or_null);
+// At the end of a stroke with a wet brush, with all that it painted.
+Rect diffuse_wet_stroke(Picture& document, const Rect& painted, UndoRecord* record_or_null);
+// All paint once more, settled or not, as a step of undo: in the selected rectangle, if there is one.
+void run_diffuse(Picture& document);
+
+void register_wet_layer();
+
+}  // namespace canvora

@@ -1,0 +1,41 @@
+#pragma once
+#include "platform/fixed.h"
+
+#include <cstdint>
+
+// The two colors that the user paints with. One of them is the active one: it is what palettes
+// show and change, and where the dropper puts what it picks. Brushes use copies of both, so
+// colors change through the functions below only.
+
+namespace canvora {
+
+enum class ColorSide : uint8_t { background, current };     // numbers of scripts
+
+struct ActiveColor {
+    uint32_t rgb = 0;                   // 0x00RRGGBB
+    uint32_t hls = 0;                   // the same, packed as color_math.h has it
+};
+struct ActiveColors {
+    ActiveColor current, background = {0xFFFFFF, 0x0000FF00};
+    ColorSide active = ColorSide::current;
+};
+extern ActiveColors active_colors;
+ActiveColor& active_color();
+inline uint32_t current_color() { return active_colors.current.rgb; }
+inline uint32_t background_color() { return active_colors.background.rgb; }
+
+void set_color(ColorSide side, uint32_t rgb);       // what the user, or a brush, chose: it is recorded
+void set_active_color(uint32_t rgb);
+void propagate_active_color();          // after active_color().rgb was changed. Not recorded
+void activate_color(ColorSide side);    // the palettes show that one now
+void swap_colors();
+
+// The current color, changed at random as the brush does it from dab to dab.
+uint32_t varied_current_color();
+
+// What palettes show of the colors.
+extern bool color_palette_shows_rgb;    // numbers: red, green and blue, or else hue, saturation and value
+extern bool printable_colors_only;
+void set_printable_colors_only(bool on);
+
+}  // namespace canvora

@@ -1,0 +1,171 @@
+#include "brush/brush_settings.h"
+#include "color/active_colors.h"
+#include "color/register_colors.h"
+#include "palettes/appearance.h"
+#include "picture/picture.h"
+#include "script/command_registry.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "script/script_hooks.h"
+#include "shell/announcements.h"
+#include "shell/command_control.h"
+#include "shell/commands.h"
+#include "shell/conditions.h"
+#include "shell/preferences.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+static void choose_layout(ColorLayout layout)
+{
+    general_prefs.color_layout = layout;
+    (void)save_general_prefs();
+}
+
+static void add_color_conditions(Conditions& conditions)
+{
+    const ColorLayout layout = general_prefs.color_layout;
+    conditions[Condition::standard_colors] = layout == ColorLayout::standard;
+    conditions[Condition::compact_colors] = layout == ColorLayout::compact;
+    conditions[Condition::rgb_colors] = layout == ColorLayout::rgb;
+    conditions[Condition::color_shows_rgb] = color_palette_shows_rgb;
+}
+
+template <int shift> static void set_channel(const CommandArgs& args)
+{
+    if (!command_arg_has_value(args.control))
+        return;
+    const int64_t value = command_arg_value(args.control);
+    const uint32_t level = uint32_t(std::clamp<int64_t>((value + 0x8000) >> 16, 0, 255));
+    set_active_color((active_color().rgb & ~(0xFFu << shift)) | level << shift);
+}
+
+// How much colors change from dab to dab.
+struct Variability {
+    Fixed BrushMethodSettings::* setting;
+    std::string_view shown_as;
+    TokenName token;
+};
+static constexpr Variability variabilities[] = {
+    {&BrushMethodSettings::hue_variability, "Color Variability Hue", "hue_variability_slider"},
+    {&BrushMethodSettings::saturation_variability, "Color Variability Saturation", "saturation_variability_slider"},
+    {&BrushMethodSettings::value_variability, "Color Variability Value", "value_variability_slider"},
+};
+
+static void set_variability(const Variability& which, Fixed value)
+{
+    value = std::clamp(value, 0, fixed_one);
+    current_brush.method.*which.setting = value;
+    announce_fixed(which.shown_as, value);
+    announce_redraw("Current Color");
+    record_command(which.token, {value});
+}
+
+template <int i> static void choose_variability(const CommandArgs& args)
+{
+    if (command_arg_has_value(args.control))
+        set_variability(variabilities[i], command_arg_value(args.control));
+}
+
+template <int i> static bool play_variability(const PlayedToken& token)
+{
+    set_variability(variabilities[i], token.number(0));
+    return true;
+}
+
+static void choose_paper_color(const CommandArgs&)
+{
+    current_picture->paper_color = int32_t(current_color());
+    current_picture->changed = true;
+    record_command("set_paper_color", {current_color()});
+}
+
+void register_color_commands()
+{
+    static constexpr Command commands[] = {
+        {"Standard Colors", [](const CommandArgs&) { choose_layout(ColorLayout::standard); }},
+        {"Compact Colors", [](const CommandArgs&) { choose_layout(ColorLayout::compact); }},
+        {"RGB Colors", [](const CommandArgs&) { choose_layout(ColorLayout::rgb); }},
+        {"Toggle HSV RGB Square",
+         [](const CommandArgs&) {
+             color_palette_shows_rgb = !color_palette_shows_rgb;
+             announce_redraw("Current Color");
+         }},
+        {"Swap Colors", [](const CommandArgs&) { swap_colors(); }},
+        {"Set Red", set_channel<16>},
+        {"Set Green", set_channel<8>},
+        {"Set Blue", set_channel<0>},
+        {"Set Color Variability Hue", choose_variability<0>},
+        {"Set Color Variability Saturation", choose_variability<1>},
+        {"Set Color Variability Value", choose_variability<2>},
+        {"Set Paper Color", choose_paper_color},
+    };
+    register_commands(commands);
+    add_condition_source(add_color_conditions);
+    get_current_colors = [](uint32_t& current, uint32_t& background) {
+        current = current_color();
+        background = background_color();
+    };
+}
+
+// Scripts
+
+static bool play_color(const PlayedToken& token)
+{
+    // Where colors were tried out, only the last one counts.
+    Token next;
+    const bool tried_out = !token.playback.from_net && peek_token(*token.playback.stream, next) == TokenResult::good &&
+                           next.code == token.code && ((next.sub_code ^ token.sub_code) & 1) == 0;
+    if (!tried_out)
+        set_color(ColorSide(token.sub_code & 1), uint32_t(token.number(0)));
+    return true;
+}
+
+static bool play_paper_color(const PlayedToken& token)
+{
+    current_picture->paper_color = token.number(0) & 0xFFFFFF;
+    current_picture->changed = true;
+    return true;
+}
+
+static bool play_random_cloning(const PlayedToken& token)
+{
+    uint16_t& flags = current_brush.method.flags;
+    const bool on = token.number(0) != 0;
+    flags = uint16_t(on ? flags | method_random_clone_source : flags & ~method_random_clone_source);
+    announce_int("Clone Source Random", on);
+    return true;
+}
+
+static bool play_printable_colors(const PlayedToken& token)
+{
+    set_printable_colors_only(token.number(0) != 0);
+    return true;
+}
+
+void register_color_scripts()
+{
+    static constexpr std::initializer_list<ScriptField> color = {{FieldType::color, {0, 255}, value_row(65)}};
+    static constexpr std::string_view color_line = "red %d green %d blue %d";
+    static constexpr FieldRange percentage = {0, 327};
+    static constexpr std::initializer_list<ScriptField> hue = {{FieldType::fixed, percentage, value_row(67, 0, 0.5)}};
+    static constexpr std::initializer_list<ScriptField> saturation = {{FieldType::fixed, percentage, value_row(68, 0, 0.5)}};
+    static constexpr std::initializer_list<ScriptField> value = {{FieldType::fixed, percentage, value_row(69, 0, 0.5)}};
+    static constexpr ScriptCommand commands[] = {
+        {"color", no_rule, color_line, color, play_color},
+        {"set_paper_color", needs_document | recorded_again, color_line, color, play_paper_color},
+        {variabilities[0].token, no_rule, "%d percent", hue, play_variability<0>},
+        {variabilities[1].token, no_rule, "%d percent", saturation, play_variability<1>},
+        {variabilities[2].token, no_rule, "%d percent", value, play_variability<2>},
+        {"random_cloning", recorded_again, "%s", {{FieldType::word, {}, on_off_row(66)}}, play_random_cloning},
+        {"printable_colors_only", recorded_again, "%s", {{FieldType::word, {}, on_off_row(376)}}, play_printable_colors},
+    };
+    register_script_commands(commands);
+    script_hooks.put_colors = [](Recording& recording) {
+        put_command(recording, "color", {current_color()});
+        put_command(recording, "background_color", {background_color()});
+    };
+}
+
+}  // namespace canvora

@@ -1,0 +1,81 @@
+#include "color/active_colors.h"
+#include "color/register_colors.h"
+#include "picture/compositing.h"
+#include "picture/masks.h"
+#include "picture/picture.h"
+#include "platform/drawing.h"
+#include "platform/windows.h"
+#include "shell/documents.h"
+#include "shell/tools.h"
+
+#include <algorithm>
+#include <optional>
+
+// The dropper picks colors from documents: what is seen there, or with Shift and while masks are
+// shown, the current mask as a grey. It also works in a window behind the current document.
+
+namespace canvora {
+
+struct Pick {
+    Picture* document = nullptr;
+    bool from_mask = false;
+    Point last = {};                    // in the window
+};
+static Pick pick;
+
+// With its objects and wet paint.
+static uint32_t visible_color(const Picture& document, Point at)
+{
+    const int x = std::clamp<int>(at.h, 0, document.width - 1), y = std::clamp<int>(at.v, 0, document.height - 1);
+    uint32_t pixel;
+    composite_picture_rect(document, make_rect(y, x, y + 1, x + 1), &pixel, 1);
+    return pixel;
+}
+
+static std::optional<uint32_t> mask_level(const Picture& document, Point at)
+{
+    const Mask* mask = get_current_mask(&document);
+    if (!mask || mask->kind == MaskKind::image_selection)
+        return std::nullopt;
+    const Picture& owner = mask->floater ? *mask->floater : document;
+    if (mask->floater)
+        at = {int16_t(at.v - owner.bounds.top), int16_t(at.h - owner.bounds.left)};
+    return mask->plane ? sample_mask_plane(owner, *mask->plane, at.h, at.v) : get_picture_pixel(owner, at.h, at.v) >> 24;
+}
+
+static bool pick_color(Point where)
+{
+    pick.last = where;
+    const Point at = window_point_to_picture_point(pick.document->view, where);
+    uint32_t rgb;
+    if (!pick.from_mask)
+        rgb = visible_color(*pick.document, at);
+    else if (const auto level = mask_level(*pick.document, at))
+        rgb = *level * 0x010101;
+    else
+        return false;
+    active_color().rgb = rgb & 0xFFFFFF;
+    propagate_active_color();
+    return true;
+}
+
+static bool press(Event& event)
+{
+    Picture* document = document_of(static_cast<const Window*>(mtb_get_port()));
+    if (!document)
+        return false;
+    pick = {document, event.modifiers & shift_key || document->look.show_mask};
+    return pick_color(event.where);
+}
+
+static void drag(Event& event)
+{
+    if (event.where != pick.last)
+        (void)pick_color(event.where);
+}
+
+static void release(Event&) { set_active_color(active_color().rgb); }
+
+void register_dropper() { tool_actions[dropper_tool] = {.press = press, .drag = drag, .release = release, .draws_itself = false}; }
+
+}  // namespace canvora
