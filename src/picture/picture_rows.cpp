@@ -5,7 +5,6 @@
 #include "picture/undo.h"
 
 #include <algorithm>
-#include <vector>
 
 namespace canvora {
 
@@ -36,16 +35,10 @@ bool write_picture_row_masked(Picture& picture, int row, int column, std::span<c
 
 bool write_picture_column_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels)
 {
-    static std::vector<uint32_t> old;
-    old.resize(pixels.size());
-    read_tiled_column(picture.image, row, column, old);
-    if (picture.look.mask_on) {
-        blend_row_by_alpha(old.data(), pixels.data(), int(pixels.size()), AlphaOf::destination);
-    } else {
-        for (size_t i = 0; i < pixels.size(); ++i)
-            old[i] = (old[i] & 0xFF000000) | (pixels[i] & 0x00FFFFFF);
-    }
-    return write_tiled_column(picture.image, row, column, old);
+    bool complete = true;
+    for (size_t i = 0; i < pixels.size(); ++i)
+        complete &= write_picture_row_masked(picture, row + int(i), column, pixels.subspan(i, 1));
+    return complete;
 }
 
 const TiledBuffer& buffer_before_change(const Picture& picture, int column, int row)
