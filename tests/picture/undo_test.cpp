@@ -160,7 +160,7 @@ struct RandomEdits {
     {
         Picture& picture = *current_picture;
         Picture* floater = any_floater();
-        switch (number(14)) {
+        switch (number(18)) {
         case 0:
             paint(new_image_undo_record(picture, false, 1), picture.image, area(picture));
             return true;
@@ -263,6 +263,43 @@ struct RandomEdits {
             }
             rebuild_object_lists();
             return true;
+        }
+        case 13: {
+            if (!select_some())
+                return false;
+            UndoRecord* record = begin_object_undo(picture, 32);
+            for_each_selected_object([&](Cruiser& object) {
+                const int dh = number(99) - 50, dv = number(99) - 50;
+                note_cruiser_offset(record, object, dh, dv);
+                offset_floater(object, dh, dv);
+            });
+            compute_group_bounds(picture);
+            return true;
+        }
+        case 14:                                    // a wet stroke
+            if (picture.wet.plane.table) {
+                UndoRecord* record = new_image_undo_record(picture, false, 1);
+                record->wet_tiles = true;
+                paint(record, picture.wet.plane, area(picture));
+            }
+            return picture.wet.plane.table != nullptr;
+        case 15: {                                  // Dry
+            if (!picture.wet.plane.table)
+                return false;
+            UndoRecord* record = begin_undo(picture, undo_dry, 71);
+            paint(record, picture.image, area(picture));
+            record->saved_wet_paint = std::exchange(picture.wet.holds_paint, false);
+            std::swap(picture.wet.plane, record->saved_wet_tiles);
+            return true;
+        }
+        case 16: {                                  // an effect that is given up
+            const std::string before = describe(picture);
+            const Rect rect = area(picture);
+            save_undo_rect(picture, rect, 1);
+            fill_picture_rect(picture, rect, random(), true, false);
+            perform_undo(true);
+            EXPECT_EQ(describe(picture), before);
+            return false;
         }
         default: {                                  // Wet Paint; turned off, the paint dries
             UndoRecord* record = begin_undo(picture, undo_wet_paint, 64);
