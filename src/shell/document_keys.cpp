@@ -200,6 +200,8 @@ static void nudge_objects(FixedPoint offset, bool first)
     const int dh = (offset.x + 0x8000) >> 16, dv = (offset.y + 0x8000) >> 16;
     constexpr int move_step = 32;
     UndoRecord* record = first ? begin_object_undo(document, move_step) : newest_undo_record(&document);
+    if (record && record->name_index != move_step)
+        record = nullptr;       // of another step: this one could not be begun
     for_each_selected_object([&](Cruiser& object) {
         note_cruiser_offset(record, object, dh, dv);
         redraw_floater(document, object);
