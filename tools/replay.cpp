@@ -1,4 +1,5 @@
 #include "app/start_up.h"
+#include "fileio/save_document.h"
 #include "foundation/messages.h"
 #include "foundation/random.h"
 #include "picture/compositing.h"
@@ -11,7 +12,6 @@
 #include "script/playback.h"
 #include "script/recording.h"
 #include "script/script_text.h"
-#include "shell/document_hooks.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -127,22 +127,13 @@ static bool write_pixels(const Picture& picture, const char* path)
     return std::fclose(file) == 0 && good;
 }
 
-static bool write_document(Picture& picture, const char* path)
-{
-    picture.file.spec = spec_of(path);
-    picture.file.format = 1;            // native
-    return file_hooks.save(picture);
-}
-
 static void write_results(const char* pixels, const char* document)
 {
     if (!current_picture && (pixels || document))
         return report("pixels", "there is no document");
     if (pixels && !write_pixels(*current_picture, pixels))
         report("pixels", std::string("can't be written to ") + pixels);
-    if (document && !file_hooks.save)
-        report("document", "this program doesn't save documents yet");
-    else if (document && !write_document(*current_picture, document))
+    if (document && !save_document_to(*current_picture, spec_of(document)))
         report("document", std::string("can't be written to ") + document);
 }
 

@@ -3,6 +3,7 @@
 #include "app/start_up.h"
 #include "brush/register_brush.h"
 #include "color/register_colors.h"
+#include "fileio/register_files.h"
 #include "palettes/interface_dialog.h"
 #include "picture/picture_commands.h"
 #include "script/register_scripts.h"
@@ -37,6 +38,7 @@ void register_features()
     register_clone_source_commands();
     register_brush();
     register_colors();
+    register_file_commands();
 }
 
 }  // namespace canvora

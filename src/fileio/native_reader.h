@@ -1,6 +1,9 @@
 #pragma once
 #include "picture/cruiser.h"
+#include "picture/pic.h"
 #include "platform/files.h"
+
+#include <memory>
 
 // Opens native documents. Objects that no feature knows yet are left out; the user hears of
 // it, and the document is marked as incomplete so that no save replaces its file.
@@ -14,5 +17,8 @@ Owned<Picture> read_native_document(const FileSpec& spec, FileRef file);
 
 // From the first header alone.
 bool read_native_size(FileRef file, int& height, int& width);
+
+// The canvas alone, reduced. Null when it is damaged, or so large that the user would wait.
+std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side);
 
 }  // namespace canvora

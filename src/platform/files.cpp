@@ -153,8 +153,11 @@ FileResult open_replacement(const std::string& path, FileRef& out)
     }
     if (file.descriptor < 0)
         return result_of(errno);
-    if (exists)
-        (void)!fchmod(file.descriptor, old.st_mode & 0777);     // readable by the same people as before
+    if (exists) {                                               // readable by the same people as before
+        (void)!fchmod(file.descriptor, old.st_mode & 0777);
+        (void)!fchown(file.descriptor, uid_t(-1), old.st_gid);
+        (void)!fchown(file.descriptor, old.st_uid, gid_t(-1));
+    }
     out = keep(std::move(file));
     return file_good;
 }

@@ -67,6 +67,8 @@ static void set_current_document(Picture* document)
         invalidate_window(document->window);
 }
 
+void refresh_current_document() { set_current_document(current_picture); }
+
 void switch_to_document(Picture& document)
 {
     if (&document == current_picture)

@@ -31,6 +31,8 @@ bool close_document();
 void activate_document(Picture& document);
 void switch_to_document(Picture& document);         // the same unheard
 
+void refresh_current_document();                    // it got other contents
+
 Picture* document_of(const Window* window);         // null for other windows
 void invalidate_document_windows();
 

@@ -100,6 +100,7 @@ void add_picture_conditions(Conditions& conditions)
     const Picture& picture = *current_picture;
     conditions[has_picture] = true;
     conditions[picture_changed] = picture.changed;
+    conditions[is_from_file] = picture.file.on_disk;
     conditions[is_tiling] = picture.tiling.on;
     conditions[has_objects] = !list_is_empty(picture.objects);
     conditions[can_undo] = !picture.history.undo.empty();

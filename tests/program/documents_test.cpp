@@ -36,6 +36,6 @@ TEST(Documents, ANewPictureIsNotLostByQuitting)
     ASSERT_TRUE(desktop::wait_until([] { return !alert_is_shown(); }));
     desktop::act("key ctrl+q");
     ASSERT_TRUE(desktop::wait_until(alert_is_shown));
-    desktop::act("key Tab key Tab key Return");
+    desktop::act("key Tab key Tab key Tab key Return");     // past Save and Cancel
     EXPECT_EQ(desktop::result_of(program), 0);
 }

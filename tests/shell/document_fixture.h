@@ -30,7 +30,7 @@ struct DocumentTest : testing::Test {
     DocumentTest()
     {
         open_menus();
-        static const bool ready = init_tile_pool(false);
+        static const bool ready = tiles_in_pool > 0 || init_tile_pool(false);
         EXPECT_TRUE(ready);
         init_documents();
         alerts.clear();

@@ -1,0 +1,97 @@
+#include "fileio/clone_document.h"
+
+#include "fileio/open_document.h"
+#include "foundation/messages.h"
+#include "picture/compositing.h"
+#include "picture/picture.h"
+#include "platform/bytes.h"
+#include "platform/events.h"
+#include "platform/resources.h"
+#include "script/recording.h"
+#include "shell/clone_source.h"
+#include "shell/commands.h"
+#include "shell/documents.h"
+
+#include <vector>
+
+namespace canvora {
+
+constexpr int16_t texts = 1;
+constexpr int clone_name = 5, clone_progress = 23, no_room = 73;
+constexpr size_t longest_name = 255;
+
+static void clone_from(Picture& source)
+{
+    const RecordingPause pause;             // what records the clone tells this too
+    set_clone_source_image(&source);
+}
+
+// All that the user sees becomes one image without a selection.
+static bool flatten_into(const Picture& source, Picture& copy)
+{
+    bool complete = true;
+    std::vector<uint32_t> pixels(tile_pixels);
+    begin_progress(mtb_get_indexed_string(texts, clone_progress));
+    visit_tiles(whole_picture(source), [&](int, int, const Rect& part) {
+        if (!complete)
+            return;
+        composite_picture_rect(source, part, pixels.data(), tile_side);
+        for (uint32_t& pixel : pixels)
+            pixel |= 0xFF000000;
+        for (int y = part.top; y < part.bottom; ++y) {
+            const auto row = std::span(pixels).subspan(size_t(y - part.top) * tile_side, size_t(rect_width(part)));
+            complete &= write_tiled_row(copy.image, y, part.left, row);
+        }
+        complete &= !update_progress(part.top * 0xFFFF / source.height);
+    });
+    end_progress();
+    user_abort = false;
+    return complete;
+}
+
+bool clone_document()
+{
+    Picture& source = *current_picture;
+    FileSpec file = source.file.spec;
+    file.name = cut_text(fill_format(mtb_get_indexed_string(texts, clone_name), {file.name}), longest_name);
+    Owned<Picture> copy = new_document_picture(source.height, source.width, file);
+    if (!copy) {
+        show_message(no_room);
+        return false;
+    }
+    copy->file.levels = source.file.levels;
+    copy->file.raw_rows = source.file.raw_rows;
+    copy->resolution = source.resolution;
+    copy->resolution_unit = source.resolution_unit;
+    copy->paper_color = source.paper_color;
+    copy->view.zoom_index = source.view.zoom_index;
+    if (!flatten_into(source, *copy))
+        return false;
+    clone_from(source);
+    return open_document_window(copy.release());
+}
+
+bool open_as_clone(const FileSpec& file)
+{
+    Picture* source = current_picture;
+    if (open_document(file) == Opening::failed)
+        return false;
+    clone_from(*source);
+    return true;
+}
+
+void run_clone(const CommandArgs& args)
+{
+    if (!current_picture)
+        return;
+    if (!(args.modifiers & command_key)) {
+        if (clone_document())
+            record_command("clone");
+        return;
+    }
+    FileSpec file;
+    if (choose_document(file) && open_as_clone(file))
+        record_command("clone_open", {current_picture->file.spec.name});
+}
+
+}  // namespace canvora

@@ -1,0 +1,44 @@
+#pragma once
+#include "picture/cruiser.h"
+#include "picture/pic.h"
+#include "platform/files.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+// The way from a file to a document in its window.
+
+namespace canvora {
+
+struct Picture;
+
+struct FileFormat {
+    uint32_t type;
+    int16_t number;                     // kept with documents
+    int type_text;                      // of string list 1
+    Owned<Picture> (*read)(const FileSpec& spec, FileRef file);     // null after a message, or on a cancel
+    bool (*read_size)(FileRef file, int& height, int& width);
+    // A picture of at most that many pixels a side; null when there is none.
+    std::unique_ptr<Pic> (*read_preview)(FileRef file, int longest_side);
+};
+const FileFormat* format_of_file(const FileSpec& spec);     // null: none that can be read
+
+// A picture without a window. Null after a message, or when the user stopped it.
+Owned<Picture> read_document(const FileSpec& spec);
+
+// In its window, in front of the others.
+enum class Opening { failed, was_open, opened };        // what was open only comes to the front
+Opening open_document(const FileSpec& spec);
+
+void run_open_file();                   // "Open File"
+// The Open dialog. False when the user cancelled.
+bool choose_document(FileSpec& out);
+// What it shows of the chosen file, into the current port.
+void draw_file_preview(const FileSpec& file, const Rect& rect);
+
+// Adds the extension of a type. A name with another one keeps it, unless `force`: then the
+// new one follows it.
+void append_type_extension(std::string& name, uint32_t type, bool force = false);
+
+}  // namespace canvora

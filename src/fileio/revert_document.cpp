@@ -1,0 +1,96 @@
+#include "fileio/revert_document.h"
+
+#include "fileio/open_document.h"
+#include "foundation/messages.h"
+#include "picture/picture.h"
+#include "picture/undo.h"
+#include "script/recording.h"
+#include "shell/document_frame.h"
+#include "shell/document_hooks.h"
+#include "shell/documents.h"
+#include "shell/menu_commands.h"
+#include "shell/tools.h"
+#include "shell/zoom.h"
+
+#include <utility>
+
+namespace canvora {
+
+constexpr int16_t revert_alert = 34;
+
+static void exchange_objects(Group& a, Group& b)
+{
+    ListLink objects_of_a;
+    const auto move_all = [](ListLink& from, ListLink& to) {
+        while (!list_is_empty(from)) {
+            ListLink& object = *from.next;
+            list_unlink(object);
+            list_insert_after(*to.prev, object);
+        }
+    };
+    move_all(a.objects, objects_of_a);
+    move_all(b.objects, a.objects);
+    move_all(objects_of_a, b.objects);
+}
+
+// All but what belongs to the window: the view, its steps of undo and its place among the documents.
+static void exchange_contents(Picture& a, Picture& b)
+{
+    exchange_objects(a, b);
+    std::swap(a.current_cruiser, b.current_cruiser);
+    std::swap(a.counters, b.counters);
+    std::swap(a.name, b.name);
+    std::swap(a.note, b.note);
+    std::swap(a.height, b.height);
+    std::swap(a.width, b.width);
+    std::swap(a.image, b.image);
+    std::swap(a.work_plane, b.work_plane);
+    std::swap(a.undo_keeps_work_plane, b.undo_keeps_work_plane);
+    std::swap(a.wet, b.wet);
+    std::swap(a.tiling, b.tiling);
+    std::swap(a.look, b.look);
+    std::swap(a.selection, b.selection);
+    std::swap(a.masks, b.masks);
+    std::swap(a.annotations, b.annotations);
+    std::swap(a.stored_chunks, b.stored_chunks);
+    std::swap(a.resolution, b.resolution);
+    std::swap(a.resolution_unit, b.resolution_unit);
+    std::swap(a.paper_color, b.paper_color);
+    std::swap(a.file, b.file);
+    std::swap(a.rulers, b.rulers);
+    std::swap(a.guides, b.guides);
+}
+
+bool revert_document(Picture& document)
+{
+    if (movie_hooks.is_movie(document)) {
+        movie_hooks.reload_frame(document);
+        adjust_menus();
+        return true;
+    }
+    const Owned<Picture> read = read_document(document.file.spec);
+    if (!read)
+        return false;
+    typing_hooks.end();
+    hide_brush_cursor();
+    finish_undo_step();
+    document.history = {};
+    exchange_contents(document, *read);
+    document.changed = false;
+    fill_tile_margins(document);
+    layout_document_frame(document);
+    update_document_title(document);
+    refresh_current_document();
+    return true;
+}
+
+void run_revert()
+{
+    if (!current_picture || show_caution_alert(revert_alert) != 1)
+        return;
+    const bool is_movie = movie_hooks.is_movie(*current_picture);
+    if (revert_document(*current_picture) && !is_movie)
+        record_command("revert");
+}
+
+}  // namespace canvora

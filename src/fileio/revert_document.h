@@ -1,0 +1,12 @@
+#pragma once
+
+namespace canvora {
+
+struct Picture;
+
+// "Revert": the current document becomes what its file holds, without undo. What the user
+// painted stays when the file can't be read.
+void run_revert();
+bool revert_document(Picture& document);            // without asking; false after a message, or when he stopped it
+
+}  // namespace canvora

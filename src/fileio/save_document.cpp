@@ -1,0 +1,100 @@
+#include "fileio/save_document.h"
+
+#include "fileio/native_writer.h"
+#include "foundation/file_dialogs.h"
+#include "foundation/messages.h"
+#include "picture/picture.h"
+#include "platform/bytes.h"
+#include "platform/cursors.h"
+#include "platform/resources.h"
+#include "shell/document_hooks.h"
+#include "shell/image_menus.h"
+#include "shell/menu_commands.h"
+#include "shell/saved_folders.h"
+#include "shell/zoom.h"
+
+namespace canvora {
+
+namespace {
+
+constexpr int16_t texts = 1, busy_cursor = 4, native_format = 1;
+constexpr int saving_title = 2, save_prompt = 3;
+
+SaveFailure failure_of_file(FileResult result)
+{
+    switch (result) {
+    case file_good: return SaveFailure::none;
+    case file_disk_full: return SaveFailure::disk_full;
+    case file_refused: case file_not_found: return SaveFailure::not_writable;
+    default: return SaveFailure::disk_error;
+    }
+}
+
+SaveFailure write_file(const Picture& document, const FileSpec& spec)
+{
+    std::unique_ptr<OpenFile> file;
+    SaveFailure failure = failure_of_file(create_typed_file(spec, file));
+    if (failure == SaveFailure::none)
+        failure = write_native_document(document, *file);
+    if (failure == SaveFailure::none && !check_native_document(*file))
+        failure = SaveFailure::bad_result;
+    return failure == SaveFailure::none ? failure_of_file(close_file_pb(std::move(file))) : failure;
+}
+
+bool write_with_progress(const Picture& document, const FileSpec& spec)
+{
+    mtb_set_cursor(get_cursor(busy_cursor));
+    begin_progress(mtb_get_indexed_string(texts, saving_title));
+    const SaveFailure failure = write_file(document, spec);
+    end_progress();
+    mtb_init_cursor();
+    if (failure == SaveFailure::cancelled)
+        user_abort = false;
+    else if (failure != SaveFailure::none)
+        show_message_with(int(failure), spec.name);
+    return failure == SaveFailure::none;
+}
+
+}  // namespace
+
+bool save_document_to(Picture& document, const FileSpec& spec)
+{
+    if (!write_with_progress(document, spec))
+        return false;
+    if (movie_hooks.is_movie(document))     // a copy of the frame that it shows
+        return true;
+    DocumentFile& file = document.file;
+    file.spec = spec;
+    file.on_disk = true;
+    file.incomplete = false;
+    file.format = native_format;
+    document.name = cut_text(spec.name, max_object_name);
+    document.changed = false;
+    update_document_title(document);
+    rebuild_image_menus();
+    return true;
+}
+
+bool save_document_as(Picture& document)
+{
+    const FileSpec folder = document.file.on_disk ? document.file.spec : saved_folder(SavedFolder::documents);
+    mtb_pb_set_default_dir(folder.volume, folder.folder);
+    FileSpec spec;
+    if (!ask_save_file(mtb_get_indexed_string(texts, save_prompt), document.file.spec.name, type_code("RIFF"), spec))
+        return false;
+    set_saved_folder(SavedFolder::documents, spec);
+    return save_document_to(document, spec);
+}
+
+bool save_document(Picture& document)
+{
+    if (movie_hooks.is_movie(document)) {
+        movie_hooks.store_frame(document);
+        return true;
+    }
+    const DocumentFile& file = document.file;
+    return file.on_disk && !file.incomplete && file.format == native_format ? save_document_to(document, file.spec)
+                                                                            : save_document_as(document);
+}
+
+}  // namespace canvora

@@ -1,0 +1,19 @@
+#pragma once
+#include "platform/files.h"
+
+// Saving. The file on the disk is replaced by a complete new one, or stays as it is. Nothing
+// of this is recorded: a script that is played must not write files.
+
+namespace canvora {
+
+struct Picture;
+
+// All answer false when the user cancelled or it failed; he knows why.
+
+// To its file. Asks for a name when there is none, or when the file holds more than was read.
+bool save_document(Picture& document);
+bool save_document_as(Picture& document);
+// The document belongs to that file from then on.
+bool save_document_to(Picture& document, const FileSpec& spec);
+
+}  // namespace canvora
