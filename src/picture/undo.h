@@ -26,9 +26,10 @@ UndoRecord* begin_object_undo(Picture& document, int name_index);
 
 UndoRecord* newest_undo_record(const Picture* picture_or_null);
 void drop_undo_record(UndoRecord& record);      // an operation gives up the step that it began
-// Memory that runs short may cost the newest record from now on; or not yet this one.
+// The step is complete: its record gives back the memory that it didn't need, and may itself
+// be dropped when memory runs short. Or this one is not complete yet.
 void finish_undo_step();
-void hold_undo_record(const UndoRecord& record);
+void hold_undo_record(UndoRecord& record);
 
 // These begin a record and save before anything changes. When the user cancels, the record
 // is gone and user_abort stays set: the operation must not go on.

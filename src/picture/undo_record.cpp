@@ -14,7 +14,7 @@ int undo_levels = 5;
 FixedPoint last_stroke_point;
 
 static std::vector<UndoRecord*> all_records;        // of all pictures, oldest first
-static const UndoRecord* unfinished = nullptr;      // in use: memory that runs short must not cost it
+static UndoRecord* unfinished = nullptr;      // in use: memory that runs short must not cost it
 
 bool undo_code_saves_image(UndoCode code)
 {
@@ -40,8 +40,31 @@ UndoRecord::~UndoRecord()
     }
 }
 
-void hold_undo_record(const UndoRecord& record) { unfinished = &record; }
-void finish_undo_step() { unfinished = nullptr; }
+// What was reserved for tiles that the record did not save after all.
+static void trim_tiles(TiledBuffer& saved)
+{
+    if (!saved.table)
+        return;
+    for (TileEntry& entry : saved.table->entries) {
+        if (!entry.has_content)
+            drop_tile_entry(entry);
+    }
+}
+
+void finish_undo_step()
+{
+    if (!unfinished)
+        return;
+    trim_tiles(unfinished->saved_tiles);
+    trim_tiles(unfinished->saved_wet_tiles);
+    unfinished = nullptr;
+}
+
+void hold_undo_record(UndoRecord& record)
+{
+    finish_undo_step();
+    unfinished = &record;
+}
 
 UndoRecord* newest_undo_record(const Picture* picture_or_null)
 {
@@ -87,27 +110,12 @@ void set_undo_levels(int levels)
     keep_at_most(levels);
 }
 
-// What was reserved for tiles that the record did not save after all.
-static void trim_tiles(TiledBuffer& saved)
-{
-    if (!saved.table)
-        return;
-    for (TileEntry& entry : saved.table->entries) {
-        if (!entry.has_content)
-            drop_tile_entry(entry);
-    }
-}
-
 // Makes room for one more record, as steps of `picture` that were taken back can't be redone now.
 static std::unique_ptr<UndoRecord> new_record(Picture& picture, Picture& object, UndoCode code, int name_index)
 {
     undo_dropper = free_oldest_undo_record;
     finish_undo_step();
     picture.history.redo.clear();
-    if (UndoRecord* previous = newest_undo_record(&picture)) {
-        trim_tiles(previous->saved_tiles);
-        trim_tiles(previous->saved_wet_tiles);
-    }
     keep_at_most(undo_levels - 1);
     auto record = std::make_unique<UndoRecord>();
     record->code = code;

@@ -418,6 +418,18 @@ TEST_F(Undo, ShortMemoryCostsOldStepsButNotTheOneInUse)
     EXPECT_TRUE(current_picture->history.undo.empty());
 }
 
+TEST_F(Undo, AFinishedStepKeepsNoMemoryThatItDidNotNeed)
+{
+    start_pool(30);
+    documents.reserve(2);
+    open(120, 1200);
+    open(120, 120);
+    save_undo_rect(*documents[0].picture, {0, 0, 10, 10}, 1);
+    EXPECT_EQ(count_free_tiles(), 30 - 11 - 10);
+    save_undo_rect(*documents[1].picture, {0, 0, 10, 10}, 1);
+    EXPECT_EQ(count_free_tiles(), 30 - 11 - 2);
+}
+
 TEST_F(Undo, WithoutARecordNothingIsNotedAndObjectsKeepAnOwner)
 {
     open(100, 100);
