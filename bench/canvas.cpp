@@ -89,8 +89,9 @@ static double flatten()
 static Window* window = nullptr;
 static constexpr int window_width = 1600, window_height = 1000;
 
-template <int zoom_index, int degrees> static bool open_document()
+template <int zoom_index, int degrees, bool fine = false> static bool open_document()
 {
+    full_tiles_in_reduced_views = fine;
     host::Event size;                           // a frame without a display
     size.kind = host::Kind::resize;
     size.x = window_width + 100;
@@ -142,6 +143,7 @@ std::span<const Workload> canvas_workloads()
         {"composite.tiles", "Mpx/s", flatten, scatter_floaters, free_document},
         {"redraw.full", "ms", redraw, open_document<0, 0>, close_document},
         {"redraw.third", "ms", redraw, open_document<-2, 0>, close_document},
+        {"redraw.third.fine", "ms", redraw, open_document<-2, 0, true>, close_document},
         {"redraw.turned", "ms", redraw, open_document<0, 30>, close_document},
     };
     return rows;

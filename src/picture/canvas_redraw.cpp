@@ -99,6 +99,7 @@ static void show_tile(const ComposedTile& tile, int step, const Rect& part, cons
 void draw_straight_view(Redraw& redraw)
 {
     const Axes axes = axes_of(redraw.picture.view);
+    const int block = axes.down.smaller;
     visit_tiles(axes.blocks_shown_in(redraw.wanted.bounds), [&](int column, int row, const Rect& part) {
         Region piece;
         mtb_rect_region(piece, axes.to_window(part));
@@ -107,7 +108,10 @@ void draw_straight_view(Redraw& redraw)
             return;
         Rect needed;
         mtb_intersect_rect(part, axes.blocks_shown_in(piece.bounds), needed);
-        show_tile(compose_canvas_tile(redraw.plan, column, row, needed), redraw.plan.step, needed, axes.to_window(needed));
+        ComposedTile tile = compose_canvas_tile(redraw.plan, column, row, needed);
+        if (redraw.plan.step < block)
+            tile = average_blocks(tile, needed, block);
+        show_tile(tile, block, needed, axes.to_window(needed));
     });
 }
 

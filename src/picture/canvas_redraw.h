@@ -24,8 +24,8 @@ Rect visible_picture_rect(const Picture& picture);
 bool user_event_pending();
 extern bool typing_text;                // set by the text tool
 
-// Reduced views show the pixels in the middle of each block, not those at its corner. Follows
-// bit 0x08 of the general preferences.
+// Reduced views show the average of each block, not the pixel at its corner: fine lines stay,
+// for more work. Rotated views don't. Follows bit 0x08 of the general preferences.
 extern bool full_tiles_in_reduced_views;
 
 }  // namespace canvora

@@ -132,18 +132,22 @@ TEST_F(CanvasLooks, ShowWhatFeaturesSwitchOn)
     }
 }
 
-TEST_F(CanvasLooks, ReducedViewsCanShowTheMiddleOfEachBlock)
+TEST_F(CanvasLooks, ReducedViewsCanShowTheAverageOfEachBlock)
 {
     document = painted_picture(height, width);
-    show(-2, 0, {height / 2, width / 2});
-    full_tiles_in_reduced_views = true;
-    const Pixels shown = clean_redraw();
-    full_tiles_in_reduced_views = false;
-    for (int16_t y = 3; y < 240; y += 3) {
-        const Point at = picture_to_window_point(document->view, {y, y});
-        uint32_t pixel = 0;
-        read_tiled_row(document->image, y + 1, y + 1, {&pixel, 1});
-        ASSERT_EQ(shown[size_t(at.v * window_width + at.h)], pixel & 0xFFFFFF) << y;
+    for (const int zoom_index : {-1, -2, -4, -8}) {
+        show(zoom_index, 0, {height / 2, width / 2});
+        full_tiles_in_reduced_views = true;
+        const Pixels shown = clean_redraw();
+        full_tiles_in_reduced_views = false;
+        const int n = get_zoom_factor(document->view);
+        for (int16_t y = 0; y + n <= height; y += int16_t(n)) {
+            const Point at = picture_to_window_point(document->view, {y, y});
+            int red = n * n / 2;
+            for (int i = 0; i < n * n; ++i)
+                red += get_picture_pixel(*document, y + i % n, y + i / n) >> 16 & 255;
+            ASSERT_EQ(int(shown[size_t(at.v * window_width + at.h)] >> 16), red / (n * n)) << "1/" << n << ", " << y;
+        }
     }
 }
 
