@@ -46,20 +46,19 @@ void paint_outside_picture(const Picture& document)
     fill_rect(make_rect(picture.bottom, picture.left, all.bottom, picture.right), paper_color);
 }
 
-// With `undrawn`, a press or a key ends it early.
+// With `undrawn`, a press or a key ends the drawing of the picture early. What lies over it
+// is drawn all the same: the part that is left gets it again, the rest would never have it.
 static void draw_document(Picture& document, Region* undrawn)
 {
     const bool current = &document == current_picture;
     if (current)
         typing_hooks.show_caret(false);
     paint_outside_picture(document);
-    const bool stopped = draw_picture_rect(document, nullptr, undrawn);
-    if (!stopped)
-        draw_update_overlays(document);
+    draw_picture_rect(document, nullptr, undrawn);
+    draw_update_overlays(document);
     if (current)
         typing_hooks.show_caret(true);
-    if (!stopped)
-        draw_document_frame(document);
+    draw_document_frame(document);
 }
 
 void redraw_document_now(Picture& document)

@@ -1,5 +1,6 @@
 #include "picture/canvas_overlays.h"
 #include "picture/sampling.h"
+#include "platform/look.h"
 #include "shell/document_frame.h"
 #include "shell/zoom.h"
 
@@ -134,6 +135,24 @@ TEST_F(DocumentView, TheFrameScrollsAndSwitches)
     click_cell(22);
     EXPECT_TRUE(!tracing_paper.on && canvas_grid.shown);
     clone_source_picture = nullptr;
+}
+
+TEST_F(DocumentView, ARedrawGivesWayToTheUser)
+{
+    const Picture& document = open(600, 400);
+    const auto pixel = [&](int h, int v) {
+        const Point at = global(document, h, v);
+        return Desktop::pixel(at.h, at.v) & 0xFFFFFF;
+    };
+    Desktop::key(1, 'x');
+    repaint_window_object(document.window);
+    EXPECT_EQ(document.window->update_region.bounds, make_rect(0, 0, 400, 600));
+    EXPECT_EQ(pixel(10, 10), look::desk);
+    EXPECT_EQ(pixel(602, 1), look::panel);                  // the frame is there
+    Desktop::take_all();
+    repaint_window_object(document.window);
+    EXPECT_TRUE(mtb_empty_region(document.window->update_region));
+    EXPECT_EQ(pixel(10, 10), look::white);
 }
 
 TEST_F(DocumentView, FitsTheScreen)
