@@ -18,8 +18,8 @@ struct Picture;
 struct UndoRecord;
 
 struct FileHooks {
-    // False when the user cancelled or it failed; he knows. Null: pictures can't be saved.
-    bool (*save)(Picture& document) = nullptr;
+    // False when the user cancelled or it failed; he knows.
+    bool (*save)(Picture& document) = [](Picture&) { return false; };
     // A file that was given at the start or dropped on the program; failures are told there.
     void (*open)(const std::string& path) = nullptr;
 };

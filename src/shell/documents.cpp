@@ -1,12 +1,12 @@
 #include "shell/documents.h"
 
-#include "foundation/dialog_tools.h"
 #include "foundation/messages.h"
 #include "picture/canvas_overlays.h"
 #include "picture/object_selection.h"
 #include "picture/picture.h"
 #include "picture/sampling.h"
 #include "platform/bytes.h"
+#include "platform/dialogs.h"
 #include "platform/look.h"
 #include "platform/resources.h"
 #include "platform/windows.h"
@@ -160,16 +160,6 @@ bool new_untitled_document(const NewDocument& wanted)
     return open_document_window(picture.release());
 }
 
-// Where Cancel is the first button.
-static bool stay_on_escape(Dialog* dialog, Event& event, int& item)
-{
-    const bool cancels = event_character(event) == char_escape || (event.modifiers & command_key && event_character(event) == '.');
-    if (event.kind != key_down || !cancels)
-        return dialog_key_filter(dialog, event, item);
-    item = 1;
-    return true;
-}
-
 // Libraries are opened by their own commands.
 static bool is_library(const std::string& path)
 {
@@ -202,8 +192,6 @@ static bool may_close(Picture& document)
     if (!document.changed)
         return true;
     mtb_set_param_text(document.file.spec.name);
-    if (!file_hooks.save)
-        return mtb_alert(901, AlertStyle::caution, stay_on_escape) == 2;
     const int answer = show_caution_alert(900);
     return answer == 1 ? file_hooks.save(document) : answer == 3;
 }

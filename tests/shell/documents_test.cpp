@@ -33,30 +33,26 @@ TEST_F(Documents, AWindowFitsItsPictureAndTheDesktop)
 
 TEST_F(Documents, OnlyTheUserGivesUpUnsavedWork)
 {
-    static bool saved = false;
-    enum Saver { none, works, fails };
-    const struct { const char* what; bool changed; Saver saver; int answer, alert; bool closes; } cases[] = {
-        {"unchanged",               false, works, 2, 0,   true},
-        {"save",                    true,  works, 1, 900, true},
-        {"save fails",              true,  fails, 1, 900, false},
-        {"cancel",                  true,  works, 2, 900, false},
-        {"don't save",              true,  works, 3, 900, true},
-        {"can't be saved, cancel",  true,  none,  1, 901, false},
-        {"can't be saved, go on",   true,  none,  2, 901, true},
+    static bool saved = false, can_save = true;
+    file_hooks.save = [](Picture&) { return saved = can_save; };
+    const struct { const char* what; bool changed, works; int answer; bool asks, closes; } cases[] = {
+        {"unchanged",  false, true,  2, false, true},
+        {"save",       true,  true,  1, true,  true},
+        {"save fails", true,  false, 1, true,  false},
+        {"cancel",     true,  true,  2, true,  false},
+        {"don't save", true,  true,  3, true,  true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         Picture& document = open(100, 100);
         document.changed = c.changed;
         saved = false;
-        file_hooks.save = c.saver == none ? nullptr
-                          : c.saver == works ? [](Picture&) { return saved = true; }
-                                             : [](Picture&) { return false; };
+        can_save = c.works;
         answer = c.answer;
         alerts.clear();
         EXPECT_EQ(close_document(), c.closes);
-        EXPECT_EQ(alerts, c.alert ? std::vector<int>{c.alert} : std::vector<int>{});
-        EXPECT_EQ(saved, c.saver == works && c.answer == 1);
+        EXPECT_EQ(alerts, c.asks ? std::vector<int>{900} : std::vector<int>{});
+        EXPECT_EQ(saved, c.works && c.answer == 1);
         if (!c.closes) {
             ASSERT_EQ(current_picture, &document);
             document.changed = false;
