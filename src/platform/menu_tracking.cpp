@@ -275,6 +275,14 @@ int pass_time(Tracking& t, Point pointer)
     return long_rest;
 }
 
+// The desktop wants something of the program, which an open menu would hold up. Gaining
+// the focus is no reason: the click that opens a menu often brings it.
+bool is_interrupted(size_t handled)
+{
+    return std::any_of(input.app_events.begin() + ptrdiff_t(handled), input.app_events.end(),
+                       [](const host::Event& e) { return e.kind != host::Kind::focus || !e.active; });
+}
+
 MenuChoice track(Tracking& t)
 {
     constexpr uint16_t mask = event_bit(mouse_down) | event_bit(mouse_up) | event_bit(key_down) | event_bit(auto_key) |
@@ -283,7 +291,7 @@ MenuChoice track(Tracking& t)
     t.pointer = pointer_position();
     Event event;
     int pause = 0;
-    while (!t.done && !quit_requested && input.app_events.size() <= waiting) {
+    while (!t.done && !quit_requested && !is_interrupted(waiting)) {
         wait_for_input(mask, event, pause);
         switch (event.kind) {
         case mouse_down:

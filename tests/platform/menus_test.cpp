@@ -116,6 +116,21 @@ TEST_F(Menus, APopupOpensOnItsItemAndScrolls)
     EXPECT_EQ(mtb_popup_menu_select(edit, 290, 290, 40), (MenuChoice{501, 1}));
 }
 
+TEST_F(Menus, StayOpenWhenTheirClickBringsTheFocus)
+{
+    host::Event focus = desk.input(host::Kind::focus);
+    for (bool gained : {true, false}) {
+        desk.click(20, 10);
+        Event event;
+        mtb_get_next_event(event_bit(mouse_down), event);
+        focus.active = gained;
+        host::inject(focus);
+        desk.click(20, 35);
+        EXPECT_EQ(mtb_menu_select(event.where), (gained ? MenuChoice{500, 1} : MenuChoice{})) << gained;
+        desk.take_all();
+    }
+}
+
 TEST_F(Menus, EndWithTheProgram)
 {
     quit_requested = true;
