@@ -25,6 +25,7 @@
 #include <span>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace canvora::host {
 namespace {
@@ -39,6 +40,7 @@ public:
     QBackingStore store;
     QSize reported;                 // in pixels, as positions and areas are everywhere but in the library
     QRect before_full_screen;       // until the window has its own size again
+    bool has_own_size = false;      // when it isn't maximized
 };
 
 std::unique_ptr<QGuiApplication> application;
@@ -265,6 +267,18 @@ QRect moved_into_sight(QRect place)
     return place;
 }
 
+// What began maximized has no size of its own yet, and its title would lie above the screen.
+void shrink_when_restored()
+{
+    QObject::connect(window.get(), &QWindow::windowStateChanged, window.get(), [](Qt::WindowState state) {
+        if (state != Qt::WindowNoState || std::exchange(window->has_own_size, true))
+            return;
+        const QRect room = window->screen()->availableGeometry();
+        const int side = room.width() / 10, above = room.height() / 10;
+        window->setGeometry(room.marginsRemoved({side, above, side, above}));
+    });
+}
+
 void start_notifier(int descriptor)
 {
     auto& [ready, notifier] = watched[descriptor];
@@ -317,12 +331,13 @@ bool open(const Area& place, const char* title)
     } else {
         window->setGeometry(window->screen()->availableGeometry());     // it need not grow when it is shown
         window->setWindowStates(Qt::WindowMaximized);
+        shrink_when_restored();
     }
     QObject::connect(window.get(), &QWindow::screenChanged, window.get(), [] { window->report_size(); });
     window->create();
     window->report_size();
     resize_frame(window->reported.width(), window->reported.height());
-    window->show();
+    window->setVisible(true);           // show() would forget that it is maximized
     for (const auto& [descriptor, entry] : watched)
         start_notifier(descriptor);
     return true;
