@@ -72,14 +72,18 @@ static void hand_to_program(const host::Event& e)
     }
 }
 
-static void call_program()
+static void follow_screen_size()
 {
     const auto is_resize = [](const host::Event& e) { return e.kind == host::Kind::resize; };
-    if (std::erase_if(input.app_events, is_resize)) {
-        screen_was_resized();
-        if (app_callbacks.screen_resized)
-            app_callbacks.screen_resized();
-    }
+    if (!std::erase_if(input.app_events, is_resize))
+        return;
+    screen_was_resized();
+    if (app_callbacks.screen_resized)
+        app_callbacks.screen_resized();
+}
+
+static void call_program()
+{
     // A dialog that a call opens waits for events too; what comes meanwhile follows after it.
     static bool calling = false;
     if (calling)
@@ -121,7 +125,9 @@ static void show_unless_unfinished(const Event& next)
 bool mtb_get_next_event(uint16_t mask, Event& out)
 {
     take_input(0);
-    call_program();
+    follow_screen_size();
+    if (mask & event_bit(activate_event))
+        call_program();
     const bool found = !quit_requested && find_event(mask, out, true);
     if (!found)
         find_event(0, out, false);

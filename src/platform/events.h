@@ -95,8 +95,9 @@ void mtb_beep(int count);
 void present_screen();
 
 // Suspend, resume (with "the clipboard changed"), dropped files and the frame's close box
-// reach the program from here, between events: only from mtb_wait_next_event and
-// mtb_get_next_event. Files wait until no dialog is open.
+// reach the program from here, between events: only from a call that also takes activate
+// events, as the event loop and dialogs do. Work that looks for a key or a click in between
+// is never surprised by a document that opens or closes. Files wait until no dialog is open.
 struct AppCallbacks {
     void (*suspend)() = nullptr;
     void (*resume)(bool clipboard_changed) = nullptr;

@@ -98,18 +98,19 @@ TEST(Events, TheDesktopReachesTheProgramOnlyBetweenEvents)
     mtb_still_down();
     Point mouse;
     mtb_get_mouse(mouse);
-    EXPECT_EQ(calls, "");
     Event next;
+    mtb_wait_next_event(event_bit(key_down) | event_bit(update_event), next, 0, nullptr);
+    EXPECT_EQ(calls, "") << "work in progress looks for keys and updates";
     mtb_get_next_event(every_event, next);
     EXPECT_EQ(calls, "suspend resume! /a.rif ");
 
     Window* dialog = mtb_new_window(make_rect(100, 100, 200, 200), "", true, dialog_proc, nullptr, false, nullptr);
     dialog->kind = dialog_kind;
     host::inject(event);
-    mtb_get_next_event(0, next);
+    mtb_get_next_event(every_event, next);
     EXPECT_EQ(calls, "suspend resume! /a.rif ") << "files wait while a dialog is open";
     mtb_close_window(dialog);
-    mtb_get_next_event(0, next);
+    mtb_get_next_event(every_event, next);
     EXPECT_EQ(calls, "suspend resume! /a.rif /a.rif ");
 
     host::inject(desk.input(host::Kind::close));
