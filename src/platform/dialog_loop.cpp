@@ -253,8 +253,8 @@ void mtb_modal_dialog(DialogFilter filter, int& item)
         const bool own = mtb_is_dialog_event(event) && !is_free_click(dialog, event);
         if (own && mtb_dialog_event(event, hit, item) && hit == dialog)
             return;
-        // Idle time belongs to both.
-        if (other_events && (!own || event.kind == null_event)) {
+        // Idle time belongs to both, and the dialog that comes to the front concerns all windows.
+        if (other_events && (!own || event.kind == null_event || event.kind == activate_event)) {
             other_events(event, dialog);
         } else if (!own && event.kind == update_event && event.window) {
             mtb_begin_update(event.window);

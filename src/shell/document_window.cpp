@@ -78,17 +78,11 @@ static void update_document_window(WindowObject* self, Event&)
     mtb_union_region(self->window->update_region, undrawn, self->window->update_region);
 }
 
-// The toolbox tells when another window has come to the front, or a dialog has gone.
+// The toolbox tells when another window has come to the front.
 static void activate_document_window(WindowObject* self, Event& event)
 {
-    Picture& document = *static_cast<DocumentWindow*>(self)->picture;
-    if (!(event.modifiers & active_flag))
-        return;
-    switch_to_document(document);
-    if (!self->window->highlighted) {
-        mtb_highlight_window(self->window, true);
-        draw_document_frame(document);
-    }
+    if (event.modifiers & active_flag)
+        switch_to_document(*static_cast<DocumentWindow*>(self)->picture);
 }
 
 static void close_document_window(WindowObject* self)

@@ -48,6 +48,13 @@ static void highlight_document(Picture& document, bool on)
     draw_document_frame(document);
 }
 
+void highlight_front_document(bool on)
+{
+    Picture* front = document_of(first_document_window());
+    if (front && front->window->highlighted != on)
+        highlight_document(*front, on);
+}
+
 static void set_current_document(Picture* document)
 {
     Picture* before = current_picture;

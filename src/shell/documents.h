@@ -35,6 +35,7 @@ void refresh_current_document();                    // it got other contents
 
 Picture* document_of(const Window* window);         // null for other windows
 void invalidate_document_windows();
+void highlight_front_document(bool on);             // also its scroll bars and cells
 
 // For what follows the current document: selection controls, the text caret, movie frames.
 // Called with null when the last one was closed.

@@ -4,6 +4,7 @@
 #include "platform/cursors.h"
 #include "platform/menus.h"
 #include "platform/time.h"
+#include "shell/documents.h"
 #include "shell/feature_hooks.h"
 #include "shell/idle_steps.h"
 #include "shell/menu_commands.h"
@@ -176,10 +177,13 @@ static void handle_key(Event& event, bool local_playback)
     const bool command = event.modifiers & command_key;
     if (command || event_key_code(event) == key_f4)
         feature_hooks.check_system_clipboard();
-    if (command && !(event.modifiers & (shift_key | option_key)) && character != char_backspace) {
-        if (event.kind == key_down)             // a held key must not repeat a command
+    if (command && !(event.modifiers & (shift_key | option_key))) {
+        if (event.kind == auto_key)             // a held key must not repeat a command
+            return;
+        if (character != char_backspace) {
             do_menu_command(mtb_menu_key(character), event.modifiers);
-        return;
+            return;
+        }
     }
     const uint8_t code = event_key_code(event);
     if (event.kind == key_down && (code == key_option || code == key_f10)) {
@@ -205,6 +209,9 @@ static void handle_activate(Event& event)
 {
     if (WindowObject* object = window_object_of(event.window))
         object->activate(object, event);
+    // It stays usable behind a dialog that isn't modal.
+    if (event.modifiers & active_flag)
+        highlight_front_document(true);
     adjust_menus();
 }
 
@@ -346,8 +353,7 @@ void suspend_application()
     in_foreground = false;
     feature_hooks.close_tooltip();
     highlight_floating_windows(false);
-    if (Window* document = first_document_window(); document && document->highlighted)
-        mtb_highlight_window(document, false);
+    highlight_front_document(false);
 }
 
 void resume_application(bool clipboard_changed)
@@ -356,8 +362,7 @@ void resume_application(bool clipboard_changed)
     if (clipboard_changed)
         feature_hooks.check_system_clipboard();
     highlight_floating_windows(true);
-    if (Window* document = first_document_window(); document && !document->highlighted)
-        mtb_highlight_window(document, true);
+    highlight_front_document(true);
 }
 
 }  // namespace canvora

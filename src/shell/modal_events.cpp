@@ -2,6 +2,7 @@
 #include "platform/cursors.h"
 #include "platform/menus.h"
 #include "platform/time.h"
+#include "shell/documents.h"
 #include "shell/event_loop.h"
 #include "shell/feature_hooks.h"
 #include "shell/menu_bar.h"
@@ -131,8 +132,8 @@ void modal_event_filter(Event& event, Dialog* dialog)
         handle_update(event, dialog);
         break;
     case activate_event:
-        if (Window* front = first_document_window(); front && front->highlighted && front != event.window)
-            mtb_highlight_window(front, false);
+        if (event.window != first_document_window())
+            highlight_front_document(false);
         break;
     case os_event:
         if ((event.message & pen_end_changed) == pen_end_changed)
