@@ -19,7 +19,10 @@ struct Announcements {
 extern Announcements announcements;
 
 inline void announce_int(std::string_view name, int value) { announcements.integer(name, value); }
-inline void announce_fixed(std::string_view name, Fixed value, bool live = false) { announcements.fixed(name, value, live); }
+inline void announce_fixed(std::string_view name, Fixed value, bool live = false)
+{
+    announcements.fixed(name, value, live);
+}
 inline void announce_state(std::string_view name, bool on) { announcements.state(name, on); }
 inline void announce_redraw(std::string_view name) { announcements.redraw(name); }
 // The controls bound to the name, while what they change has no effect.

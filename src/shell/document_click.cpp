@@ -138,9 +138,13 @@ const ToolActions& action_for_press(const Picture& document, const Event& event)
     case lasso_tool:
         if (chord == adjusts_paths)
             return tool_actions[path_adjuster_tool];
-        return tool_actions[!(chord & adjusts_paths) && selection_hooks.contains(event.where) ? floater_adjuster_tool : lasso_tool];
+        if (!(chord & adjusts_paths) && selection_hooks.contains(event.where))
+            return tool_actions[floater_adjuster_tool];
+        return tool_actions[lasso_tool];
     case floater_adjuster_tool:
-        return tool_actions[chord == picks_color && shape_hooks.transform_handle_at(event.where) < 0 ? dropper_tool : current_tool];
+        if (chord == picks_color && shape_hooks.transform_handle_at(event.where) < 0)
+            return tool_actions[dropper_tool];
+        return tool_actions[floater_adjuster_tool];
     case paint_bucket_tool:
         return tool_actions[chord == picks_color ? dropper_tool : current_tool];
     case magic_wand_tool:

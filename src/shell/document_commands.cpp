@@ -51,7 +51,9 @@ static constexpr Command commands[] = {
     {"Zoom In", [](const CommandArgs&) { zoom_by(1); }},
     {"Zoom Out", [](const CommandArgs&) { zoom_by(-1); }},
     {"Zoom To Fit Screen", [](const CommandArgs&) { run_zoom_to_fit_screen(); }},
-    {"Set Zoom Factor", [](const CommandArgs& args) { set_document_zoom(command_arg_index(args.control) - max_zoom_index); }},
+    {"Set Zoom Factor", [](const CommandArgs& args) {
+         set_document_zoom(command_arg_index(args.control) - max_zoom_index);
+     }},
     {"Toggle Screen Mode", [](const CommandArgs&) { run_toggle_screen_mode(); }},
     {"Tracing Paper", [](const CommandArgs&) { run_tracing_paper(); }},
     {"Wet Paint", [](const CommandArgs&) { run_wet_paint(); }},

@@ -33,13 +33,15 @@ static void set_cursor(int16_t id) { mtb_set_cursor(get_cursor(id)); }
 // With Command, handles at corners turn and those between them skew.
 static void set_handle_cursor(int handle, const int16_t (&pull)[8], uint16_t modifiers)
 {
-    static constexpr int16_t bend[] = {turn, skew_upright, turn, skew_sideways, turn, skew_upright, turn, skew_sideways};
+    static constexpr int16_t bend[] = {turn, skew_upright, turn, skew_sideways,
+                                       turn, skew_upright, turn, skew_sideways};
     set_cursor((modifiers & command_key ? bend : pull)[handle & 7]);
 }
 
 static void set_adjuster_cursor(const Event& event)
 {
-    static constexpr int16_t pull[] = {bottom_left, left_right, top_left, top_bottom, top_right, left_right, bottom_right, top_bottom};
+    static constexpr int16_t pull[] = {bottom_left, left_right, top_left,     top_bottom,
+                                       top_right,   left_right, bottom_right, top_bottom};
     if (const int handle = shape_hooks.transform_handle_at(event.where); handle >= 0)
         set_handle_cursor(handle, pull, event.modifiers);
     else
@@ -48,7 +50,8 @@ static void set_adjuster_cursor(const Event& event)
 
 static void set_path_adjuster_cursor(const Event& event)
 {
-    static constexpr int16_t pull[] = {top_left, left_right, bottom_left, top_bottom, bottom_right, left_right, top_right, top_bottom};
+    static constexpr int16_t pull[] = {top_left,     left_right, bottom_left, top_bottom,
+                                       bottom_right, left_right, top_right,   top_bottom};
     if (const int handle = selection_hooks.handle_at(event.where); handle >= 0)
         set_handle_cursor(handle, pull, event.modifiers);
     else
@@ -102,9 +105,9 @@ static void set_usual_cursor(Tool tool, const Event& event)
 static int page_of_selected_objects()
 {
     constexpr int shape_page = 15;
-    const Cruiser* object = find_selected_objects().first;
+    Cruiser* object = find_selected_objects().first;
     bool only_shapes = !object || object->kind == ObjectKind::shape;
-    if (Group* group = group_of(const_cast<Cruiser*>(object))) {
+    if (Group* group = group_of(object)) {
         only_shapes = true;
         for_each_cruiser_in(*group, [&](Cruiser& member) { only_shapes &= member.kind == ObjectKind::shape; });
     }
@@ -208,7 +211,8 @@ MouseRegionUse document_mouse_region(WindowObject* self, Point local, bool under
     mtb_intersect_region(region, visible, region);
     if (mtb_empty_region(region))
         return MouseRegionUse::none;
-    return under_mouse && mtb_point_in_rect(local, document.view.content) ? MouseRegionUse::whole : MouseRegionUse::exclude;
+    const bool inside = under_mouse && mtb_point_in_rect(local, document.view.content);
+    return inside ? MouseRegionUse::whole : MouseRegionUse::exclude;
 }
 
 }  // namespace canvora

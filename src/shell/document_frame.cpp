@@ -36,9 +36,13 @@ struct Cells {
 
 static Cells cells_of(const Rect& port)
 {
-    const auto right = [&](int top) { return make_rect(port.top + top, port.right - 14, port.top + top + 14, port.right); };
-    const auto left = [&](int start) { return make_rect(port.bottom - 14, port.left + start, port.bottom, port.left + start + 16); };
-    return {left(1), left(18), right(0), right(15), right(30)};
+    const auto at_right = [&](int top) {
+        return make_rect(port.top + top, port.right - 14, port.top + top + 14, port.right);
+    };
+    const auto at_bottom = [&](int left) {
+        return make_rect(port.bottom - 14, port.left + left, port.bottom, port.left + left + 16);
+    };
+    return {at_bottom(1), at_bottom(18), at_right(0), at_right(15), at_right(30)};
 }
 
 static Control* vertical_bar(const Window& window) { return window.controls[0]; }
@@ -52,11 +56,12 @@ void add_scroll_bars(Picture& document)
 
 void layout_document_frame(Picture& document)
 {
-    const Rect port = document.window->port_rect;
+    const Window& window = *document.window;
+    const Rect port = window.port_rect;
     const int bars = in_screen_mode() ? 0 : strip;
     // The outer line of each bar lies under the outline of the window.
-    move_control(vertical_bar(*document.window), make_rect(port.top + 44, port.right - strip, port.bottom - 14, port.right + 1));
-    move_control(horizontal_bar(*document.window), make_rect(port.bottom - strip, port.left + 34, port.bottom + 1, port.right - 14));
+    move_control(vertical_bar(window), make_rect(port.top + 44, port.right - strip, port.bottom - 14, port.right + 1));
+    move_control(horizontal_bar(window), make_rect(port.bottom - strip, port.left + 34, port.bottom + 1, port.right - 14));
     PictureView& view = document.view;
     view.content = make_rect(0, 0, rect_height(port) - bars, rect_width(port) - bars);
     view.window_origin = {rect_width(view.content) * 0x8000, rect_height(view.content) * 0x8000};
@@ -64,18 +69,19 @@ void layout_document_frame(Picture& document)
     update_document_scroll_bars(document);
 }
 
-static void set_bar(Control& bar, int start, int length, int space, int divisor)
+static void set_bar(Control* bar, int start, int end, int space, int divisor)
 {
-    set_control_range(&bar, 0, std::max(0, (space - length) / divisor));
-    mtb_set_control_value(&bar, start / divisor);
+    set_control_range(bar, 0, std::max(0, (space - (end - start)) / divisor));
+    mtb_set_control_value(bar, start / divisor);
 }
 
 void update_document_scroll_bars(Picture& document)
 {
     const PictureView& view = document.view;
     const LongRect& seen = view.visible_scroll_rect;
-    set_bar(*vertical_bar(*document.window), seen.top, seen.bottom - seen.top, view.scroll_space.bottom, view.scroll_divisor);
-    set_bar(*horizontal_bar(*document.window), seen.left, seen.right - seen.left, view.scroll_space.right, view.scroll_divisor);
+    const Window& window = *document.window;
+    set_bar(vertical_bar(window), seen.top, seen.bottom, view.scroll_space.bottom, view.scroll_divisor);
+    set_bar(horizontal_bar(window), seen.left, seen.right, view.scroll_space.right, view.scroll_divisor);
 }
 
 static bool can_preview_output() { return output_preview.apply != nullptr; }
@@ -171,7 +177,8 @@ void show_grid(bool on)
 static bool can_trace(const Picture& document)
 {
     const Picture* source = clone_source_picture;
-    const bool fits = source && source != &document && source->width == document.width && source->height == document.height;
+    const bool fits = source && source != &document && source->width == document.width &&
+                      source->height == document.height;
     return (fits && clone_type == 0) || movie_hooks.is_movie(document);
 }
 

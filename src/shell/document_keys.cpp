@@ -61,7 +61,8 @@ static bool text_takes(Event& event)
             typing_hooks.type_in_palette(event);
         return true;
     }
-    const bool types = current_tool == text_tool && current_picture && character != char_enter && typing_hooks.text_tool.active();
+    const bool types = current_tool == text_tool && current_picture && character != char_enter &&
+                       typing_hooks.text_tool.active();
     if (typing_hooks.chat.active())
         type_text(typing_hooks.chat, event);
     else if (types)
@@ -73,19 +74,32 @@ static bool text_takes(Event& event)
 
 // Command and Shift
 
-static void run_command_key(char32_t character)
+// Digits count by their place on the keyboard: with Shift they type something else.
+static char32_t unshifted(const Event& event)
+{
+    constexpr uint8_t key_1 = 0x12, key_2 = 0x13;
+    const uint8_t code = event_key_code(event);
+    const char32_t character = event_character(event);
+    if (code == key_1 || code == key_2)
+        return code == key_1 ? '1' : '2';
+    return character >= 'a' && character <= 'z' ? character - 'a' + 'A' : character;
+}
+
+static void run_command_key(const Event& event)
 {
     static constexpr struct { char32_t key; std::string_view command; } keys[] = {
-        {'1', "Select All Floaters"}, {'2', "Deselect All Floaters"}, {'A', "Adjust Colors"}, {'B', "Brightness/Contrast"},
-        {'C', "Commit Transform"}, {'D', "Drop Floaters"}, {'E', "Load Selection"}, {'F', "Free Transform"},
-        {'G', "Edit Grad"}, {'H', "Toggle Display Floater Marquee"}, {'I', "Invert Select"}, {'J', "Join Endpoints"},
-        {'K', "Correct Colors"}, {'M', "Auto Mask"}, {'R', "Resize"}, {'S', "Apply Surface Texture"},
-        {'T', "Add Current Color To Color Set"}, {'U', "Clear Mask"}, {'V', "Paste Normal"}, {'W', "Create Drop Shadow"},
-        {'X', "Collapse Floater Group"}, {'Y', "Toggle Use Clone Color"}, {'Z', "Auto Clone"}};
-    const char32_t key = character >= 'a' && character <= 'z' ? character - 'a' + 'A' : character;
+        {'1', "Select All Floaters"}, {'2', "Deselect All Floaters"}, {'+', "Zoom In"},
+        {'A', "Adjust Colors"}, {'B', "Brightness/Contrast"}, {'C', "Commit Transform"}, {'D', "Drop Floaters"},
+        {'E', "Load Selection"}, {'F', "Free Transform"}, {'G', "Edit Grad"}, {'H', "Toggle Display Floater Marquee"},
+        {'I', "Invert Select"}, {'J', "Join Endpoints"}, {'K', "Correct Colors"}, {'M', "Auto Mask"}, {'R', "Resize"},
+        {'S', "Apply Surface Texture"}, {'T', "Add Current Color To Color Set"}, {'U', "Clear Mask"},
+        {'V', "Paste Normal"}, {'W', "Create Drop Shadow"}, {'X', "Collapse Floater Group"},
+        {'Y', "Toggle Use Clone Color"}, {'Z', "Auto Clone"}};
+    const char32_t key = unshifted(event);
     if (key == 'B' && !leave_tracing_paper())
         return;
-    if (const auto found = std::ranges::find(keys, key, [](const auto& row) { return row.key; }); found != std::end(keys))
+    const auto found = std::ranges::find(keys, key, [](const auto& row) { return row.key; });
+    if (found != std::end(keys))
         run_command_by_key(found->command);
     else if (key == 'L')
         key_hooks.show_lightings();
@@ -313,7 +327,7 @@ void press_document_key(Event& event)
     }
     const uint16_t chord = event.modifiers & chord_keys;
     if (chord & command_key && chord & shift_key && !(chord & option_key))
-        run_command_key(character);
+        run_command_key(event);
     else if (!text_takes(event))
         press_key(event);
 }

@@ -20,8 +20,10 @@ namespace canvora {
 void record_new_picture()
 {
     const NewDocument& made = new_picture_choice.document;
-    record_command("new_3", {made.width, made.height, made.resolution, made.width_unit, made.height_unit, made.resolution_unit,
-                             made.paper_color, new_picture_choice.movie, new_picture_choice.frames, current_picture->file.spec.name});
+    record_command("new_3",
+                   {made.width, made.height, made.resolution, made.width_unit, made.height_unit, made.resolution_unit,
+                    made.paper_color, new_picture_choice.movie, new_picture_choice.frames,
+                    current_picture->file.spec.name});
 }
 
 // Both commands begin with these fields.
@@ -86,7 +88,8 @@ static constexpr FieldRange side = {1, 32767}, word = {0, 32767}, channel = {0, 
 
 static constexpr ScriptCommand commands[] = {
     {"new", refused_on_movies | ends_mapping,
-     "width %d height %d resolution %10.5f width_unit %d height_unit %d resolution_unit %d paper_color red %d green %d blue %d",
+     "width %d height %d resolution %10.5f width_unit %d height_unit %d resolution_unit %d "
+     "paper_color red %d green %d blue %d",
      {{FieldType::word, side}, {FieldType::word, side}, {FieldType::real, dots}, {FieldType::word, {1, 7}},
       {FieldType::word, {1, 7}}, {FieldType::word, {1, 2}}, {FieldType::color, channel}},
      play_new},
@@ -96,12 +99,13 @@ static constexpr ScriptCommand commands[] = {
      {{FieldType::word, word, value_row(87, 1, 32767)}, {FieldType::word, word, value_row(88, 1, 32767)},
       {FieldType::real, dots, value_row(89, 1, 10000)}, {FieldType::word, word, menu_choice_row(105)},
       {FieldType::word, word, menu_choice_row(106)}, {FieldType::word, word, menu_choice_row(107)},
-      {FieldType::color, word, value_row(90)}, {FieldType::word, {0, 1}, on_off_row(91)}, {FieldType::word, word, value_row(92)},
-      {FieldType::text, {}, value_row(93)}},
+      {FieldType::color, word, value_row(90)}, {FieldType::word, {0, 1}, on_off_row(91)},
+      {FieldType::word, word, value_row(92)}, {FieldType::text, {}, value_row(93)}},
      play_new_3},
-    {"close", needs_document | refused_on_movies | recorded_again, "", {}, [](const PlayedToken&) { return close_document(); }},
-    {"change_file", needs_document | refused_on_movies | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(93)}},
-     play_change_file},
+    {"close", needs_document | refused_on_movies | recorded_again, "", {},
+     [](const PlayedToken&) { return close_document(); }},
+    {"change_file", needs_document | refused_on_movies | recorded_again, "\"%s\"",
+     {{FieldType::text, {}, value_row(93)}}, play_change_file},
 
     {"delete", needs_document | needs_selection | recorded_again, "", {},
      [](const PlayedToken&) {
@@ -113,7 +117,8 @@ static constexpr ScriptCommand commands[] = {
          mtb_delay(uint32_t(std::max(0, token.number(0))) * 60);
          return true;
      }},
-    {"view_mask", needs_document, "is_on %d", {{FieldType::word, {0, 1}, on_off_row(106)}}, [](const PlayedToken&) { return true; }},
+    {"view_mask", needs_document, "is_on %d", {{FieldType::word, {0, 1}, on_off_row(106)}},
+     [](const PlayedToken&) { return true; }},
     {"wet_paint", needs_document, "", {}, play_wet_paint,
      [](TextCursor& line, TokenName name, Recording& out) {
          const bool off = !parse_optional_keyword(line, "on") && parse_optional_keyword(line, "off");

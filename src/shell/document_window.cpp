@@ -112,7 +112,8 @@ static void grow_document_window(WindowObject* self, Event& event)
     const Picture& document = *static_cast<DocumentWindow*>(self)->picture;
     const Rect desktop = mtb_get_desktop_region().bounds;
     mtb_init_cursor();
-    const WindowSize size = mtb_grow_window(self->window, event.where, make_rect(32, 32, rect_height(desktop), rect_width(desktop)));
+    const Rect limits = make_rect(32, 32, rect_height(desktop), rect_width(desktop));
+    const WindowSize size = mtb_grow_window(self->window, event.where, limits);
     if (size.width == 0)
         return;
     const auto whole_pixels = [&](int length) {
@@ -129,9 +130,11 @@ static Rect standard_frame(const Picture& document)
     Rect area = mtb_get_desktop_region().bounds;
     mtb_inset_rect(area, 2, 2);
     area.top += rect_height(frame) - rect_height(content);
-    const auto end = [](int start, int limit, int picture_length) { return std::min(limit, start + picture_length + strip); };
-    return make_rect(area.top, area.left, end(area.top, area.bottom, picture_to_window_length(document.view, document.height)),
-                     end(area.left, area.right, picture_to_window_length(document.view, document.width)));
+    const PictureView& view = document.view;
+    const int height = view.scroll_space.bottom - 2 * view.vertical_margin + strip;
+    const int width = view.scroll_space.right - 2 * view.horizontal_margin + strip;
+    return make_rect(area.top, area.left, std::min(area.top + height, int(area.bottom)),
+                     std::min(area.left + width, int(area.right)));
 }
 
 static void zoom_document_window(WindowObject* self, bool out)

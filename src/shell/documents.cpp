@@ -116,7 +116,8 @@ bool open_document_window(Picture* taken)
     Owned<Picture> picture(taken);
     leave_screen_mode();
     hide_brush_cursor();
-    Window* window = mtb_new_window(first_place(*picture), mtb_get_indexed_string(1, 6), true, document_proc, nullptr, true, nullptr);
+    const std::string title = mtb_get_indexed_string(1, 6);
+    Window* window = mtb_new_window(first_place(*picture), title, true, document_proc, nullptr, true, nullptr);
     if (!window) {
         show_message(11);
         return false;
@@ -171,8 +172,9 @@ bool new_untitled_document(const NewDocument& wanted)
 static bool is_library(const std::string& path)
 {
     static constexpr uint32_t types[] = {
-        type_code("QVBL"), type_code("QVGZ"), type_code("QVPB"), type_code("QVPF"), type_code("QVPP"), type_code("QVSE"),
-        type_code("QVWZ"), type_code("NOZL"), type_code("K4SD"), type_code("PATL"), type_code("PICD")};
+        type_code("QVBL"), type_code("QVGZ"), type_code("QVPB"), type_code("QVPF"), type_code("QVPP"),
+        type_code("QVSE"), type_code("QVWZ"), type_code("NOZL"), type_code("K4SD"), type_code("PATL"),
+        type_code("PICD")};
     FileInfo file;
     return mtb_pb_get_file_info(path_to_spec(path), file) && std::ranges::find(types, file.type) != std::end(types);
 }

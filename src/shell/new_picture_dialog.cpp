@@ -170,10 +170,11 @@ void store_choice(const NewDocument& document)
 void set_up(Dialog* dialog)
 {
     NewDocument& document = edited.document;
-    document.width_unit = document.height_unit = general_prefs.size_unit;
+    const DisplayUnit unit = general_prefs.size_unit;
+    document.width_unit = document.height_unit = unit;
     const auto show_side = [&](int field, int popup, int pixels) {
-        set_item_text_measure(dialog, field, pixels_to_units(pixels, general_prefs.size_unit, document.resolution), general_prefs.size_unit);
-        set_dialog_item_value(dialog, popup, general_prefs.size_unit);
+        set_item_text_measure(dialog, field, pixels_to_units(pixels, unit, document.resolution), unit);
+        set_dialog_item_value(dialog, popup, unit);
     };
     show_side(width_field, width_units, document.width);
     show_side(height_field, height_units, document.height);

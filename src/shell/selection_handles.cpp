@@ -72,8 +72,7 @@ void draw_selection(Picture& document)
         selection_hooks.draw_marquee(document);
         return;
     }
-    const bool points_instead = (tool_edits_points(current_tool) && current_tool != floater_adjuster_tool) || current_tool == text_tool;
-    if (!show_object_handles || points_instead)
+    if (!show_object_handles || !shows_object_handles(current_tool))
         return;
     constexpr uint32_t gaps = 0xFFB400;
     Port& port = *mtb_get_port();

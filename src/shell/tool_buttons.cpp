@@ -73,8 +73,11 @@ void track_sub_tool_popup(Tool member, Point corner)
     constexpr uint32_t chosen_frame = 0xFF0000;
     const std::span<const Tool> tools = tools_of_group(member);
     const int count = int(tools.size());
-    const Rect place = make_rect(corner.v + 3, corner.h + 3, corner.v + 3 + count * cell_height + 2, corner.h + 3 + strip_width);
-    Window* strip = count ? mtb_new_window(place_on_desktop(place), {}, true, plain_box, nullptr, false, nullptr) : nullptr;
+    if (count == 0)
+        return;
+    const int top = corner.v + 3, left = corner.h + 3;
+    const Rect place = place_on_desktop(make_rect(top, left, top + count * cell_height + 2, left + strip_width));
+    Window* strip = mtb_new_window(place, {}, true, plain_box, nullptr, false, nullptr);
     if (!strip)
         return;
     PortScope port(strip);

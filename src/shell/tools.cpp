@@ -13,7 +13,8 @@
 namespace canvora {
 
 ToolActions tool_actions[tool_count + 1];
-ToolActions brush_size_action, clone_source_action, clone_destination_action, wand_rectangle_action, shift_pattern_action;
+ToolActions brush_size_action, clone_source_action, clone_destination_action, wand_rectangle_action,
+    shift_pattern_action;
 Tool current_tool = brush_tool;
 void (*show_tool_page)(int page) = [](int) {};
 
@@ -52,8 +53,8 @@ std::span<const Tool> tools_of_group(Tool member)
 bool tool_edits_points(Tool tool)
 {
     switch (tool) {
-    case floater_adjuster_tool: case point_selection_tool: case shape_selection_tool: case pen_tool: case quick_curve_tool:
-    case scissors_tool: case add_point_tool: case delete_point_tool: case reshape_segment_tool:
+    case floater_adjuster_tool: case point_selection_tool: case shape_selection_tool: case pen_tool:
+    case quick_curve_tool: case scissors_tool: case add_point_tool: case delete_point_tool: case reshape_segment_tool:
         return true;
     default:
         return false;
@@ -61,7 +62,7 @@ bool tool_edits_points(Tool tool)
 }
 
 static bool shows_shape_outlines(Tool tool) { return tool_edits_points(tool) || tool == text_tool; }
-static bool shows_object_handles(Tool tool) { return !shows_shape_outlines(tool) || tool == floater_adjuster_tool; }
+bool shows_object_handles(Tool tool) { return !shows_shape_outlines(tool) || tool == floater_adjuster_tool; }
 
 static void redraw_selected_objects()
 {

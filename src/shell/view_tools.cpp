@@ -130,9 +130,10 @@ void invert_indicator(const Picture& document, const Indicator& indicator, Fixed
     const Fixed cosine = mtb_fraction_cos(turned_by) >> 14, sine = mtb_fraction_sin(turned_by) >> 14;
     std::array<Point, 8> points;
     std::ranges::transform(indicator.points, points.begin(), [&](FixedPoint p) {
-        const Fixed dx = p.x - view.scroll_origin.x, dy = p.y - view.scroll_origin.y;
-        return picture_fixed_to_window_point(view, {view.scroll_origin.x + fixed_mul(dx, cosine) - fixed_mul(dy, sine),
-                                                    view.scroll_origin.y + fixed_mul(dx, sine) + fixed_mul(dy, cosine)});
+        const FixedPoint center = view.scroll_origin;
+        const Fixed dx = p.x - center.x, dy = p.y - center.y;
+        return picture_fixed_to_window_point(view, {center.x + fixed_mul(dx, cosine) - fixed_mul(dy, sine),
+                                                    center.y + fixed_mul(dx, sine) + fixed_mul(dy, cosine)});
     });
     const auto line = [&](int from, int to) {
         mtb_move_to(points[size_t(from)].h, points[size_t(from)].v);
@@ -150,7 +151,10 @@ void invert_indicator(const Picture& document, const Indicator& indicator, Fixed
     mtb_clip_rect(document.window->port_rect);
 }
 
-double within_full_turn(double angle) { return angle < 0 ? angle + full_turn : angle >= full_turn ? angle - full_turn : angle; }
+double within_full_turn(double angle)
+{
+    return angle < 0 ? angle + full_turn : angle >= full_turn ? angle - full_turn : angle;
+}
 
 double nearest_right_angle(double angle)
 {

@@ -45,7 +45,8 @@ static std::string title_of(const Picture& document)
     }
     const std::string format = mtb_get_indexed_string(1, 369);
     const std::string &name = document.file.spec.name, zoom = zoom_text(document.view.zoom_index);
-    const std::string title = format.starts_with("~") ? fill_format(format.substr(1), {zoom, name}) : fill_format(format, {name, zoom});
+    const std::string title = format.starts_with("~") ? fill_format(format.substr(1), {zoom, name})
+                                                      : fill_format(format, {name, zoom});
     return document.output_preview && output_preview.chosen ? title + mtb_get_indexed_string(400, 103) : title;
 }
 
@@ -94,7 +95,8 @@ static FixedPoint size_of_turned_picture(const Picture& document)
     const auto length = [](Fixed along, int a, Fixed across, int b) {
         return Fixed(std::min<int64_t>(INT32_MAX, std::abs(int64_t(along)) * a + std::abs(int64_t(across)) * b));
     };
-    return {length(turn.xx, document.width, turn.xy, document.height), length(turn.yy, document.height, turn.yx, document.width)};
+    return {length(turn.xx, document.width, turn.xy, document.height),
+            length(turn.yy, document.height, turn.yx, document.width)};
 }
 
 // All of it on the desktop.

@@ -3,6 +3,8 @@
 #include "picture/object_list.h"
 #include "picture/object_selection.h"
 #include "picture/undo.h"
+#include "shell/commands.h"
+#include "shell/conditions.h"
 
 #include "document_fixture.h"
 
@@ -34,6 +36,36 @@ TEST_F(DocumentKeys, LettersChooseTools)
     key(' ');
     EXPECT_EQ(alerts.size(), 1u);
     EXPECT_EQ(current_tool, path_adjuster_tool);
+}
+
+TEST_F(DocumentKeys, CommandAndShiftRunCommands)
+{
+    static std::vector<std::string> ran;
+    static constexpr Command commands[] = {
+        {"Select All Floaters", [](const CommandArgs&) { ran.push_back("select"); }},
+        {"Invert Select", [](const CommandArgs&) { ran.push_back("invert"); }},
+    };
+    register_commands(commands);
+    static bool has_floaters = true;
+    add_condition_source([](Conditions& conditions) { conditions[Condition::has_objects] |= has_floaters; });
+    Picture& document = open(100, 100);
+    constexpr uint16_t chord = command_key | shift_key;
+    Event one;
+    one.kind = key_down;
+    one.modifiers = chord;
+    one.character = '!';                                    // what 1 types with Shift on many keyboards
+    one.message = 0x12 << 8 | '!';
+    document_key_down(one);
+    key('i', chord);                                        // no pixels are selected
+    EXPECT_EQ(ran, std::vector<std::string>{"select"});
+    has_floaters = false;
+
+    set_current_tool(brush_tool);
+    for (int i = 0; i < 9; ++i)
+        key('=', chord);
+    EXPECT_EQ(document.view.zoom_index, 7);
+    key('m', chord | option_key);                           // a tool key again
+    EXPECT_EQ(current_tool, magnifier_tool);
 }
 
 TEST_F(DocumentKeys, ATextTakesThemFirstAndAllAtOnce)

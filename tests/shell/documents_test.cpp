@@ -31,6 +31,22 @@ TEST_F(Documents, AWindowFitsItsPictureAndTheDesktop)
     EXPECT_EQ(list_count(picture_list), int(std::size(cases)));
 }
 
+TEST_F(Documents, TheZoomBoxShowsAllOfThePictureOrOfTheDesktop)
+{
+    Picture& document = open(300, 200);
+    WindowObject* object = window_object_of(document.window);
+    const auto size = [&] { return std::pair(rect_width(document.window->port_rect), rect_height(document.window->port_rect)); };
+    mtb_size_window(document.window, 150, 120, true);
+    object->zoom(object, true);
+    EXPECT_EQ(size(), std::pair(315, 215));
+    object->zoom(object, false);
+    EXPECT_EQ(size(), std::pair(150, 120));
+    set_document_zoom(4);
+    object->zoom(object, true);
+    EXPECT_EQ(size(), std::pair(796, 552));
+    EXPECT_EQ(document.view.content, make_rect(0, 0, 537, 781));
+}
+
 TEST_F(Documents, OnlyTheUserGivesUpUnsavedWork)
 {
     static bool saved = false, can_save = true;
