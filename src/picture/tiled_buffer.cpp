@@ -143,9 +143,10 @@ static Tile* tile_for_entry(TileEntry& entry)
 {
     if (!entry.tile) {
         Tile* tile = take_tile(true);
-        // All memory is in use, and this entry gave its own back with an undo record.
-        if (!tile && !swap_file_is_open() && open_swap_file())
-            tile = take_tile(true);
+        // All memory is in use, and this entry gave its own back with an undo record. With a full
+        // disk the pool outgrows its limit.
+        if (!tile && !swap_file_is_open())
+            tile = open_swap_file() ? take_tile(true) : allocate_tile();
         if (!tile) {
             debug_message("Tiles: Out of Tiles");
             return nullptr;
