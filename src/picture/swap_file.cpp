@@ -68,7 +68,10 @@ bool grow_swap_file(int64_t tiles)
     if (needed > UINT32_MAX)
         return false;
     const int64_t size = slot_count * swap_slot_bytes;
-    if (swap_file_calls.reserve(file, size, needed * swap_slot_bytes - size) != 0) {
+    int error = EINTR;      // a signal is no full disk
+    while (error == EINTR)
+        error = swap_file_calls.reserve(file, size, needed * swap_slot_bytes - size);
+    if (error != 0) {
         // What was taken in vain fills the disk for everybody.
         [[maybe_unused]] const int result = ftruncate(file, size);
         return false;
