@@ -53,7 +53,8 @@ static void restore_selection(UndoRecord& record)
             selection.floating = selection.object_target = false;
         set_target_rect(*record.picture, selection.target_rect);
     }
-    selection_restored(*record.object, record.selection_saved);
+    // The tiles of a floater bring its whole mask back, of which outlines may be only a part.
+    selection_restored(*record.object, record.selection_saved || record.floater_record);
 }
 
 // Pixels.

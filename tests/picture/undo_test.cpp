@@ -519,6 +519,12 @@ TEST_F(Undo, BringsTheSelectionBackAsPixelsOrOutlines)
     perform_redo();
     EXPECT_TRUE(has_active_frisket(selection.friskets) && !selection.pixel_selection);
     EXPECT_EQ(restored, "0 outlines pixels pixels 1 outlines ");
+
+    restored.clear();
+    ASSERT_TRUE(new_image_floater(document, 0, 0, 50, 50));
+    keep_paths_in_undo(save_floater_undo(document, 1));
+    perform_undo();
+    EXPECT_EQ(restored, "pixels ") << "the mask may hold more than the outlines";
     selection_tools = {};
 }
 
