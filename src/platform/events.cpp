@@ -173,13 +173,13 @@ void wait_for_input(uint16_t mask, Event& out, int timeout_ms)
 
 bool mtb_event_available(uint16_t mask, Event& out)
 {
-    take_input(0);
+    collect_input(0);
     return find_event(mask, out, false);
 }
 
 const std::deque<Event>& mtb_get_event_queue()
 {
-    take_input(0);
+    collect_input(0);
     return input.events;
 }
 
@@ -259,7 +259,7 @@ void mtb_yield()
 
 std::array<uint8_t, 16> mtb_get_keys()
 {
-    take_input(0);
+    collect_input(0);
     std::array<uint8_t, 16> keys = input.keys;
     const std::pair<uint16_t, uint16_t> held[] = {{command_key, key_command}, {shift_key, key_shift},
         {caps_lock_key, key_caps_lock}, {option_key, key_option}, {control_key, key_control}};

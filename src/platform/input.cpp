@@ -226,7 +226,7 @@ static void follow_pointer()
         sample_release();
 }
 
-bool take_input(int timeout_ms)
+bool collect_input(int timeout_ms)
 {
     host::Event e;
     bool any = false;
@@ -234,6 +234,12 @@ bool take_input(int timeout_ms)
         sort_in(e);
         any = true;
     }
+    return any;
+}
+
+bool take_input(int timeout_ms)
+{
+    const bool any = collect_input(timeout_ms);
     follow_pointer();
     return any;
 }

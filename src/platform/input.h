@@ -51,6 +51,9 @@ const Event* holding_event();
 // Takes what the desktop has; when there is nothing, waits up to `timeout_ms` for it. True if
 // anything came.
 bool take_input(int timeout_ms);
+// The same without moving the pointer on: for questions about keys and the queue, which may
+// come between a press and the sampler that its tool installs.
+bool collect_input(int timeout_ms);
 // Waits for an event of `mask`, for the pointer to move, or for the time to pass, without ever
 // calling the program: for menus and drags. A null event tells where the pointer is.
 void wait_for_input(uint16_t mask, Event& out, int timeout_ms);
