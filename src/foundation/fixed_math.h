@@ -1,6 +1,8 @@
 #pragma once
 #include "platform/fixed.h"
 
+#include <algorithm>
+
 // The program's own arithmetic on 16.16 numbers and 2.30 fractions. Strokes, gradations
 // and replayed sessions depend on how each of these rounds, so none may stand in for
 // another, nor for its namesake of the toolbox.
@@ -15,6 +17,9 @@ constexpr Fraction fract_mul(Fraction a, Fraction b) { return Fraction((int64_t(
 // Both cut towards zero and stop at the largest value, also for a division by 0.
 Fixed fixed_div(Fixed a, Fixed b);
 Fraction fract_div(Fraction a, Fraction b);
+
+// Stops at the largest value, as coordinates of scripts may lie at the end of what fits.
+constexpr Fixed fixed_add(Fixed a, int64_t b) { return Fixed(std::clamp<int64_t>(a + b, INT32_MIN, INT32_MAX)); }
 
 Fixed fixed_hypot(Fixed a, Fixed b);    // length of the vector (a, b)
 Fixed approx_distance(int dx, int dy);  // the same of whole numbers, from tables: good to 1/5,000

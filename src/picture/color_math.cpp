@@ -8,6 +8,7 @@
 #include "platform/resources.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
 namespace canvora {
@@ -37,6 +38,8 @@ NoiseRing four_lane_noise = rounding_to_nearest(32, 32);
 
 void init_noise_tables()
 {
+    const int32_t state = random_seed();
+    set_random_state(1);
     for (int i = 0; i < noise_ring_size; ++i) {
         int offset;
         do
@@ -44,7 +47,16 @@ void init_noise_tables()
         while (offset > 21845);
         set_noise(i, uint16_t(offset + 5461));
     }
-    scalar_noise.used = four_lane_noise.used = 0;
+    set_random_state(state);
+    set_noise_place({});
+}
+
+NoisePlace noise_place() { return {scalar_noise.used, four_lane_noise.used}; }
+
+void set_noise_place(NoisePlace place)
+{
+    scalar_noise.used = std::abs(place.scalar % noise_ring_size);
+    four_lane_noise.used = std::abs(place.four_lane % noise_ring_size);
 }
 
 const uint16_t* take_noise(int count) { return &scalar_noise.values[scalar_noise.take(count)]; }

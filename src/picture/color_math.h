@@ -57,8 +57,17 @@ uint32_t dye_pixel(uint32_t pixel, uint32_t dye, uint16_t strength);       // in
 [[nodiscard]] bool load_density_tables();           // from the open resource files; false after a message
 
 // The noise that dithers mixing: a ring of random rounding offsets for each arithmetic,
-// and how far each has been used. Before init_noise_tables every offset is one half.
+// and how far each has been used. Before init_noise_tables every offset is one half. It is
+// the same in every run of the program: a replay is to give the same pixels.
 void init_noise_tables();
+
+// How far the rings have been used. What others mix meanwhile must not show in a stroke: it
+// keeps a place of its own.
+struct NoisePlace {
+    int scalar = 0, four_lane = 0;
+};
+NoisePlace noise_place();
+void set_noise_place(NoisePlace place);         // any number is a place
 
 constexpr int noise_ring_size = 191;
 constexpr int max_noise_run = 256;
