@@ -155,20 +155,26 @@ static bool show_progress()
     return !user_cancelled();
 }
 
+MovieStep advance_movie(PlaybackState& playback)
+{
+    if (!on_movie() || mtb_tick_count() - playback.last_frame_tick < uint32_t(script_options.frame_interval))
+        return MovieStep::same_frame;
+    if (!script_hooks.next_frame())
+        return MovieStep::ended;
+    if (playback.maps_coordinates)
+        script_hooks.select_whole_picture();
+    playback.last_frame_tick = mtb_tick_count();
+    return MovieStep::next_frame;
+}
+
 enum class Step { played, ended, failed };
 
 static Step play_next(bool at_once)
 {
     PlaybackState& playback = *innermost;
-    bool new_frame = false;
-    if (on_movie() && mtb_tick_count() - playback.last_frame_tick >= uint32_t(script_options.frame_interval)) {
-        if (!script_hooks.next_frame())
-            return Step::ended;
-        if (playback.maps_coordinates)
-            script_hooks.select_whole_picture();
-        playback.last_frame_tick = mtb_tick_count();
-        new_frame = true;
-    }
+    const MovieStep movie = advance_movie(playback);
+    if (movie == MovieStep::ended)
+        return Step::ended;
     keep_memory_reserve();
     if (at_once && !show_progress())
         return Step::failed;
@@ -187,7 +193,7 @@ static Step play_next(bool at_once)
         return end_playbacks(false) ? Step::played : Step::failed;
     }
     static constexpr TokenName stroke_tokens[] = {"pnt", "stroke_end", TokenName(53)};
-    if (new_frame && std::any_of(std::begin(stroke_tokens), std::end(stroke_tokens),
+    if (movie == MovieStep::next_frame && std::any_of(std::begin(stroke_tokens), std::end(stroke_tokens),
                                  [&](TokenName name) { return name.code == token.code; }))
         script_hooks.save_stroke_undo();
     const TokenOutcome outcome = play_token(playback, token);

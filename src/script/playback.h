@@ -63,6 +63,11 @@ bool play_script(int number);
 bool play_session_now(int number, SessionKind kind);
 bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind);
 
+// Scripts on movies go on to the next frame when it is time. A token that does much, such as
+// the points of a stroke, asks in between.
+enum class MovieStep { same_frame, next_frame, ended };
+MovieStep advance_movie(PlaybackState& playback);
+
 // The buttons of the script palette. Only one that is `playing` advances.
 struct PlaybackControl {
     bool playing = false, paused = false, single_step = false;
