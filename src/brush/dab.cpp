@@ -5,6 +5,7 @@
 #include "brush/methods.h"
 #include "brush/nozzle.h"
 #include "brush/wrapped_copies.h"
+#include "foundation/fixed_math.h"
 #include "foundation/random.h"
 #include "picture/picture.h"
 #include "picture/sampling.h"
@@ -21,9 +22,7 @@ Fixed current_dab_size = 20 * fixed_one;
 void set_paint_color(uint32_t color) { dab_params.paint_color = color & 0xFFFFFF; }
 void set_paint_color2(uint32_t color) { dab_params.second_color = color & 0xFFFFFF; }
 
-// Points come from scripts too, and may lie at the end of what a number can hold.
-static Fixed add(Fixed a, int64_t b) { return Fixed(std::clamp<int64_t>(a + b, INT32_MIN, INT32_MAX)); }
-static FixedPoint moved(FixedPoint point, int64_t dx, int64_t dy) { return {add(point.x, dx), add(point.y, dy)}; }
+static FixedPoint moved(FixedPoint point, int64_t dx, int64_t dy) { return {fixed_add(point.x, dx), fixed_add(point.y, dy)}; }
 
 // Settings of damaged variants and scripts may lie outside.
 static ScaledLevel dab_level(Fixed value, Fixed setting)
@@ -164,8 +163,8 @@ void paint_dab(const DabState& at)
     const BrushMethodSettings& method = current_brush.method;
     const PaintColorScope restore_color;
     DabState dab = at;
-    dab.point.x = add(dab.point.x, stroke.playback_offset.x);
-    dab.point.y = add(dab.point.y, stroke.playback_offset.y);
+    dab.point.x = fixed_add(dab.point.x, stroke.playback_offset.x);
+    dab.point.y = fixed_add(dab.point.y, stroke.playback_offset.y);
     const Nib* nib = stroke_target ? select_nib(dab) : nullptr;
     if (!nib)
         return;

@@ -2,6 +2,7 @@
 
 #include "brush/dab.h"
 #include "brush/dab_writers.h"
+#include "brush/nozzle.h"
 #include "foundation/messages.h"
 #include "picture/masks.h"
 #include "picture/picture.h"
@@ -59,10 +60,17 @@ void set_brush_method_procs()
         build_color_ramp();
 }
 
+// Multi strokes and rakes can't.
+static bool stroke_type_paints()
+{
+    const StrokeType type = current_brush.method.stroke_type;
+    return type == single_stroke || (type == nozzle_stroke && draw_nozzle_element);
+}
+
 bool brush_is_refused()
 {
     constexpr int brush_cannot_paint = 611;
-    if (method_procs.write_dab)
+    if (method_procs.write_dab && stroke_type_paints())
         return false;
     show_message(brush_cannot_paint);
     return true;

@@ -16,7 +16,7 @@ void flush_pen_queue();                 // also ends the capture
 
 bool pen_queue_empty();
 void wait_for_pen_sample();             // at most 20 ticks
-// The oldest one, in global coordinates. Takes new input first.
+// The oldest one, in global coordinates. When none waits, it takes new input first.
 std::optional<StrokePoint> next_pen_sample();
 
 // How hard the user presses: 1.0 and above counts as full pressure, and how the values below

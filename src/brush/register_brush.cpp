@@ -1,13 +1,17 @@
 #include "brush/register_brush.h"
 
+#include "brush/brush_tool.h"
 #include "brush/brush_values.h"
 #include "brush/expressions.h"
+#include "brush/stroke_recording.h"
 
 namespace canvora {
 
 void register_brush()
 {
     register_expression_commands();
+    register_stroke_commands();
+    register_brush_tool();
     (void)use_brush_variant({});
 }
 

@@ -18,14 +18,18 @@ Cruiser* get_stroke_target();
 void begin_stroke(const StrokePoint& point);
 void continue_stroke(const StrokePoint& point);
 void end_stroke();
+void leave_stroke();                    // its document is gone
 
-// Shows what was painted and isn't on the screen yet. Strokes do so after every eighth dab, or
-// when six ticks have passed.
+// Shows what was painted and isn't on the screen yet. Strokes do so by themselves after every
+// eighth dab, or when six ticks have passed. While more points wait, only the time counts.
 void show_stroke();
+void set_stroke_points_waiting(bool waiting);
 
 // What they consist of, for strokes that are not recorded. Points are those of the target.
-void begin_stroke_target();             // sets stroke_target and the mask and origin of the stroke
-void prepare_stroke_undo(int name_index);       // of the Edit menu's names
+void begin_stroke_target();             // chooses stroke_target and the mask of the stroke
+FixedPoint stroke_target_origin();      // where the target of the next stroke lies in the document
+constexpr int stroke_undo_name = 1;
+void prepare_stroke_undo(int name_index = stroke_undo_name);
 void begin_dabs(const StrokePoint& point);      // the first one
 void lay_dabs(const StrokePoint& point);        // along the way to it
 

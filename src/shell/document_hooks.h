@@ -76,6 +76,7 @@ extern ShapeHooks shape_hooks;
 struct RulerHooks {
     void (*click)(Event& event) = [](Event&) {};
     void (*snap_to_guides)(Point& point) = [](Point&) {};   // when they are shown and snap
+    bool (*snap_to_grid)(Point& point) = [](Point&) { return false; };      // false: none is shown that snaps
 };
 extern RulerHooks ruler_hooks;
 

@@ -164,6 +164,9 @@ void flush_mouse_events()
 
 static void handle_key(Event& event, bool local_playback)
 {
+    // What a tool is changing must not be undone or closed beneath it.
+    if (document_tool_is_tracking())
+        return;
     const char32_t character = event_character(event);
     if (local_playback) {
         if (event.modifiers & command_key && character == '.') {

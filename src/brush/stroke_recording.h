@@ -1,9 +1,9 @@
 #pragma once
 #include "brush/dab.h"
 
-// Strokes in scripts. Points are stored in blocks of up to 20, as differences, and a little
-// coarser than they come from the pen: to 1/256 of a pixel and of the pressure. So that a
-// replay gives the same pixels, the live stroke is painted from what is stored too.
+// Strokes in scripts. Their points are stored a little coarser than they come from the pen: to
+// 1/256 of a pixel and of the pressure. A live stroke is painted from what is stored, so that
+// its replay gives the same pixels.
 
 namespace canvora {
 

@@ -1,0 +1,202 @@
+#include "brush/brush_tool.h"
+
+#include "brush/line_directions.h"
+#include "brush/methods.h"
+#include "brush/pen_queue.h"
+#include "brush/straight_lines.h"
+#include "brush/stroke.h"
+#include "foundation/fixed_math.h"
+#include "foundation/messages.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+#include "platform/drawing.h"
+#include "platform/events.h"
+#include "shell/brush_draw_style.h"
+#include "shell/document_hooks.h"
+#include "shell/documents.h"
+#include "shell/tools.h"
+
+#include <cstdlib>
+
+namespace canvora {
+
+// Freehand. The stroke follows the pen one sample behind: each one is smoothed between its
+// neighbours first. Samples are in the window, so that this is the same at any zoom.
+
+namespace {
+struct PenTrail {
+    StrokePoint before, middle, newest;
+    int count = 0;
+    std::optional<StraightStroke> line;         // the keys hold the stroke to one
+};
+}  // namespace
+static PenTrail trail;
+
+static constexpr int whole_pixel(Fixed value) { return (value + 0x8000) >> 16; }
+
+// Pens report many samples of nearly one place.
+static bool adds_nothing(const StrokePoint& sample)
+{
+    constexpr int shortest_time = 3, shortest_way_squared = 10;
+    const int64_t dx = whole_pixel(sample.x) - whole_pixel(trail.newest.x);
+    const int64_t dy = whole_pixel(sample.y) - whole_pixel(trail.newest.y);
+    return sample.time - trail.newest.time < shortest_time && dx * dx + dy * dy < shortest_way_squared;
+}
+
+static void keep(const StrokePoint& sample)
+{
+    trail.before = trail.middle;
+    trail.middle = trail.newest;
+    trail.newest = sample;
+    ++trail.count;
+}
+
+static Fixed distance_from_line(const StrokePoint& point, const StrokePoint& start, const StrokePoint& end)
+{
+    const Fixed dx = end.x - start.x, dy = end.y - start.y, length = fixed_hypot(dx, dy);
+    const Fixed x = point.x - start.x, y = point.y - start.y;
+    if (length == 0)
+        return fixed_hypot(x, y);
+    return std::abs(mtb_fixed_mul(mtb_fixed_div(dx, length), y) - mtb_fixed_mul(mtb_fixed_div(dy, length), x));
+}
+
+// Corners stay where they are.
+static StrokePoint smoothed(const StrokePoint& before, StrokePoint point, const StrokePoint& after)
+{
+    constexpr Fixed corner = 5 * fixed_one;
+    const auto mean = [](int64_t a, int64_t b, int64_t c) { return Fixed((a + 2 * b + c) >> 2); };
+    if (distance_from_line(point, before, after) < corner) {
+        point.x = mean(before.x, point.x, after.x);
+        point.y = mean(before.y, point.y, after.y);
+    }
+    point.pressure = mean(before.pressure, point.pressure, after.pressure);
+    return point;
+}
+
+static StrokePoint in_picture(StrokePoint point)
+{
+    const FixedPoint place = window_fixed_to_picture_fixed(current_picture->view, {point.x, point.y});
+    point.x = place.x;
+    point.y = place.y;
+    return point;
+}
+
+// The next one of the current port.
+static std::optional<StrokePoint> next_window_sample()
+{
+    std::optional<StrokePoint> sample = next_pen_sample();
+    Point origin;
+    mtb_global_to_local(origin);
+    if (sample) {
+        sample->x += origin.h * fixed_one;
+        sample->y += origin.v * fixed_one;
+    }
+    return sample;
+}
+
+static void follow_pen()
+{
+    set_stroke_points_waiting(true);
+    while (const std::optional<StrokePoint> sample = next_window_sample()) {
+        if (adds_nothing(*sample))
+            continue;
+        keep(*sample);
+        if (trail.count < 3)
+            continue;
+        StrokePoint point = in_picture(smoothed(trail.before, trail.middle, trail.newest));
+        if (trail.line) {
+            const FixedPoint place = constrain_stroke_point(*trail.line, {point.x, point.y});
+            point.x = place.x;
+            point.y = place.y;
+        }
+        continue_stroke(point);
+    }
+    set_stroke_points_waiting(false);
+    show_stroke();
+}
+
+static bool begin_freehand(const Event& event)
+{
+    constexpr uint16_t keys = command_key | shift_key | option_key;
+    start_pen_capture();
+    wait_for_pen_sample();
+    trail = {};
+    // A press that no report follows has no pressure.
+    keep(next_window_sample().value_or(StrokePoint{event.where.h * fixed_one, event.where.v * fixed_one, int32_t(event.when)}));
+    const StrokePoint first = in_picture(trail.newest);
+    if ((event.modifiers & keys) == (shift_key | option_key))
+        trail.line = StraightStroke{{first.x, first.y}, {}};
+    begin_stroke(first);
+    return true;
+}
+
+static void end_freehand()
+{
+    stop_pen_capture();
+    follow_pen();
+    if (!trail.line)
+        continue_stroke(in_picture(trail.newest));
+    end_stroke();
+    flush_pen_queue();
+}
+
+// The tool
+
+static bool press_brush(Event& event)
+{
+    constexpr int brush_cannot_paint = 611;
+    set_brush_method_procs();
+    const Cruiser* target = get_stroke_target();
+    if (!target || target->kind != ObjectKind::image) {
+        show_message(brush_cannot_paint);
+        return false;
+    }
+    if (brush_is_refused())
+        return false;
+    return brush_draw_style == BrushDrawStyle::straight_lines ? press_line(event.where) : begin_freehand(event);
+}
+
+static void drag_brush(Event& event)
+{
+    if (brush_draw_style == BrushDrawStyle::straight_lines)
+        stretch_line(event.where, event.modifiers);
+    else
+        follow_pen();
+}
+
+static void release_brush(Event&)
+{
+    if (brush_draw_style == BrushDrawStyle::straight_lines)
+        paint_line();
+    else
+        end_freehand();
+}
+
+static bool clones()
+{
+    const BrushMethodSettings& method = current_brush.method;
+    return (method.method >= 11 && method.method <= 14) || method.method == 18 || method.use_clone_color;
+}
+
+void register_brush_tool()
+{
+    ToolActions& brush = tool_actions[brush_tool];
+    brush.press = press_brush;
+    brush.drag = drag_brush;
+    brush.release = release_brush;
+    brush.leave = [](Picture*) { erase_line_mark(); };
+
+    brush_hooks.is_stale = dab_set_is_stale;
+    brush_hooks.build = [] { (void)build_dab_set(current_brush.dab); };
+    brush_hooks.clones = clones;
+    brush_hooks.paints_wet = [] { return current_brush.method.method >= 22 && current_brush.method.method <= 24; };
+    brush_hooks.erase_cursor_mark = erase_line_mark;
+    brush_hooks.end_line = end_straight_lines;
+
+    add_document_listener([](Picture*) {
+        flush_pen_queue();
+        leave_stroke();
+    });
+}
+
+}  // namespace canvora

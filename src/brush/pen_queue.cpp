@@ -1,0 +1,117 @@
+#include "brush/pen_queue.h"
+
+#include "foundation/fixed_math.h"
+#include "platform/events.h"
+#include "platform/tablet.h"
+#include "platform/time.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+namespace canvora {
+
+Fixed pressure_scale = fixed_one, pressure_power = 0x16B85;     // 1.42
+
+struct PenSample {
+    TabletState state;
+    int32_t time = 0;                   // ticks
+};
+
+// Samples from `first` on wait. Nobody but the input pump runs the sampler: both ends of the
+// queue belong to the main thread.
+struct PenQueue {
+    std::vector<PenSample> samples;
+    size_t first = 0;
+    uint32_t known_serial = 0;          // of the report before the stroke
+    bool touched = false;               // a report of the stroke has come
+};
+static PenQueue queue;
+
+static void sample_pen(PeriodicTask& task, uint32_t tick)
+{
+    const TabletState& pen = tablet_state();
+    queue.touched |= pen.tip_down && pen.serial != queue.known_serial;
+    if (queue.touched && !pen.tip_down)
+        return;                         // lifted: the task stays asleep
+    task.ticks = 1;
+    if (queue.touched)
+        queue.samples.push_back({pen, int32_t(tick)});
+}
+
+static PeriodicTask sampler{.run = sample_pen};
+
+void start_pen_capture()
+{
+    flush_pen_queue();
+    queue.samples.reserve(500);
+    queue.known_serial = tablet_state().serial;
+    queue.touched = false;
+    sampler.ticks = 1;
+    mtb_install_periodic_task(&sampler);
+}
+
+void stop_pen_capture() { mtb_remove_periodic_task(&sampler); }
+
+void flush_pen_queue()
+{
+    stop_pen_capture();
+    queue.samples.clear();
+    queue.first = 0;
+}
+
+bool pen_queue_empty() { return queue.first == queue.samples.size(); }
+
+void wait_for_pen_sample()
+{
+    constexpr uint32_t longest_wait = 20;
+    const uint32_t start = mtb_tick_count();
+    while (pen_queue_empty() && mtb_tick_count() - start <= longest_wait) {
+        mtb_yield();
+        if (pen_queue_empty())
+            pass_ticks(1);              // where the clock waits for the program
+    }
+}
+
+static Fixed to_fixed(double value) { return real_to_fixed(std::clamp(value, -32767.0, 32767.0)); }
+
+static Fixed pressure_of(const TabletState& pen)
+{
+    if (!pen.from_pen)
+        return fixed_one;
+    const Fixed part = mtb_fixed_div(mtb_fixed_ratio(pen.pressure, 65535), std::max(pressure_scale, 1));
+    return fixed_pow(std::min(part, fixed_one), pressure_power);
+}
+
+// Both ways of leaning as one, and where to: 0 is to the right, a quarter turn away from the
+// user. 75 degrees are as flat as a pen gets.
+static void add_lean(StrokePoint& point, const TabletState& pen)
+{
+    constexpr double flat = 75 / 90.0 * 100;
+    const double right = pen.tilt_x, away = -pen.tilt_y;
+    if (!pen.from_pen || (right == 0 && away == 0))
+        return;
+    const double turn = std::atan2(away, right) / (2 * std::numbers::pi);
+    point.tilt = int32_t(std::min(std::hypot(right, away) / flat, 1.0) * 0xFFFF);
+    point.bearing = int32_t((turn < 0 ? turn + 1 : turn) * 0x10000) & 0xFFFF;
+}
+
+std::optional<StrokePoint> next_pen_sample()
+{
+    if (pen_queue_empty())
+        mtb_yield();
+    if (pen_queue_empty())
+        return {};
+    const PenSample& sample = queue.samples[queue.first++];
+    StrokePoint point{.x = to_fixed(sample.state.x), .y = to_fixed(sample.state.y), .time = sample.time,
+                      .pressure = pressure_of(sample.state)};
+    add_lean(point, sample.state);
+    if (pen_queue_empty()) {
+        queue.samples.clear();
+        queue.first = 0;
+    }
+    return point;
+}
+
+}  // namespace canvora

@@ -1,0 +1,18 @@
+#pragma once
+#include "platform/geometry.h"
+
+#include <cstdint>
+
+// The straight-line draw style: the first press sets a mark, and each further one paints a
+// line from there, which becomes the start of the next. Points are those of the window.
+
+namespace canvora {
+
+bool press_line(Point point);           // true: a line is drawn until the release
+void stretch_line(Point point, uint16_t modifiers);
+void paint_line();
+
+void erase_line_mark();                 // the next line begins nowhere now
+bool end_straight_lines();              // false: none are being drawn
+
+}  // namespace canvora

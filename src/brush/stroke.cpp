@@ -1,0 +1,211 @@
+#include "brush/stroke.h"
+
+#include "brush/methods.h"
+#include "brush/stroke_recording.h"
+#include "foundation/fixed_math.h"
+#include "foundation/messages.h"
+#include "picture/canvas_overlays.h"
+#include "picture/canvas_redraw.h"
+#include "picture/masks.h"
+#include "picture/object_drawing.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+#include "picture/undo.h"
+#include "platform/time.h"
+#include "script/playback.h"
+#include "shell/menu_commands.h"
+#include "shell/preferences.h"
+
+#include <utility>
+
+namespace canvora {
+
+static Picture* stroke_document = nullptr;      // shows the target
+static FixedPoint stroke_origin;                // of the target in it
+static bool is_open = false, painting = false;
+
+// The target
+
+static const Mask* mask_of(const Picture* document)
+{
+    return document == brush_look_preview ? nullptr : get_current_mask(document);
+}
+
+// Wet paint and the masks of the document lie below its objects.
+static bool paints_document(const Picture& document)
+{
+    const Mask* mask = mask_of(&document);
+    const bool stored_mask = mask && mask->kind == MaskKind::stored;
+    return &document == brush_look_preview || stored_mask || wet_brush_active || !document.current_cruiser;
+}
+
+Cruiser* get_stroke_target()
+{
+    return !current_picture || paints_document(*current_picture) ? current_picture : current_picture->current_cruiser;
+}
+
+FixedPoint stroke_target_origin()
+{
+    const Cruiser* target = get_stroke_target();
+    if (target == current_picture)
+        return {};
+    return {target->bounds.left * fixed_one, target->bounds.top * fixed_one};
+}
+
+void begin_stroke_target()
+{
+    stroke_document = current_picture;
+    stroke_target = image_of(get_stroke_target());
+    stroke_origin = stroke_target_origin();
+    stroke.mask = mask_of(current_picture);
+    stroke.undo = nullptr;
+}
+
+void prepare_stroke_undo(int name_index)
+{
+    const bool stored_mask = stroke.mask && stroke.mask->plane;
+    if (!stroke_target)
+        return;
+    stroke.undo = stroke_target == stroke_document
+                      ? new_image_undo_record(*stroke_document, stored_mask, name_index)
+                      : new_floater_undo_record(*stroke_document, stroke_target, stored_mask, name_index);
+}
+
+// What appears on the screen
+
+struct StrokeDamage {
+    Rect unseen, all;                   // in the target
+    int dabs = 0;                       // since it was drawn last
+    uint32_t drawn_at = 0;
+    bool points_wait = false;
+};
+static StrokeDamage damage;
+
+// The noise of a stroke follows from its first point alone, so that a replay has the same.
+static NoisePlace noise;
+
+struct StrokeNoise {
+    NoisePlace others = noise_place();
+    StrokeNoise() { set_noise_place(noise); }
+    ~StrokeNoise()
+    {
+        noise = noise_place();
+        set_noise_place(others);
+    }
+};
+
+void show_stroke()
+{
+    damage.dabs = 0;
+    damage.drawn_at = mtb_tick_count();
+    if (mtb_empty_rect(damage.unseen))
+        return;
+    Rect rect = damage.unseen;
+    damage.unseen = {};
+    offset_rect(rect, stroke_origin.x >> 16, stroke_origin.y >> 16);
+    if (plugin_floater_drawing.update)
+        plugin_floater_drawing.update(*stroke_document, stroke_target == stroke_document ? nullptr : stroke_target, rect);
+    const NoisePlace place = noise_place();
+    draw_picture_rect(*stroke_document, &rect);
+    set_noise_place(place);
+}
+
+void set_stroke_points_waiting(bool waiting) { damage.points_wait = waiting; }
+
+static void note_painted(const Rect& rect, int factor)
+{
+    constexpr int dabs_unseen = 7, ticks_unseen = 5;
+    if (wet_brush_active) {
+        WetLayer& wet = stroke_target->wet;
+        wet.active_rect = wet.holds_paint ? wet.active_rect : Rect{};
+        mtb_union_rect(wet.active_rect, rect, wet.active_rect);
+        wet.holds_paint = true;
+    }
+    mtb_union_rect(damage.all, rect, damage.all);
+    mtb_union_rect(damage.unseen, rect, damage.unseen);
+    const bool many = ++damage.dabs > dabs_unseen * factor && !damage.points_wait;
+    if (many || mtb_tick_count() - damage.drawn_at > ticks_unseen)
+        show_stroke();
+}
+
+// The stroke
+
+static bool lacks_clone_source() { return current_brush.method.use_clone_color && !clone_source_picture; }
+
+static StrokePoint recorded(StrokePoint point)
+{
+    point.x = fixed_add(point.x, -int64_t(stroke_origin.x));
+    point.y = fixed_add(point.y, -int64_t(stroke_origin.y));
+    return record_stroke_point(point);
+}
+
+void begin_stroke(const StrokePoint& document_point)
+{
+    begin_stroke_target();
+    record_stroke_start();
+    is_open = true;
+    const StrokePoint point = recorded(document_point);
+    painting = stroke_target && !lacks_clone_source();
+    if (!painting)
+        return;
+    damage = {};
+    damage.drawn_at = mtb_tick_count();
+    stroke.painted = note_painted;
+    if (stroke_target != brush_look_preview)
+        prepare_stroke_undo();
+    const int seed = int(uint32_t(point.x >> 8) + 7 * uint32_t(point.y >> 8) + 31 * uint32_t(point.time));
+    noise = {seed, seed};
+    const StrokeNoise own_noise;
+    begin_dabs(point);
+}
+
+void continue_stroke(const StrokePoint& document_point)
+{
+    const StrokePoint point = recorded(document_point);
+    if (!painting)
+        return;
+    const StrokeNoise own_noise;
+    lay_dabs(point);
+}
+
+// The user paints where the selection lets nothing through.
+static bool missed_selection()
+{
+    constexpr int nearby = 10;
+    const Picture& target = *stroke_target;
+    const Rect &drawn = damage.all, &selected = target.selection.selection_bounds;
+    const bool near = selected.right + nearby >= drawn.left && selected.left - nearby <= drawn.right &&
+                      selected.bottom + nearby >= drawn.top && selected.top - nearby <= drawn.bottom;
+    const int method = current_brush.method.method;
+    return general_prefs.warn_when_stroke_misses && target.look.mask_on && target.look.mask_inverted &&
+           !target.selection.pixel_selection && !current_playback() && !(method >= 28 && method <= 33) &&
+           !(near && has_active_frisket(target.selection.friskets));
+}
+
+void leave_stroke()
+{
+    if (!std::exchange(is_open, false))
+        return;
+    record_stroke_end();
+    painting = false;
+    stroke_target = stroke_document = nullptr;
+    stroke.undo = nullptr;
+    stroke.mask = nullptr;
+    adjust_menus();
+}
+
+void end_stroke()
+{
+    constexpr int16_t stroke_is_outside = 29;
+    bool missed = false;
+    if (painting) {
+        show_stroke();
+        finish_undo_step();
+        missed = missed_selection();
+    }
+    leave_stroke();
+    if (missed)
+        show_caution_alert(stroke_is_outside);
+}
+
+}  // namespace canvora

@@ -1,0 +1,218 @@
+#include "brush/dab_set.h"
+#include "brush/methods.h"
+#include "brush/point_blocks.h"
+#include "brush/stroke.h"
+#include "brush/stroke_recording.h"
+#include "foundation/fixed_math.h"
+#include "foundation/messages.h"
+#include "picture/cruiser.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+#include "script/command_registry.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "script/script_hooks.h"
+#include "script/text_line.h"
+#include "shell/document_hooks.h"
+
+#include <utility>
+
+// Strokes as scripts play them and as text. In a text script each point is a line of its own.
+
+namespace canvora {
+
+// Playing
+
+// Alerts that offer to stop the script.
+static constexpr int16_t needs_clone_source = 110, needs_wet_layer_alert = 111;
+static constexpr int16_t needs_nozzle = 136;
+
+enum class StrokeCheck { good, refused, stops };
+
+static StrokeCheck tell(int16_t alert)
+{
+    constexpr int stop = 2;
+    if (show_stop_alert(alert) != stop)
+        return StrokeCheck::refused;
+    user_abort = true;
+    return StrokeCheck::stops;
+}
+
+static StrokeCheck check_stroke()
+{
+    if (dab_set_is_stale() && !build_dab_set(current_brush.dab))
+        return StrokeCheck::refused;
+    if (brush_hooks.clones() && !clone_source_picture)
+        return tell(needs_clone_source);
+    if (brush_hooks.lacks_nozzle()) {
+        if (show_caution_alert(needs_nozzle) == 1)
+            brush_hooks.load_nozzle();
+        if (brush_hooks.lacks_nozzle())
+            return StrokeCheck::stops;
+    }
+    if (brush_hooks.paints_wet() && !current_picture->wet.plane.table)
+        return tell(needs_wet_layer_alert);
+    const Cruiser* target = get_stroke_target();
+    if (!target || target->kind != ObjectKind::image)
+        return StrokeCheck::refused;
+    set_brush_method_procs();
+    return brush_is_refused() ? StrokeCheck::refused : StrokeCheck::good;
+}
+
+static bool play_start(const PlayedToken& token)
+{
+    const StrokeCheck check = check_stroke();
+    token.playback.in_stroke = token.playback.first_point_pending = true;
+    token.playback.stroke_refused = check != StrokeCheck::good;
+    return check != StrokeCheck::stops;
+}
+
+// Points are stored as they lie in the target, and strokes begin in the document.
+static StrokePoint in_document(StrokePoint point, const PlaybackState& playback)
+{
+    FixedPoint place = {point.x, point.y};
+    if (playback.maps_coordinates)
+        map_fixed_point(playback.mapping, place);
+    const FixedPoint origin = stroke_target_origin();
+    return {fixed_add(place.x, origin.x), fixed_add(place.y, origin.y), point.time, point.pressure, point.tilt, point.bearing};
+}
+
+static bool play_points(const PlayedToken& token)
+{
+    static std::vector<StrokePoint> points;
+    if (!read_point_token(token, points))
+        return false;
+    PlaybackState& playback = token.playback;
+    if (!playback.in_stroke || playback.stroke_refused)
+        return true;
+    for (const StrokePoint& stored : points) {
+        const StrokePoint point = in_document(stored, playback);
+        if (std::exchange(playback.first_point_pending, false))
+            begin_stroke(point);
+        else
+            continue_stroke(point);
+        switch (advance_movie(playback)) {
+        case MovieStep::same_frame: break;
+        case MovieStep::next_frame: prepare_stroke_undo(stroke_undo_name); break;
+        case MovieStep::ended: return true;
+        }
+    }
+    return true;
+}
+
+static bool play_end(const PlayedToken& token)
+{
+    PlaybackState& playback = token.playback;
+    if (playback.in_stroke && !playback.stroke_refused && !playback.first_point_pending)
+        end_stroke();
+    playback.in_stroke = false;
+    return true;
+}
+
+// Text
+
+static std::vector<StrokePoint> read_points;            // of lines that wait for their block
+
+static void put_read_points(Recording& out)
+{
+    if (!read_points.empty())
+        put_token(out, point_token(read_points));
+    read_points.clear();
+}
+
+static bool parse_start(TextCursor& line, TokenName name, Recording& out)
+{
+    read_points.clear();
+    if (!parse_end_of_line(line))
+        return false;
+    put_command(out, name);
+    return true;
+}
+
+static bool parse_end(TextCursor& line, TokenName name, Recording& out)
+{
+    if (!parse_end_of_line(line))
+        return false;
+    put_read_points(out);
+    put_command(out, name);
+    return true;
+}
+
+static bool line_goes_on(TextCursor& line)
+{
+    skip_blanks(line.rest);
+    return !line.rest.empty();
+}
+
+static bool parse_point(TextCursor& line, TokenName, Recording& out)
+{
+    constexpr FieldRange part = {0, 1};
+    StrokePoint point;
+    double x = 0, y = 0, pressure = 1, tilt = 0, bearing = 0;
+    if (!parse_double_param(line, "x", x) || !parse_double_param(line, "y", y) || !parse_long_param(line, "time", point.time))
+        return false;
+    if (line_goes_on(line) && !parse_double_param(line, "prs", pressure, part))
+        return false;
+    if (line_goes_on(line) &&
+        !(parse_double_param(line, "tlt", tilt, part) && parse_double_param(line, "brg", bearing, part)))
+        return false;
+    if (!parse_end_of_line(line))
+        return false;
+    point.x = real_to_fixed(x);
+    point.y = real_to_fixed(y);
+    point.pressure = real_to_fixed(pressure);
+    point.tilt = real_to_fixed(tilt);
+    point.bearing = real_to_fixed(bearing);
+    read_points.push_back(point);
+    if (read_points.size() == max_block_points)
+        put_read_points(out);
+    return true;
+}
+
+static void write_part(std::string& lines, std::string_view word, Fixed value, int width)
+{
+    lines += word;
+    write_number(lines, double(value) / fixed_one, width, 2);
+}
+
+static bool write_points(const Token& token, std::string& lines)
+{
+    std::vector<StrokePoint> points;
+    if (!read_point_token(token, points))
+        return false;
+    for (const StrokePoint& point : points) {
+        write_part(lines, "pnt x ", point.x, 7);
+        write_part(lines, " y ", point.y, 7);
+        lines += " time " + std::to_string(point.time);
+        const bool leans = point.tilt != 0;
+        if (leans || point.pressure != fixed_one)
+            write_part(lines, " prs ", point.pressure, 4);
+        if (leans) {
+            write_part(lines, " tlt ", point.tilt, 4);
+            write_part(lines, " brg ", point.bearing, 4);
+        }
+        lines += '\n';
+    }
+    return true;
+}
+
+static bool describe_points(const Token& token, DescribeRows&)
+{
+    std::vector<StrokePoint> points;
+    return read_point_token(token, points);
+}
+
+void register_stroke_commands()
+{
+    static constexpr CommandRule rules = needs_document | continues_step;
+    static constexpr ScriptCommand commands[] = {
+        {"stroke_start", rules, "", {}, play_start, parse_start},
+        {"pnt", rules, "", {}, play_points, parse_point, write_points, describe_points},
+        {"stroke_end", needs_document, "", {}, play_end, parse_end},
+        {TokenName(53), rules, "", {}, play_points, nullptr, write_points, describe_points},
+    };
+    register_script_commands(commands);
+    script_hooks.save_stroke_undo = [] { prepare_stroke_undo(stroke_undo_name); };
+}
+
+}  // namespace canvora

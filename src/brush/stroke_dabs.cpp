@@ -1,0 +1,113 @@
+#include "brush/dab_colors.h"
+#include "brush/expressions.h"
+#include "brush/stroke.h"
+#include "foundation/fixed_math.h"
+
+#include <algorithm>
+
+// Dabs along a stroke: each one a step after the last one, however far apart the points are.
+// Between points the pen moves straight, and its pressure, tilt, bearing and speed change evenly.
+
+namespace canvora {
+
+// How far the stroke has come.
+struct StrokeTip {
+    StrokePoint point;                  // the last one, or the last dab after it
+    Fixed velocity = 0;
+    int32_t last_time = 0;
+    Fixed until_next = 0;               // pixels
+    bool moved = false;
+    Fixed travelled = 0;                // pixels
+};
+static StrokeTip tip;
+
+void begin_dabs(const StrokePoint& point)
+{
+    stroke.direction = no_direction;
+    stroke.resaturation_complement = current_brush.method.resaturation_complement;
+    reset_velocity_expression();
+    // Replays must not depend on the stroke before.
+    current_dab_size = current_brush.dab.max_size;
+    stroke.mix_color = color_at_stroke_start({point.x, point.y});
+    paint_dab({point});
+    stroke.axes = dab_set.axes;
+    tip = {.point = point, .velocity = first_dab_velocity, .last_time = point.time};
+}
+
+// From one dab to the next.
+static Fixed dab_step(Fixed ux, Fixed uy)
+{
+    constexpr Fixed least = 0x28F, usual = 0x199A;      // 0.01 and 0.1 pixel: never on the spot
+    const BrushMethodSettings& method = current_brush.method;
+    const DabAxes& axes = stroke.axes;
+    const auto sum = [&](Fixed x_part, Fixed y_part) { return fixed_add(mtb_fixed_mul(x_part, ux), mtb_fixed_mul(y_part, uy)); };
+    const Fixed stretch = fixed_hypot(sum(axes.a, axes.c), sum(axes.b, axes.d));
+    const Fixed step = mtb_fixed_mul(mtb_fixed_mul(method.spacing, stretch), current_dab_size);
+    const Fixed wanted = std::max(step, method.min_spacing);
+    return wanted < least ? usual : wanted;
+}
+
+// The brush loses its own color evenly, until it only spreads what it meets.
+static void dry_out(Fixed length)
+{
+    const BrushMethodSettings& method = current_brush.method;
+    if (!method.dryout_enabled)
+        return;
+    tip.travelled = fixed_add(tip.travelled, length);
+    const Fixed left = std::max(method.dryout - tip.travelled, 0);
+    const Fixed own = left > 0 ? mtb_fixed_mul(0xFFFF - method.resaturation_complement, mtb_fixed_div(left, method.dryout)) : 0;
+    stroke.resaturation_complement = uint16_t(0xFFFF - own);
+}
+
+// Pixels in a tick. Two points of one tick were as fast as can be.
+static Fixed velocity_over(Fixed length, int32_t from, int32_t to)
+{
+    constexpr Fixed fastest = 16384 * fixed_one;
+    const int64_t ticks = int64_t(to) - from;
+    return ticks > 0 ? Fixed((length + ticks / 2) / ticks) : fastest;
+}
+
+static int32_t way(int32_t from, int32_t to) { return fixed_add(to, -int64_t(from)); }
+
+void lay_dabs(const StrokePoint& point)
+{
+    const Fixed dx = way(tip.point.x, point.x), dy = way(tip.point.y, point.y);
+    Fixed length = fixed_hypot(dx, dy);
+    if (length == 0)
+        return;
+    stroke.direction = mtb_fixed_atan2(dx, dy);
+    dry_out(length);
+
+    // The short way round.
+    const int32_t turn = way(tip.point.bearing, point.bearing);
+    tip.point.bearing += turn > 0x8000 ? 0x10000 : turn < -0x8000 ? -0x10000 : 0;
+
+    const auto per_pixel = [length](int32_t from, int32_t to) { return mtb_fixed_div(way(from, to), length); };
+    const Fixed ux = mtb_fixed_div(dx, length), uy = mtb_fixed_div(dy, length);
+    const Fixed pressure = per_pixel(tip.point.pressure, point.pressure), tilt = per_pixel(tip.point.tilt, point.tilt);
+    const Fixed bearing = per_pixel(tip.point.bearing, point.bearing);
+    const Fixed velocity = velocity_over(length, tip.last_time, point.time);
+    const Fixed acceleration = per_pixel(tip.velocity, velocity);
+    tip.last_time = point.time;
+
+    if (!tip.moved)
+        tip.until_next = dab_step(ux, uy);
+    tip.moved = true;
+    while (length >= tip.until_next) {
+        const auto advance = [](int32_t& value, Fixed change) { value = fixed_add(value, mtb_fixed_mul(change, tip.until_next)); };
+        advance(tip.point.x, ux);
+        advance(tip.point.y, uy);
+        advance(tip.point.pressure, pressure);
+        advance(tip.point.tilt, tilt);
+        advance(tip.point.bearing, bearing);
+        advance(tip.velocity, acceleration);
+        paint_dab({tip.point, tip.velocity, ux, uy});
+        length -= tip.until_next;
+        tip.until_next = dab_step(ux, uy);
+    }
+    tip.until_next -= length;
+    tip.point = point;
+    tip.velocity = velocity;
+}
+
+}  // namespace canvora
