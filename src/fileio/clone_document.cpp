@@ -59,7 +59,6 @@ bool clone_document()
         show_message(no_room);
         return false;
     }
-    copy->file.levels = source.file.levels;
     copy->file.raw_rows = source.file.raw_rows;
     copy->resolution = source.resolution;
     copy->resolution_unit = source.resolution_unit;

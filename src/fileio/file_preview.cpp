@@ -31,7 +31,7 @@ void draw_file_preview(const FileSpec& file, const Rect& rect)
         return;
     const int left = (rect.left + rect.right - box_side) / 2;
     const Rect box = make_rect(rect.top, left, rect.top + box_side, left + box_side);
-    fill_rect(box, look::field);
+    fill_rect(box, look::thumb);         // shows where a white picture ends
     if (const std::unique_ptr<Pic> pic = format->read_preview(open_file, picture_side))
         draw_picture(*pic, box);
     else

@@ -48,7 +48,7 @@ struct LayerHeader {
     uint16_t resolution_fraction = 0;
     int16_t tree_nodes = 0;                         // of the Huffman tree that follows the header
     int16_t top = 0, left = 0;                      // of objects, in the document
-    Rect wet;
+    Rect wet = {};
     uint32_t chunks = 0, next_layer = 0;            // offsets; 0 = none
     uint32_t feather = 0;                           // 16.16 pixels, of objects
 };

@@ -101,9 +101,12 @@ static uint32_t find_mask_section(LayerReader& layer, int section, int16_t& pixe
     return read_u32(in);
 }
 
+// Of a layer without pixels nothing is opened that could read them, whatever its offsets say.
 static uint32_t find_section(LayerReader& layer, int section, int16_t& pixel_format)
 {
     pixel_format = layer.header.pixel_format;
+    if (!has_pixels(layer.header))
+        return 0;
     return section < section_first_mask ? layer.header.sections[section] : find_mask_section(layer, section, pixel_format);
 }
 

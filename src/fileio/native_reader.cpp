@@ -5,7 +5,6 @@
 #include "foundation/messages.h"
 #include "picture/object_list.h"
 #include "picture/object_selection.h"
-#include "picture/pic.h"
 #include "platform/resources.h"
 
 #include <algorithm>
@@ -20,7 +19,9 @@ enum Failure : int16_t {
     none = 0, stopped_by_user = -1, no_memory = 11, damaged_rows = 17, no_room_for_picture = 73, unknown_pixels = 210,
     no_room_for_object = 249,
 };
-enum LeftOut : int16_t { shapes_left_out = 549, plugin_floater_left_out = 565, transforms_left_out = 650 };
+enum LeftOut : int16_t {
+    shapes_left_out = 549, plugin_floater_left_out = 565, transforms_left_out = 650, settings_left_out = 658,
+};
 
 constexpr int16_t texts = 1, reading_title = 1, object_name = 239;
 constexpr size_t max_mask_planes = 32;
@@ -110,12 +111,12 @@ Failure read_canvas(Reading& reading, bool has_outlines)
     for (int y = 0; y < document.height; ++y) {
         if (!read_row(reading.layer, row))
             return damaged_rows;
-        const bool seen = search.seen() || has_outlines;
+        const bool seen_before = search.seen() || has_outlines;
         note_selection(search, row);
-        if (!seen && search.seen() && !clear_top_bytes(document.image, y, other))
-            return no_room_for_picture;
-        if (!search.seen() && !has_outlines)
+        if (!seen_before && !search.seen())
             set_top_bytes(row, 0xFF000000);
+        else if (!seen_before && !clear_top_bytes(document.image, y, other))
+            return no_room_for_picture;
         if (!write_tiled_row(document.image, y, 0, row))
             return no_room_for_picture;
         if (show_reading_progress(reading))
@@ -161,7 +162,7 @@ Failure read_masks(Reading& reading, Picture& owner, MaskKind kind)
     std::vector<uint8_t> row(owner.width);
     for (int section = section_first_mask; has_section(reading.layer, section); ++section) {
         if (owner.masks.planes.size() == max_mask_planes) {
-            reading.document->file.incomplete = true;
+            leave_out(reading, settings_left_out);
             return none;
         }
         if (!seek_section(reading.layer, section))
@@ -187,7 +188,7 @@ std::vector<StoredChunk> read_good_chunks(Reading& reading)
 {
     std::vector<StoredChunk> chunks;
     if (!read_chunks(reading.layer, chunks))
-        reading.document->file.incomplete = true;
+        leave_out(reading, settings_left_out);
     return chunks;
 }
 
@@ -217,9 +218,7 @@ Failure read_document_layer(Reading& reading, const FileSpec& spec)
     Picture& document = *reading.document;
     document.resolution = reading.layer.resolution;
     document.resolution_unit = header.flags & layer_resolution_per_cm ? 2 : 1;
-    document.file.raw_rows = header.flags & layer_raw_rows;
-    document.file.levels = header.levels;
-    document.file.pixel_format = header.pixel_format;
+    document.file.raw_rows = header.flags & layer_raw_rows && header.width * 4 <= max_coded_row;    // wider ones have to be
     document.selection.marquee_shown = document.selection.outline_selection = true;
     document.selection.selection_bounds = whole_picture(document);
 
@@ -362,54 +361,6 @@ Owned<Picture> read_native_document(const FileSpec& spec, FileRef file)
     for (const LeftOut what : reading.left_out)
         show_caution_message(what);
     return std::move(reading.document);
-}
-
-bool read_native_size(FileRef file, int& height, int& width)
-{
-    std::array<uint8_t, layer_header_size> bytes;
-    int64_t count;
-    if (mtb_pb_read(file, 0, bytes, count) != file_good)
-        return false;
-    ByteReader in{bytes};
-    const LayerHeader header = read_layer_header(in);
-    height = header.height;
-    width = header.width;
-    return height > 0 && width > 0;
-}
-
-// Each pixel is the mean of a square of the canvas.
-std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side)
-{
-    constexpr int64_t most_pixels = 50'000'000;         // a quarter of a second
-    BufferedReader reader;
-    begin_buffered_read(reader, file);
-    LayerReader layer;
-    if (!open_layer(layer, reader, 0) || !has_pixels(layer.header) || !seek_section(layer, section_image) ||
-        int64_t(layer.rows) * layer.width > most_pixels)
-        return nullptr;
-    const int step = (std::max(layer.rows, layer.width) + longest_side - 1) / longest_side;
-    const int width = (layer.width + step - 1) / step;
-    std::unique_ptr<Pic> pic = new_pic((layer.rows + step - 1) / step, width);
-    std::vector<uint32_t> row(layer.width);
-    std::vector<std::array<uint64_t, 4>> sums(width);   // red, green, blue and how many
-    for (int y = 0; pic && y < layer.rows; ++y) {
-        if (!read_row(layer, row))
-            return nullptr;
-        for (int x = 0; x < layer.width; ++x) {
-            std::array<uint64_t, 4>& sum = sums[x / step];
-            for (int channel = 0; channel < 3; ++channel)
-                sum[channel] += row[x] >> (16 - 8 * channel) & 0xFF;
-            ++sum[3];
-        }
-        if (y % step != step - 1 && y != layer.rows - 1)
-            continue;
-        for (int x = 0; x < width; ++x) {
-            const auto& [red, green, blue, count] = sums[x];
-            pic->pixels[size_t(y / step) * width + x] = uint32_t(red / count << 16 | green / count << 8 | blue / count);
-        }
-        std::ranges::fill(sums, std::array<uint64_t, 4>{});
-    }
-    return pic;
 }
 
 }  // namespace canvora

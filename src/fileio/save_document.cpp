@@ -63,6 +63,10 @@ bool save_document_to(Picture& document, const FileSpec& spec)
         return false;
     if (movie_hooks.is_movie(document))     // a copy of the frame that it shows
         return true;
+    for (Picture& other : list_items<Picture>(picture_list)) {
+        if (other.file.spec == spec)            // its file is no more
+            other.file.on_disk = false;
+    }
     DocumentFile& file = document.file;
     file.spec = spec;
     file.on_disk = true;

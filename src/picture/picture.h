@@ -61,8 +61,6 @@ struct DocumentFile {
     bool on_disk = false;           // spec names a file that it was read from or saved to
     bool incomplete = false;        // not all of it could be read: never save over it
     int16_t format = 1;             // 1 = native
-    int16_t levels = 256;
-    int16_t pixel_format = 7;
     bool raw_rows = false;          // saves without coding: faster, and larger
 };
 

@@ -139,7 +139,8 @@ TEST_F(ForeignDocument, PutsObjectsWhereTheirDepthSays)
 TEST_F(ForeignDocument, LeavesOutWhatItDoesNotKnow)
 {
     Layer shape = object(1, "s", true), plugin_floater = shape, transformed = object(1, "t", false, 25);
-    shape.header.flags |= layer_is_shape;
+    shape.header = canvas().header;                 // its size and rows say nothing
+    shape.header.flags = layer_is_shape;
     plugin_floater.header.flags |= layer_is_plugin_floater;
     transformed.chunks[0].data[10] = 1;
     const Owned<Picture> document =
@@ -150,6 +151,9 @@ TEST_F(ForeignDocument, LeavesOutWhatItDoesNotKnow)
     EXPECT_EQ(image_of(static_cast<Cruiser*>(document->objects.next->next))->look.method, composite_normal);
     EXPECT_TRUE(document->file.incomplete);
     EXPECT_EQ(texts.size(), 3u);            // each is told once
+    OpenFile file;
+    ASSERT_EQ(open_file(user_data_folder() + "Damaged.RIF", false, file.ref), file_good);
+    EXPECT_TRUE(check_native_document(file));
 }
 
 TEST_F(ForeignDocument, TakesChunksThatAreWholeOnly)

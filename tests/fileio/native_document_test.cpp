@@ -84,4 +84,50 @@ TEST_F(NativeDocument, KeepsAllThatItHolds)
     }
 }
 
+// Rows that can't be coded: too long, or masks of a single pixel.
+TEST_F(NativeDocument, StoresWhatCannotBeCodedAsItIs)
+{
+    for (const int width : {1, 8190, 8191, 32767}) {
+        SCOPED_TRACE(width);
+        start_pool(400);
+        const Owned<Picture> document = painted(3, width);
+        paint_mask(*document, "Mask");
+        const Owned<Picture> copy = reopened(*document);
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(listed_by_script(), describe(*document));
+        EXPECT_EQ(describe(*copy), describe(*document));
+    }
+}
+
+TEST_F(NativeDocument, EndsBeforePositionsGetTooLong)
+{
+    const Owned<Picture> document = painted(500, 800);
+    std::unique_ptr<OpenFile> file;
+    ASSERT_EQ(create_typed_file(path_to_spec(path), file), file_good);
+    LayerWriter out;
+    out.file = file.get();
+    out.position = INT32_MAX - 1000;
+    const LayerSection image = {section_image, &document->image, whole_picture(*document)};
+    EXPECT_EQ(write_layer(out, {.height = 500, .width = 800}, {&image, 1}, {}), SaveFailure::too_large);
+}
+
+TEST_F(NativeDocument, PreviewsAreMeansOfTheCanvas)
+{
+    const Owned<Picture> document = new_document_picture(90, 250, path_to_spec(path));
+    fill_picture_rect(*document, whole_picture(*document), 0xFF804020, true, false);
+    fill_picture_rect(*document, {0, 0, 1, 3}, 0xFF000000, true, false);
+    ASSERT_TRUE(save(*document));
+    FileRef file;
+    ASSERT_EQ(open_file(path, false, file), file_good);
+    const std::unique_ptr<Pic> pic = read_native_preview(file, 100);
+    ASSERT_TRUE(pic);
+    EXPECT_EQ(pic->bounds, make_rect(0, 0, 30, 84));
+    EXPECT_EQ(pic->pixels.front(), 0x552A15u);          // a third of its square is black
+    EXPECT_EQ(pic->pixels.back(), 0x804020u);
+    int height, width;
+    EXPECT_TRUE(read_native_size(file, height, width));
+    EXPECT_EQ(std::pair(height, width), std::pair(90, 250));
+    mtb_pb_close(file);
+}
+
 }  // namespace

@@ -100,6 +100,12 @@ TEST_F(DocumentFiles, SaveKeepsTheNameAndAsksOnlyWithoutOne)
 
     press(U"\x1B");
     EXPECT_FALSE(save_document_as(document));
+
+    // Two documents never share a file.
+    Picture& other = open(10, 10);
+    ASSERT_TRUE(save_document_to(other, document.file.spec));
+    EXPECT_FALSE(document.file.on_disk);
+    EXPECT_TRUE(other.file.on_disk);
 }
 
 TEST_F(DocumentFiles, ASaveIsWholeOrDoesNotHappen)
@@ -147,6 +153,13 @@ TEST_F(DocumentFiles, ASaveIsWholeOrDoesNotHappen)
     swap_file_calls = calls;
     tile_pool_limit = tiles;
     disk_error_pending = false;
+
+    std::filesystem::rename(folder, user_data_folder() + "moved");
+    EXPECT_FALSE(save_document(document));
+    mtb_set_param_text({}, "sea.rif");
+    EXPECT_EQ(message, replace_param_text(mtb_get_indexed_string(1, int(SaveFailure::not_writable))));
+    std::filesystem::rename(user_data_folder() + "moved", folder);
+    still_there();
 
     EXPECT_TRUE(save_document(document));
     EXPECT_FALSE(bytes_of("sea.rif") == before);
