@@ -122,7 +122,10 @@ static bool begin_freehand(const Event& event)
     wait_for_pen_sample();
     trail = {};
     // A press that no report follows has no pressure.
-    keep(next_window_sample().value_or(StrokePoint{event.where.h * fixed_one, event.where.v * fixed_one, int32_t(event.when)}));
+    const StrokePoint click = {event.where.h * fixed_one, event.where.v * fixed_one, int32_t(event.when)};
+    StrokePoint start = next_window_sample().value_or(click);
+    --start.time;                       // other samples of its tick come after it
+    keep(start);
     const StrokePoint first = in_picture(trail.newest);
     if ((event.modifiers & keys) == (shift_key | option_key))
         trail.line = StraightStroke{{first.x, first.y}, {}};

@@ -24,19 +24,25 @@ struct PenSample {
 struct PenQueue {
     std::vector<PenSample> samples;
     size_t first = 0;
-    uint32_t known_serial = 0;          // of the report before the stroke
     bool touched = false;               // a report of the stroke has come
 };
 static PenQueue queue;
 
+// All that the pen reported in this tick: one sample would make corners of a fast hand's curves.
 static void sample_pen(PeriodicTask& task, uint32_t tick)
 {
+    const size_t before = queue.samples.size();
+    for (const TabletState& report : tablet_reports()) {
+        if (report.tip_down)
+            queue.samples.push_back({report, int32_t(tick)});
+    }
     const TabletState& pen = tablet_state();
-    queue.touched |= pen.tip_down && pen.serial != queue.known_serial;
+    const bool rests = queue.samples.size() == before;
+    queue.touched |= !rests;
     if (queue.touched && !pen.tip_down)
         return;                         // lifted: the task stays asleep
     task.ticks = 1;
-    if (queue.touched)
+    if (queue.touched && rests)
         queue.samples.push_back({pen, int32_t(tick)});
 }
 
@@ -46,7 +52,6 @@ void start_pen_capture()
 {
     flush_pen_queue();
     queue.samples.reserve(500);
-    queue.known_serial = tablet_state().serial;
     queue.touched = false;
     sampler.ticks = 1;
     mtb_install_periodic_task(&sampler);

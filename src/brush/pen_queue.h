@@ -3,7 +3,7 @@
 
 #include <optional>
 
-// The pen while a stroke is drawn. It is sampled once a tick, whatever the program does
+// The pen while a stroke is drawn. It is sampled in every tick, whatever the program does
 // meanwhile, and the samples wait here: a slow brush paints late, but every turn of the hand.
 
 namespace canvora {

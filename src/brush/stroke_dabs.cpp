@@ -4,6 +4,7 @@
 #include "foundation/fixed_math.h"
 
 #include <algorithm>
+#include <utility>
 
 // Dabs along a stroke: each one a step after the last one, however far apart the points are.
 // Between points the pen moves straight, and its pressure, tilt, bearing and speed change evenly.
@@ -15,6 +16,8 @@ struct StrokeTip {
     StrokePoint point;                  // the last one, or the last dab after it
     Fixed velocity = 0;
     int32_t last_time = 0;
+    Fixed since_then = 0;               // pixels from the first point of that time
+    bool time_passed = false;
     Fixed until_next = 0;               // pixels
     bool moved = false;
     Fixed travelled = 0;                // pixels
@@ -59,12 +62,19 @@ static void dry_out(Fixed length)
     stroke.resaturation_complement = uint16_t(0xFFFF - own);
 }
 
-// Pixels in a tick. Two points of one tick were as fast as can be.
-static Fixed velocity_over(Fixed length, int32_t from, int32_t to)
+// Pixels in a tick. How fast the points of one tick were is known when the next one comes; a
+// stroke that takes no time at all is as fast as can be.
+static Fixed velocity_at(int32_t time, Fixed length)
 {
     constexpr Fixed fastest = 16384 * fixed_one;
-    const int64_t ticks = int64_t(to) - from;
-    return ticks > 0 ? Fixed((length + ticks / 2) / ticks) : fastest;
+    const int64_t ticks = int64_t(time) - tip.last_time;
+    tip.since_then = fixed_add(tip.since_then, length);
+    if (ticks <= 0)
+        return tip.time_passed ? tip.velocity : fastest;
+    const int64_t way = std::exchange(tip.since_then, 0);
+    tip.last_time = time;
+    tip.time_passed = true;
+    return Fixed(std::min<int64_t>((way + ticks / 2) / ticks, fastest));
 }
 
 static int32_t way(int32_t from, int32_t to) { return fixed_add(to, -int64_t(from)); }
@@ -86,9 +96,8 @@ void lay_dabs(const StrokePoint& point)
     const Fixed ux = mtb_fixed_div(dx, length), uy = mtb_fixed_div(dy, length);
     const Fixed pressure = per_pixel(tip.point.pressure, point.pressure), tilt = per_pixel(tip.point.tilt, point.tilt);
     const Fixed bearing = per_pixel(tip.point.bearing, point.bearing);
-    const Fixed velocity = velocity_over(length, tip.last_time, point.time);
+    const Fixed velocity = velocity_at(point.time, length);
     const Fixed acceleration = per_pixel(tip.velocity, velocity);
-    tip.last_time = point.time;
 
     if (!tip.moved)
         tip.until_next = dab_step(ux, uy);

@@ -9,17 +9,22 @@
 namespace canvora {
 
 static TabletState state;
+static std::vector<TabletState> reports;        // that no task has seen
 static uint16_t last_pressure = 0;      // of the pen on the tablet; stands in for values that a driver leaves out
 
 static std::vector<PeriodicTask*> tasks;    // null: removed while they run
 static uint32_t task_tick = 0;          // up to here they have run
-static uint32_t sampled_serial = 0;     // of the record when they ran last
 
 static constexpr int32_t longest_delay = 10 * 60 * 60;      // ticks that are caught up with
 
 const TabletState& tablet_state()
 {
     return state;
+}
+
+std::span<const TabletState> tablet_reports()
+{
+    return reports;
 }
 
 void mtb_install_periodic_task(PeriodicTask* task)
@@ -43,7 +48,7 @@ static void run_tasks_once()
         if (task && task->ticks > 0 && --task->ticks == 0)
             task->run(*task, task_tick);
     }
-    sampled_serial = state.serial;
+    reports.clear();
 }
 
 void run_periodic_tasks(uint32_t tick)
@@ -52,10 +57,12 @@ void run_periodic_tasks(uint32_t tick)
     if (behind <= 0)
         return;
     std::erase(tasks, nullptr);
-    if (tasks.empty())
+    if (tasks.empty()) {
         task_tick = tick;
-    else if (behind > longest_delay)
+        reports.clear();
+    } else if (behind > longest_delay) {
         task_tick = tick - longest_delay;
+    }
     while (task_tick != tick) {
         ++task_tick;
         run_tasks_once();
@@ -64,10 +71,16 @@ void run_periodic_tasks(uint32_t tick)
 
 void sample_release()
 {
-    if (state.serial == sampled_serial || tasks.empty())
+    if (reports.empty() || tasks.empty())
         return;
     ++task_tick;
     run_tasks_once();
+}
+
+static void count_report()
+{
+    ++state.serial;
+    reports.push_back(state);
 }
 
 static uint16_t to_pressure(double pressure)
@@ -97,20 +110,20 @@ void apply_report(const PointerReport& report)
                 last_pressure = to_pressure(report.pressure);
             state.pressure = last_pressure;
         }
-        ++state.serial;
+        count_report();
         break;
     case PointerReport::Kind::pressed:
         state.tip_down = true;
         last_pressure = to_pressure(report.pressure);
         if (!report.from_pen) {
             state.pressure = 65535;
-            ++state.serial;
+            count_report();
         }
         break;
     case PointerReport::Kind::released:
         state.tip_down = false;
         state.pressure = 0;
-        ++state.serial;
+        count_report();
         break;
     }
 }

@@ -2,6 +2,7 @@
 #include "platform/geometry.h"
 
 #include <cstdint>
+#include <span>
 
 // The pen as the program samples it. The mouse is reported through the same record, so a
 // pen plugged in later just works. Periodic tasks run from the input pump by event time:
@@ -26,6 +27,8 @@ struct TabletState {
 };
 
 const TabletState& tablet_state();
+// All reports since the periodic tasks ran last, oldest first: fast pens send several in a tick.
+std::span<const TabletState> tablet_reports();
 
 struct PeriodicTask {
     void (*run)(PeriodicTask& task, uint32_t tick) = nullptr;
