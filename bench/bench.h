@@ -7,6 +7,10 @@
 // Each prints a line `name value unit`: the median of several short runs on one thread.
 // Memory that was freed is kept and reused, so no run pays for fresh pages.
 
+namespace canvora {
+struct Picture;
+}
+
 namespace canvora::bench {
 
 struct Workload {
@@ -23,6 +27,9 @@ template <class Work> double seconds_of(Work&& work)
     work();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
+
+// In a window of 1600 x 1000 without a display. Close the picture's window afterwards.
+void show_document(Picture& picture, int zoom_index, int degrees);
 
 extern std::string files;               // folder of sample files given with --files; may be empty
 

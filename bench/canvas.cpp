@@ -86,12 +86,10 @@ static double flatten()
 }
 
 // A window of 1600 x 1000 as its update draws it, and a document that is larger at any zoom.
-static Window* window = nullptr;
 static constexpr int window_width = 1600, window_height = 1000;
 
-template <int zoom_index, int degrees, bool fine = false> static bool open_document()
+void show_document(Picture& picture, int zoom_index, int degrees)
 {
-    full_tiles_in_reduced_views = fine;
     host::Event size;                           // a frame without a display
     size.kind = host::Kind::resize;
     size.x = window_width + 100;
@@ -99,26 +97,31 @@ template <int zoom_index, int degrees, bool fine = false> static bool open_docum
     host::inject(size);
     Event event;
     mtb_get_next_event(0, event);
-    if (!make_document(4000, 5200) || !add_floater(whole_picture(*document), composite_normal))
-        return false;
-    window = mtb_new_window(make_rect(50, 0, 50 + window_height, window_width), "", true, document_proc, nullptr, true, nullptr);
-    document->window = window;
-    PictureView& view = document->view;
+    picture.window = mtb_new_window(make_rect(50, 0, 50 + window_height, window_width), "", true, document_proc, nullptr, true, nullptr);
+    PictureView& view = picture.view;
     view.zoom_index = zoom_index;
-    view.content = window->port_rect;
+    view.content = picture.window->port_rect;
     view.window_origin = {window_width * 0x8000, window_height * 0x8000};
-    view.scroll_origin = {document->width * 0x8000, document->height * 0x8000};
+    view.scroll_origin = {picture.width * 0x8000, picture.height * 0x8000};
     const double angle = degrees * M_PI / 180;
     const Fixed c = Fixed(std::cos(angle) * fixed_one), s = Fixed(std::sin(angle) * fixed_one);
     view.rotated = degrees != 0;
     view.rotation = {c, s, -s, c};
-    refresh_view_transform(*document);
+    refresh_view_transform(picture);
+}
+
+template <int zoom_index, int degrees, bool fine = false> static bool open_document()
+{
+    full_tiles_in_reduced_views = fine;
+    if (!make_document(4000, 5200) || !add_floater(whole_picture(*document), composite_normal))
+        return false;
+    show_document(*document, zoom_index, degrees);
     return true;
 }
 
 static void close_document()
 {
-    mtb_close_window(window);
+    mtb_close_window(document->window);
     free_document();
 }
 
@@ -126,10 +129,10 @@ static double redraw()
 {
     Region undrawn;
     return 1000 * seconds_of([&] {
-        invalidate_window(window);
-        mtb_begin_update(window);
+        invalidate_window(document->window);
+        mtb_begin_update(document->window);
         draw_picture_rect(*document, nullptr, &undrawn);
-        mtb_end_update(window);
+        mtb_end_update(document->window);
     });
 }
 

@@ -1,17 +1,17 @@
 #include "bench.h"
 
 #include "brush/dab.h"
-#include "brush/expressions.h"
 #include "brush/methods.h"
-#include "foundation/fixed_math.h"
-#include "foundation/random.h"
+#include "brush/stroke.h"
 #include "picture/picture.h"
 #include "picture/sampling.h"
 #include "picture/tile_ring.h"
 #include "picture/undo.h"
 #include "platform/memory.h"
+#include "platform/windows.h"
 
 #include <algorithm>
+#include <cmath>
 
 // Whole dabs of the soft round brush in one long stroke, with spacing, expressions and undo.
 // A dab of radius r covers about 3.1 r^2 pixels: compare with limit.copy.
@@ -32,13 +32,14 @@ static bool open_canvas()
     if (!picture)
         return false;
     fill_picture_rect(*picture, whole_picture(*picture), 0xFFFFFF, true, false);
+    current_picture = picture.get();
     return true;
 }
 
 static void close_canvas()
 {
-    stroke_target = nullptr;
-    stroke.undo = nullptr;
+    current_picture = stroke_target = nullptr;
+    stroke = {};
     picture.reset();
     while (tiles_in_pool > 0)
         dispose_tile(*take_tile(false));
@@ -51,52 +52,75 @@ static void choose_soft_round(int radius)
     current_brush.dab.min_size = current_brush.dab.max_size * 3 / 10;
 }
 
-// Lays dabs along the way to `to`, which becomes `from`.
-static int paint_line(StrokePoint& from, const StrokePoint& to, Fixed& left)
+static bool choose_brush(int radius)
 {
-    const Fixed dx = to.x - from.x, dy = to.y - from.y;
-    Fixed length = fixed_hypot(dx, dy);
-    DabState dab{from, 3 * fixed_one, mtb_fixed_div(dx, length), mtb_fixed_div(dy, length)};
-    int dabs = 0;
-    while (length >= left) {
-        dab.point.x += mtb_fixed_mul(dab.ux, left);
-        dab.point.y += mtb_fixed_mul(dab.uy, left);
-        paint_dab(dab);
-        ++dabs;
-        length -= left;
-        const BrushMethodSettings& method = current_brush.method;
-        left = std::max(mtb_fixed_mul(method.spacing, current_dab_size), method.min_spacing);
-    }
-    left -= length;
-    from = to;
-    return dabs;
+    choose_soft_round(radius);
+    set_paint_color(0x204060);
+    return build_dab_set(current_brush.dab);
 }
 
 // Shades an area to and fro, each line a radius below the last one.
 template <int radius> static double paint_stroke()
 {
     constexpr int extent = 1200;
-    choose_soft_round(radius);
-    if (!build_dab_set(current_brush.dab))
+    if (!choose_brush(radius))
         return 0;
-    set_paint_color(0x204060);
     set_brush_method_procs();
-    stroke_target = picture.get();
-    int dabs = 0;
+    static int dabs;
+    dabs = 0;
+    stroke.painted = [](const Rect&, int) { ++dabs; };
     const double seconds = seconds_of([&] {
-        stroke.undo = new_image_undo_record(*picture, false, 1);
-        StrokePoint from{1000 * fixed_one, 1000 * fixed_one, 0, fixed_one, 0, 0};
-        Fixed left = fixed_one;
+        begin_stroke_target();
+        prepare_stroke_undo();
+        StrokePoint point{1000 * fixed_one, 1000 * fixed_one, 0, fixed_one, 0, 0};
+        begin_dabs(point);
         for (int line = 0; line * radius < extent; ++line) {
             for (int i = 1; i <= extent / 20; ++i) {
-                StrokePoint to = from;
-                to.x += (line % 2 ? -20 : 20) * fixed_one;
-                to.y += radius * fixed_one / (extent / 20);
-                dabs += paint_line(from, to, left);
+                point.x += (line % 2 ? -20 : 20) * fixed_one;
+                point.y += radius * fixed_one / (extent / 20);
+                point.time += 3;
+                lay_dabs(point);
             }
         }
     });
     return dabs / seconds;
+}
+
+static bool open_window()
+{
+    if (!open_canvas())
+        return false;
+    show_document(*picture, 0, 0);
+    return true;
+}
+
+static void close_window()
+{
+    mtb_close_window(picture->window);
+    close_canvas();
+}
+
+// From a point of a large brush in a quick hand, 1,800 pixels a second, until it is drawn in the
+// window. The slowest of a thousand.
+static double slowest_point()
+{
+    if (!choose_brush(50))
+        return 0;
+    set_brush_method_procs();
+    const auto at = [](int i) {
+        const double turn = i * 0.1;
+        return StrokePoint{Fixed((2000 + 300 * std::cos(turn)) * fixed_one), Fixed((2000 + 300 * std::sin(turn)) * fixed_one), i, fixed_one};
+    };
+    double slowest = 0;
+    begin_stroke(at(0));
+    for (int i = 1; i <= 1000; ++i) {
+        slowest = std::max(slowest, seconds_of([&] {
+            continue_stroke(at(i));
+            show_stroke();
+        }));
+    }
+    end_stroke();
+    return slowest * 1000;
 }
 
 static double build_set()
@@ -111,6 +135,7 @@ std::span<const Workload> paint_workloads()
         {"paint.r5", "dabs/s", paint_stroke<5>, open_canvas, close_canvas},
         {"paint.r20", "dabs/s", paint_stroke<20>, open_canvas, close_canvas},
         {"paint.r100", "dabs/s", paint_stroke<100>, open_canvas, close_canvas},
+        {"paint.latency", "ms", slowest_point, open_window, close_window},
         {"brush.build", "ms", build_set},
     };
     return rows;
