@@ -31,6 +31,9 @@ static bool end_playbacks(bool all);
 
 PlaybackState* current_playback() { return innermost.get(); }
 
+// A script that the user plays, not what comes from other painters.
+static bool script_plays() { return innermost && !innermost->from_net; }
+
 static bool on_movie() { return script_options.play_on_movie_frames && script_hooks.begin_movie && script_hooks.next_frame; }
 
 static bool selects_plain_rectangle()
@@ -68,7 +71,7 @@ bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, boo
     else if (innermost->maps_coordinates = selects_plain_rectangle(); script_hooks.begin_movie())
         return true;
     end_playbacks(false);
-    playback_control.playing &= innermost != nullptr;
+    playback_control.playing &= script_plays();
     return false;
 }
 
@@ -132,7 +135,7 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
     if (!good)
         return TokenOutcome::failed;
     if (again)
-        record_token({token.code, token.sub_code, body});
+        record_token({token.code, uint16_t(token.sub_code & ~(token_is_open | token_is_selected)), body});
     if (command->rules & ends_mapping)
         playback.maps_coordinates = false;
     return TokenOutcome::played;
@@ -142,7 +145,8 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
 static bool show_progress()
 {
     static uint32_t last_tick = 0;
-    if (std::exchange(last_tick, mtb_tick_count()) == last_tick)
+    const uint32_t now = mtb_tick_count();
+    if (std::exchange(last_tick, now) == now)
         return !user_abort;
     std::vector<Window*> drawn;
     Event event;
@@ -196,6 +200,11 @@ static Step play_next(bool at_once)
     if (movie == MovieStep::next_frame && std::any_of(std::begin(stroke_tokens), std::end(stroke_tokens),
                                  [&](TokenName name) { return name.code == token.code; }))
         script_hooks.save_stroke_undo();
+    std::vector<uint8_t> body;          // outlives a command that reads on in the stream
+    if (token_watcher) {
+        body.assign(token.body.begin(), token.body.end());
+        token.body = body;
+    }
     const TokenOutcome outcome = play_token(playback, token);
     if (token_watcher)
         token_watcher(token, outcome);
@@ -222,7 +231,7 @@ static void complete_thumbnail(const SessionStream& stream)
 
 static bool end_playbacks(bool all)
 {
-    if (stopping || !innermost || innermost->from_net)
+    if (stopping || !script_plays())
         return true;
     if (innermost->busy) {              // it can't go while its token runs
         user_abort = true;
@@ -235,7 +244,7 @@ static bool end_playbacks(bool all)
         innermost = std::move(innermost->outer);
         if (on_movie())
             script_hooks.next_frame();
-    } while ((aborted || all) && innermost && !innermost->from_net && !innermost->busy);
+    } while ((aborted || all) && script_plays() && !innermost->busy);
     if (!innermost || !innermost->busy)
         user_abort = false;
     stopping = false;
@@ -245,7 +254,7 @@ static bool end_playbacks(bool all)
 // The buttons and menus as they must be now.
 static void settle_control()
 {
-    if (!innermost) {
+    if (!script_plays()) {
         playback_control = {};
         set_menus_modal(false);
         script_hooks.show_stopped();
@@ -295,9 +304,12 @@ static FeatureHooks::Playback playback_for_loop()
 
 static void play_next_token()
 {
+    const bool from_net = innermost->from_net;
     const Step step = play_next(false);
-    if (innermost && innermost->from_net)
-        return;                         // other painters go on, whatever became of this token
+    if (from_net) {
+        user_abort = false;             // other painters go on, whatever became of this token
+        return;
+    }
     if (step != Step::played || user_abort)
         end_playbacks(true);
     settle_control();

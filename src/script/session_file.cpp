@@ -25,6 +25,8 @@ static std::vector<std::weak_ptr<SessionFile>>& open_files()
     return files;
 }
 
+static uint32_t seconds_now() { return std::max(1u, mtb_date_to_seconds(mtb_get_time())); }
+
 // Reading
 
 // The entry's chain, as far as it can be followed. What others hold is not taken twice.
@@ -79,8 +81,13 @@ static void read_entries(SessionFile& file, std::span<const uint8_t> header, int
         const int32_t length = read_i32(in);
         entry.thumbnail = read_u32(in);
         read_u16(in);                                   // always 1
-        entry.flags = read_u16(in) & uint16_t(~session_in_recording);   // it is not, after a crash
+        entry.flags = read_u16(in);
         entry.created = read_u32(in);
+        if (entry.created != 0 && entry.flags & session_in_recording) {
+            // The program crashed. However long it had run, there are days to restore what was lost.
+            entry.flags &= uint16_t(~session_in_recording);
+            entry.created = seconds_now();
+        }
         if (entry.created != 0) {
             follow_links(file, header, first_link, file_size, entry);
             const int64_t there = bytes_in_blocks(entry, file_size);
@@ -323,7 +330,7 @@ int begin_session(SessionFile& file, std::string_view name)
     entry = {};
     entry.name = cut_text(name, 31);
     entry.flags = session_in_recording;
-    entry.created = std::max(1u, mtb_date_to_seconds(mtb_get_time()));
+    entry.created = seconds_now();
     file.changed = true;
     return int(slot);
 }

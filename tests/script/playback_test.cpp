@@ -97,6 +97,16 @@ TEST_F(Scripts, CallEachOther)
     EXPECT_EQ(played, Words());
 }
 
+TEST_F(Scripts, MarksOfTheScriptListStayThere)
+{
+    Script marked;
+    append_token(marked.recording->tokens, {48, token_is_open | token_is_selected, {}});
+    auto heard = create_memory_recording();
+    heard->active = true;
+    EXPECT_TRUE(marked.play());
+    EXPECT_EQ(heard->tokens, (Bytes{0, 48, 0, 0, 0, 0, 0, 8}));
+}
+
 TEST_F(Scripts, StepsStopAfterACommandThatCounts)
 {
     start_playback(Script()("is_canvora_3")("negative")("fill").stream(), SessionKind::script);
@@ -129,6 +139,12 @@ TEST_F(Scripts, OfOthersWaitForMore)
     EXPECT_EQ(played, (Words{"negative", "fill"})) << "a command that fails here doesn't stop the others";
     EXPECT_TRUE(stop_script_playback(true));
     EXPECT_TRUE(current_playback()) << "only net painting ends it";
+
+    played.clear();
+    start_playback(Script()("negative").stream(), SessionKind::script);
+    play_in_loop();
+    EXPECT_EQ(played, Words{"negative"});
+    EXPECT_FALSE(playback_control.playing) << "the user's script has ended";
 }
 
 TEST_F(Scripts, HeaderSetsWhatCommandsAskFor)

@@ -109,9 +109,22 @@ TEST_F(Scripts, IdleTimeStoresWhatWasRecorded)
     auto recording = start_session_recording(false);
     record_command("posterize", {3});
     run_idle_steps(false);
-    const FileSpec copy = new_file("Crash.SSD");
-    std::filesystem::copy_file(path(), new_file_path(copy));
-    EXPECT_EQ(words(*open_session_entry(open_session_file(copy, false), recording->slot)).back(), "posterize");
+    const auto crash = [&] {
+        const FileSpec copy = new_file("Crash.SSD");
+        std::filesystem::copy_file(path(), new_file_path(copy));
+        return open_session_file(copy, true);
+    };
+    EXPECT_EQ(words(*open_session_entry(crash(), recording->slot)).back(), "posterize");
+
+    SessionEntry& entry = *session_entry(*file, recording->slot);
+    entry.flags |= automatic_session;
+    entry.created -= 30 * 86400;
+    file->changed = true;
+    run_idle_steps(false);
+    script_library.sessions = crash();
+    start_live_session();
+    EXPECT_EQ(words(*open_session_entry(script_library.sessions, recording->slot)).back(), "posterize")
+        << "the program had run for long";
 }
 
 TEST_F(Scripts, EachRunHasASessionForSomeDays)
