@@ -14,6 +14,7 @@
 #include "shell/saved_folders.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace canvora {
 
@@ -95,10 +96,18 @@ Opening open_document(const FileSpec& spec)
     return picture && open_document_window(picture.release()) ? Opening::opened : Opening::failed;
 }
 
+void go_to_documents_folder()
+{
+    FileSpec folder = saved_folder(SavedFolder::documents);
+    const char* home = std::getenv("HOME");
+    if (folder == FileSpec{} && home)
+        folder = path_to_spec(std::string(home) + '/');
+    mtb_pb_set_default_dir(folder.volume, folder.folder);
+}
+
 bool choose_document(FileSpec& out)
 {
-    const FileSpec folder = saved_folder(SavedFolder::documents);
-    mtb_pb_set_default_dir(folder.volume, folder.folder);
+    go_to_documents_folder();
     FileDialogOptions options;
     options.prompt = mtb_get_indexed_string(texts, open_prompt);
     for (const FileFormat& format : formats)

@@ -32,6 +32,7 @@ enum class Opening { failed, was_open, opened };        // what was open only co
 Opening open_document(const FileSpec& spec);
 
 void run_open_file();                   // "Open File"
+void go_to_documents_folder();          // the next file dialog begins where the last document was, first at home
 // The Open dialog. False when the user cancelled.
 bool choose_document(FileSpec& out);
 // What it shows of the chosen file, into the current port.

@@ -1,6 +1,7 @@
 #include "fileio/save_document.h"
 
 #include "fileio/native_writer.h"
+#include "fileio/open_document.h"
 #include "foundation/file_dialogs.h"
 #include "foundation/messages.h"
 #include "picture/picture.h"
@@ -81,10 +82,13 @@ bool save_document_to(Picture& document, const FileSpec& spec)
 
 bool save_document_as(Picture& document)
 {
-    const FileSpec folder = document.file.on_disk ? document.file.spec : saved_folder(SavedFolder::documents);
-    mtb_pb_set_default_dir(folder.volume, folder.folder);
+    const FileSpec& old = document.file.spec;
+    if (document.file.on_disk)
+        mtb_pb_set_default_dir(old.volume, old.folder);
+    else
+        go_to_documents_folder();
     FileSpec spec;
-    if (!ask_save_file(mtb_get_indexed_string(texts, save_prompt), document.file.spec.name, type_code("RIFF"), spec))
+    if (!ask_save_file(mtb_get_indexed_string(texts, save_prompt), old.name, type_code("RIFF"), spec))
         return false;
     set_saved_folder(SavedFolder::documents, spec);
     return save_document_to(document, spec);

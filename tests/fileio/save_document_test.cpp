@@ -16,6 +16,7 @@
 #include "script/text_line.h"
 #include "shell/commands.h"
 #include "shell/document_fixture.h"
+#include "shell/saved_folders.h"
 
 #include <chrono>
 #include <filesystem>
@@ -73,7 +74,7 @@ TEST_F(DocumentFiles, SaveKeepsTheNameAndAsksOnlyWithoutOne)
 {
     Picture& document = open(200, 100);
     paint(document, 0xFF0000);
-    mtb_pb_set_default_dir(spec("").volume, spec("").folder);
+    set_saved_folder(SavedFolder::documents, spec(""));
     press(U"sea\r");
     run_command_by_name("Save File");
     EXPECT_EQ(files(), std::vector<std::string>{"sea.rif"});

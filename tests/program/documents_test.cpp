@@ -2,6 +2,7 @@
 
 #include "platform/look.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 using namespace canvora;
@@ -37,5 +38,33 @@ TEST(Documents, ANewPictureIsNotLostByQuitting)
     desktop::act("key ctrl+q");
     ASSERT_TRUE(desktop::wait_until(alert_is_shown));
     desktop::act("key Tab key Tab key Tab key Return");     // past Save and Cancel
+    EXPECT_EQ(desktop::result_of(program), 0);
+}
+
+TEST(Documents, OneThatWasSavedOpensAgain)
+{
+    desktop::Program program = desktop::start_program({});
+    ASSERT_FALSE(program.window.empty());
+    desktop::act("key ctrl+n");
+    ASSERT_TRUE(desktop::wait_until(alert_is_shown));
+    desktop::act("key Return");
+    ASSERT_TRUE(desktop::wait_until([] { return picture_pixel() == 0xFFFFFF && !alert_is_shown(); }));
+    desktop::act("key ctrl+l key ctrl+s");      // a wet layer is a change
+    ASSERT_TRUE(desktop::wait_until(alert_is_shown));
+    desktop::act("type --delay 30 Sea");
+    desktop::act("key Return");
+    ASSERT_TRUE(desktop::wait_until([] { return !alert_is_shown(); }));
+    desktop::act("key ctrl+q");                 // asks nothing
+    ASSERT_EQ(desktop::result_of(program), 0);
+
+    std::string path;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(std::filesystem::temp_directory_path())) {
+        if (entry.path().filename() == "Sea.rif")
+            path = entry.path();
+    }
+    ASSERT_FALSE(path.empty());
+    program = desktop::start_program({path});
+    EXPECT_TRUE(desktop::wait_until([] { return picture_pixel() == 0xFFFFFF; }));
+    desktop::act("key ctrl+q");
     EXPECT_EQ(desktop::result_of(program), 0);
 }
