@@ -36,6 +36,7 @@
 #include "shell/saved_folders.h"
 #include "shell/screen_mode.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace canvora {
@@ -189,6 +190,12 @@ void register_quit_command()
     register_commands(commands);
 }
 
+static bool all_is_saved()
+{
+    const auto documents = list_items<Picture>(picture_list);
+    return std::none_of(documents.begin(), documents.end(), [](const Picture& document) { return document.changed; });
+}
+
 bool start_program()
 {
     if (!open_resources() || !machine_can_run_the_program())
@@ -198,6 +205,7 @@ bool start_program()
     if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, 1).c_str()))
         return false;
     app_callbacks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
+    host::session_may_end = all_is_saved;
     other_events = modal_event_filter;
     return init_application(preferences, damaged_preferences);
 }

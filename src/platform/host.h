@@ -58,6 +58,10 @@ void set_title(std::string_view title);
 void raise();
 void set_full_screen(bool on);
 
+// Asked from within the library when the user logs out: looks, and changes nothing. False
+// calls the logout off, and a close event follows, so that the program can ask its questions.
+extern bool (*session_may_end)();
+
 // Keeps its size and place until next_event returns a resize event; then ask again. That
 // event's x and y are the new size, so an injected one makes a frame without a display.
 Image frame();

@@ -12,6 +12,7 @@
 #include <QPainter>
 #include <QProcess>
 #include <QScreen>
+#include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTimer>
 #include <QUrl>
@@ -28,6 +29,9 @@
 #include <utility>
 
 namespace canvora::host {
+
+bool (*session_may_end)() = nullptr;
+
 namespace {
 
 class FrameWindow : public QWindow {
@@ -198,6 +202,15 @@ bool FrameWindow::event(QEvent* event)
     return QWindow::event(event);
 }
 
+void answer_logout(QSessionManager& session)
+{
+    if (!session_may_end || session_may_end())
+        return;                         // the close event comes when all others agree too
+    if (session.allowsInteraction())
+        session.cancel();
+    append_plain(Kind::close);
+}
+
 bool display_is_named()
 {
     for (const char* name : {"QT_QPA_PLATFORM", "DISPLAY", "WAYLAND_DISPLAY"}) {
@@ -250,6 +263,8 @@ bool start_application()
     QGuiApplication::setQuitOnLastWindowClosed(false);
     QGuiApplication::setDesktopFileName("canvora");
     QGuiApplication::setWindowIcon(program_icon());
+    QObject::connect(application.get(), &QGuiApplication::commitDataRequest, application.get(), answer_logout,
+                     Qt::DirectConnection);
     watch_clipboard();
     return true;
 }
