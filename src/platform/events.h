@@ -35,6 +35,7 @@ enum Modifiers : uint16_t {
 
 // Key codes of physical keys, in the second byte of a key event's message. Modifier keys
 // make no events; but Option, pressed and released alone, is a key_down: it opens the menus.
+// With a button, the pointer or other modifiers it belongs to a tool.
 enum KeyCode : uint8_t {
     key_return = 0x24, key_tab = 0x30, key_space = 0x31, key_backspace = 0x33, key_escape = 0x35,
     key_command = 0x37, key_shift = 0x38, key_caps_lock = 0x39, key_option = 0x3A, key_control = 0x3B,

@@ -44,6 +44,7 @@ static Event& post(EventKind kind, const host::Event& e)
 
 static void report(PointerReport::Kind kind, const host::Event& e, bool from_pen)
 {
+    input.option_alone = false;
     input.reports.push_back({
         .kind = kind, .from_pen = from_pen, .eraser = from_pen && e.eraser,
         .x = e.x / screen_scale(), .y = e.y / screen_scale(), .pressure = e.pressure,
@@ -124,8 +125,9 @@ static void take_key(const host::Event& e)
 {
     note_key(e.key, true);
     if (is_modifier(e.key)) {
+        const bool others = input.modifiers & (command_key | shift_key | control_key);
         if (!e.repeat)
-            input.option_alone = e.key == key_option;
+            input.option_alone = e.key == key_option && !others && input.holder == ButtonHolder::nobody;
         return;
     }
     const uint32_t code = uint32_t(e.key & 0xFF) << 8;

@@ -37,7 +37,7 @@ struct Input {
     bool pen_seen = false, eraser_end = false;
     uint16_t modifiers = 0;
     std::array<uint8_t, 16> keys = {};  // as mtb_get_keys
-    bool option_alone = false;          // it went down, and nothing has happened since
+    bool option_alone = false;          // it went down, and nothing has happened since, nor has the pointer moved
 
     // For the program, as soon as it waits for an event.
     std::deque<host::Event> app_events;

@@ -76,6 +76,35 @@ TEST(Events, KeysCarryCharacterCodeAndModifiers)
     EXPECT_EQ(mtb_get_keys()[0], 0);
 }
 
+TEST(Events, OptionMakesAnEventOnlyByItself)
+{
+    const Desktop desk;
+    const auto option = [&](host::Kind kind, uint8_t modifiers) {
+        host::Event event = desk.input(kind);
+        event.key = key_option;
+        event.modifiers = modifiers;
+        host::inject(event);
+    };
+    const struct { const char* what; void (*before)(); void (*between)(); uint8_t modifiers; bool alone; } cases[] = {
+        {"by itself", [] {}, [] {}, 0, true},
+        {"during a drag", [] { Desktop::press(50, 50); }, [] {}, 0, false},
+        {"for the pointer's sake", [] {}, [] { Desktop::move(60, 60); }, 0, false},
+        {"after Command", [] {}, [] {}, host::control, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        c.before();
+        desk.take_all();
+        option(host::Kind::key, c.modifiers | host::alt);
+        c.between();
+        option(host::Kind::key_up, c.modifiers);
+        Event event;
+        EXPECT_EQ(mtb_get_next_event(event_bit(key_down), event), c.alone);
+        desk.release(50, 50);
+        desk.take_all();
+    }
+}
+
 TEST(Events, TheDesktopReachesTheProgramOnlyBetweenEvents)
 {
     const Desktop desk;
