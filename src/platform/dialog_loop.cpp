@@ -196,6 +196,8 @@ static Window* clicked_window(const Event& event)
     return window;
 }
 
+static bool is_idle(const Event& event) { return event.kind == null_event || event.kind == os_event; }
+
 static Dialog* dialog_of(const Event& event)
 {
     if (event.kind == update_event || event.kind == activate_event)
@@ -203,7 +205,7 @@ static Dialog* dialog_of(const Event& event)
     Dialog* front = front_dialog();
     if (event.kind == mouse_down)
         return front && clicked_window(event) == front ? front : nullptr;
-    const bool for_front = event.kind == key_down || event.kind == auto_key || event.kind == null_event;
+    const bool for_front = event.kind == key_down || event.kind == auto_key || is_idle(event);
     return for_front ? front : nullptr;
 }
 
@@ -244,9 +246,11 @@ void mtb_modal_dialog(DialogFilter filter, int& item)
 {
     item = 0;
     Dialog* dialog = front_dialog();
+    Event event;
     while (dialog && !quit_requested) {
-        Event event;
-        mtb_wait_next_event(every_event, event, mtb_get_caret_time() / 2, nullptr);
+        Region here;                    // each move of the pointer may need another cursor
+        mtb_set_rect_region(here, event.where.h, event.where.v, event.where.h + 1, event.where.v + 1);
+        mtb_wait_next_event(every_event, event, mtb_get_caret_time() / 2, &here);
         if ((filter && filter(dialog, event, item)) || standard_filter(dialog, event, item))
             return;
         Dialog* hit = nullptr;
@@ -254,7 +258,7 @@ void mtb_modal_dialog(DialogFilter filter, int& item)
         if (own && mtb_dialog_event(event, hit, item) && hit == dialog)
             return;
         // Idle time belongs to both, and the dialog that comes to the front concerns all windows.
-        if (other_events && (!own || event.kind == null_event || event.kind == activate_event)) {
+        if (other_events && (!own || is_idle(event) || event.kind == activate_event)) {
             other_events(event, dialog);
         } else if (!own && event.kind == update_event && event.window) {
             mtb_begin_update(event.window);

@@ -205,14 +205,16 @@ MouseRegionUse document_mouse_region(WindowObject* self, Point local, bool under
     const Picture& document = *static_cast<DocumentWindow*>(self)->picture;
     if (&document != current_picture)
         return MouseRegionUse::none;
+    if (under_mouse && mtb_point_in_rect(local, document.view.content)) {
+        // Every move counts: cursors and read-outs follow the pointer.
+        mtb_set_rect_region(region, local.h, local.v, local.h + 1, local.v + 1);
+        return MouseRegionUse::whole;
+    }
     Region visible = self->window->visible_region;
     mtb_offset_region(visible, -self->window->origin.h, -self->window->origin.v);
     mtb_rect_region(region, document.view.content);
     mtb_intersect_region(region, visible, region);
-    if (mtb_empty_region(region))
-        return MouseRegionUse::none;
-    const bool inside = under_mouse && mtb_point_in_rect(local, document.view.content);
-    return inside ? MouseRegionUse::whole : MouseRegionUse::exclude;
+    return mtb_empty_region(region) ? MouseRegionUse::none : MouseRegionUse::exclude;
 }
 
 }  // namespace canvora

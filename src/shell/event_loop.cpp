@@ -40,12 +40,6 @@ static void build_mouse_region(Point global)
 {
     Window* under = nullptr;
     mtb_find_window(global, under);
-    loop.mouse_region = {};
-    if (under && under == first_document_window()) {
-        // Over the picture every move counts: cursors and read-outs follow the pointer.
-        mtb_set_rect_region(loop.mouse_region, global.h, global.v, global.h + 1, global.v + 1);
-        return;
-    }
     Region excluded;
     for (WindowObject& object : list_items<WindowObject>(window_ring)) {
         if (mtb_empty_region(object.window->visible_region))
