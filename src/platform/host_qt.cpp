@@ -339,7 +339,7 @@ bool open(const Area& place, const char* title)
     }
     window = std::make_unique<FrameWindow>();
     window->setTitle(QString::fromUtf8(title));
-    window->setMinimumSize({320, 240});
+    window->setMinimumSize({640, 480});     // room for every dialog
     if (place.left < place.right && place.top < place.bottom) {
         const QRect wanted(place.left, place.top, place.right - place.left, place.bottom - place.top);
         window->setGeometry(QGuiApplication::platformName() == "offscreen" ? wanted : moved_into_sight(wanted));

@@ -49,6 +49,9 @@ Rect content_rect(const Window& window);    // global
 bool has_title_bar(const Window& window);
 void draw_title_bar(Window& window, int pressed_part = 0);  // and damages it
 
+// Moves it so far that the user can get hold of its title bar.
+void keep_reachable(Window& window);
+
 // Clips each window to what the ones above leave free. Called after every change of order,
 // place or size.
 void update_visible_regions();

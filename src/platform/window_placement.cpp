@@ -116,8 +116,7 @@ void set_full_screen(Window* window)
     refresh_screen();
 }
 
-// So much of a title bar stays on the screen that the user can get hold of it.
-static void keep_reachable(Window& window)
+void keep_reachable(Window& window)
 {
     constexpr int handle = 40;
     const Rect desktop = mtb_get_desktop_region().bounds, frame = window_frame(&window);

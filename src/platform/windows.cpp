@@ -171,6 +171,8 @@ void mtb_show_hide_window(Window* window, bool show)
 {
     if (window->visible == show)
         return;
+    if (show && window->kind == dialog_kind && has_title_bar(*window))
+        keep_reachable(*window);        // one that is higher than the screen
     window->visible = show;
     // While it was hidden, the program may have seen no reason to draw.
     if (show)

@@ -167,6 +167,18 @@ TEST_F(Dialogs, LayPartsOutWithoutOverlap)
     EXPECT_EQ(dialog_item(dialog, 3).rect.left, dialog_item(dialog, 4).rect.left) << "behind the wider label";
 }
 
+TEST_F(Dialogs, KeepTheirTitleInReachOnASmallScreen)
+{
+    host::inject(desk.input(host::Kind::resize, 400, 200));
+    desk.take_all();
+    DialogPlan plan;
+    plan.width = 300;
+    plan.height = 500;
+    Dialog* dialog = new_dialog_from_plan(plan, nullptr);
+    mtb_show_window(dialog);
+    EXPECT_EQ(window_frame(dialog).top, menu_bar_height());
+}
+
 TEST_F(Dialogs, RefuseDamagedResources)
 {
     const std::vector<uint8_t> whole = mtb_get_resource(type_code("DLOG"), 1600)->data;
