@@ -2,6 +2,7 @@
 
 #include "app/machine_check.h"
 #include "app/register_features.h"
+#include "brush/paper_library.h"
 #include "foundation/byte_order.h"
 #include "foundation/messages.h"
 #include "foundation/program_files.h"
@@ -132,6 +133,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     if (!init_tile_pool(general_prefs.half_memory_for_tiles))
         return false;
     load_function_keys();
+    open_default_paper_library();
     if (open_script_library_file(path_to_spec(user_data_folder() + mtb_get_indexed_string(file_names, script_library_name))))
         start_live_session();
     before_menu_use = [] {

@@ -62,4 +62,15 @@ const uint8_t* get_paper_grain_row(int x, int y, int count)
     return run.data();
 }
 
+void read_paper_grain_row(int y, int x, std::span<uint8_t> out)
+{
+    const PaperTexture& paper = current_paper;
+    const uint8_t* row = &paper.rows[size_t(place_in(y + paper.origin_row, paper.height)) * paper.stride];
+    int column = place_in(x + paper.origin_column, paper.width);
+    for (uint8_t& grain : out) {
+        grain = row[column];
+        column = column + 1 == paper.width ? 0 : column + 1;
+    }
+}
+
 }  // namespace canvora

@@ -1,4 +1,6 @@
 #pragma once
+#include "platform/fixed.h"
+
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -19,9 +21,18 @@ extern PaperTexture current_paper;      // even grey until a paper is loaded
 // `grain` has width x height bytes; both are at least 1.
 PaperTexture make_paper_texture(int width, int height, std::span<const uint8_t> grain);
 
+// Its grain in another size, still without a seam and at least one pixel each way.
+struct PaperGrainBytes {
+    int width = 0, height = 0;
+    std::vector<uint8_t> bytes;
+};
+PaperGrainBytes scale_paper_grain(const PaperGrainBytes& grain, Fixed scale);
+
 // For each dab, before its rows are read: brushes may want the paper elsewhere every time.
 void place_paper_grain();
 // Under picture pixels x to x + count - 1 of row y, with run_slack bytes more. Good until the next call.
 const uint8_t* get_paper_grain_row(int x, int y, int count);
+// The same for who doesn't paint with dabs: the paper lies at its origin.
+void read_paper_grain_row(int y, int x, std::span<uint8_t> out);
 
 }  // namespace canvora

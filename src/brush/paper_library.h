@@ -10,21 +10,29 @@
 
 namespace canvora {
 
-// Opens it instead of the one that is open. False after a message: that one stays.
-bool open_paper_file(const FileSpec& file);
-std::vector<std::string> paper_names();
+struct Recording;
 
 struct PaperChoice {
-    std::string library, name;
+    FileSpec library;
+    std::string name;                   // empty: none is chosen, the paper is even
     Fixed scale = fixed_one;            // 0.25 to 4.0
     bool inverted = false;
-    bool operator==(const PaperChoice&) const = default;
 };
 extern PaperChoice paper_choice;        // changed by the functions below only
 
-// False after a message: the paper before stays.
-bool select_paper_by_name(std::string_view name);       // as it is: not scaled, not inverted
+// Opens it instead of the one that is open. False after a message: that one stays.
+bool open_paper_library(const FileSpec& file);
+void open_default_paper_library();      // of the preferences, and its first paper
+const std::vector<std::string>& paper_names();
+
+// These answer false after a message: the paper before stays. A chosen one is neither scaled
+// nor inverted.
+bool choose_paper(std::string_view name);
 bool set_paper_scale(Fixed scale);
 void set_grain_inverted(bool inverted);
+
+void put_paper(Recording& recording);   // for who begins to record
+
+void register_papers();
 
 }  // namespace canvora

@@ -3,6 +3,7 @@
 #include "brush/brush_tool.h"
 #include "brush/brush_values.h"
 #include "brush/expressions.h"
+#include "brush/paper_library.h"
 #include "brush/stroke_recording.h"
 
 namespace canvora {
@@ -12,6 +13,7 @@ void register_brush()
     register_expression_commands();
     register_stroke_commands();
     register_brush_tool();
+    register_papers();
     (void)use_brush_variant({});
 }
 

@@ -164,9 +164,7 @@ static ResampleResult shrink_rows(RowStream<channels> rows)
     return ResampleResult::done;
 }
 
-// Weights of the samples at -1, 0, 1 and 2 for a point i / 256 after sample 0: the cubic
-// through all four, times 8,192.
-static constexpr std::array<std::array<int16_t, 4>, 256> cubic_weights = [] {
+constexpr std::array<std::array<int16_t, 4>, 256> cubic_weights = [] {
     std::array<std::array<int16_t, 4>, 256> table = {};
     for (int i = 0; i < 256; ++i) {
         table[i] = {int16_t(-i * (i - 256) * (i - 512) / 12288), int16_t((i + 256) * (i - 256) * (i - 512) / 4096),

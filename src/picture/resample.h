@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <cstdint>
 #include <functional>
 #include <span>
@@ -25,5 +26,9 @@ ResampleResult resample_rows(bool smooth, ResampleSize from, ResampleSize to, co
 // Only the top bytes; the other three come out as 0.
 ResampleResult resample_top_bytes(bool smooth, ResampleSize from, ResampleSize to, const RowSource& source,
                                   const RowSink& sink, bool check_cancel);
+
+// Weights of the samples at -1, 0, 1 and 2 for a point i / 256 after sample 0: the cubic
+// through all four, times 8,192.
+extern const std::array<std::array<int16_t, 4>, 256> cubic_weights;
 
 }  // namespace canvora

@@ -51,6 +51,7 @@ TEST(ResourceCompiler, NamesFileAndLineOfEveryMistake)
         {"cursor 2 at 0 0\n    #", "text.txt:1: this drawing needs 16 rows"},
         {"picture 2\n    ##\n    #x", "text.txt:3: no color is given for 'x'"},
         {"dialog 9\n    group 3 \"A\"\n    4 edit\n    end", "text.txt:3: this dialog has an item 4 already"},
+        {"paper 1 \"A\" 20 20\n    weave 3", "text.txt:2: the paper must be as wide and as high as an even number of threads"},
         {"data NETP 0\n    abc", "text.txt:2: \"abc\" is neither"},
     };
     for (const auto& c : cases) {

@@ -12,6 +12,7 @@ void compile_density_tables(const Block& block, Words& headline, Compiled& out);
 void compile_menu(const Block& block, Words& headline, Compiled& out);
 void compile_dialog(const Block& block, Words& headline, Compiled& out);
 void compile_alert(const Block& block, Words& headline, Compiled& out);
+void compile_paper(const Block& block, Words& headline, Compiled& out);
 void compile_data(const Block& block, Words& headline, Compiled& out);
 
 void finish_string_lists(Compiled& out);

@@ -25,6 +25,7 @@ constexpr struct {
     {"menu", compile_menu},
     {"dialog", compile_dialog},
     {"alert", compile_alert},
+    {"paper", compile_paper},
     {"data", compile_data},
 };
 

@@ -1,0 +1,133 @@
+#include "brush/paper.h"
+#include "brush/paper_library.h"
+#include "foundation/text.h"
+#include "materials/library_kinds.h"
+#include "picture/pic.h"
+#include "platform/bytes.h"
+#include "platform/resources.h"
+#include "script/command_registry.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "shell/announcements.h"
+#include "shell/command_control.h"
+#include "shell/commands.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+static void record_paper()
+{
+    record_command("texture", {library_name_for_scripts(paper_choice.library.name), paper_choice.name});
+}
+
+void put_paper(Recording& recording)
+{
+    if (!paper_choice.name.empty())
+        put_command(recording, "texture", {library_name_for_scripts(paper_choice.library.name), paper_choice.name});
+}
+
+// Commands
+
+static void ask_for_library()
+{
+    constexpr int16_t prompts = 25;
+    constexpr int open_papers = 1;
+    FileSpec file;
+    if (choose_library_file(LibraryKind::paper, mtb_get_indexed_string(prompts, open_papers), file) && open_paper_library(file) &&
+        choose_paper(paper_names().front()))
+        record_paper();
+}
+
+// The item after the last paper leads to other libraries.
+static void choose_item(const CommandArgs& args)
+{
+    if (!command_arg_has_index(args.control))
+        return;
+    const std::vector<std::string>& names = paper_names();
+    const int item = command_arg_index(args.control);
+    if (item >= int(names.size())) {
+        ask_for_library();
+        announce_int("Current Paper", int(std::ranges::find(names, paper_choice.name) - names.begin()));
+    } else if (item >= 0 && choose_paper(names[size_t(item)])) {
+        record_paper();
+    }
+}
+
+static void change_scale(const CommandArgs& args)
+{
+    if (command_arg_has_value(args.control) && set_paper_scale(command_arg_value(args.control)))
+        record_command("scale_slider", {paper_choice.scale});
+}
+
+static void toggle_inversion(const CommandArgs&)
+{
+    set_grain_inverted(!paper_choice.inverted);
+    record_command("grain_inverted", {paper_choice.inverted});
+}
+
+// Scripts
+
+static Fixed scale_of(const PlaybackState& playback) { return playback.maps_coordinates ? playback.mapping.scale_x : fixed_one; }
+
+static bool library_holds(const FileSpec& file, std::string_view paper)
+{
+    const ResFileScope scope(mtb_current_res_file());
+    const ResFile library = mtb_open_res_file(file_path(file), false);
+    if (library == no_res_file)
+        return false;
+    const Resource* found = mtb_get_named_resource(type_code("QVPG"), paper);
+    const bool holds = found && found->file == library;
+    mtb_close_res_file(library);
+    return holds;
+}
+
+static bool play_texture(const PlayedToken& token)
+{
+    FileSpec file = paper_choice.library;
+    file.name = library_name_from_script(token.text(0), LibraryKind::paper);
+    const std::string& paper = token.text(1);
+    const bool is_open = equal_ignoring_case(file.name, paper_choice.library.name);
+    if (is_open ? std::ranges::find(paper_names(), paper) == paper_names().end() : !library_holds(file, paper))
+        return ask_missing_library_item(LibraryKind::paper, paper);
+    if ((!is_open && !open_paper_library(file)) || (paper != paper_choice.name && !choose_paper(paper)))
+        return false;
+    if (token.playback.maps_coordinates)
+        (void)set_paper_scale(scale_of(token.playback));
+    record_paper();
+    return true;
+}
+
+void register_papers()
+{
+    paper_grain.get_size = [](int& height, int& width) {
+        height = current_paper.height;
+        width = current_paper.width;
+    };
+    paper_grain.read_row = read_paper_grain_row;
+
+    static constexpr Command commands[] = {
+        {"Open Paper Library", [](const CommandArgs&) { ask_for_library(); }},
+        {"Set Paper", choose_item},
+        {"Set Paper Scale", change_scale},
+        {"Toggle Invert Paper Grain", toggle_inversion},
+    };
+    register_commands(commands);
+
+    static const ScriptCommand script_commands[] = {
+        {"texture", no_rule, "\"%s\" \"%s\"", {{FieldType::text, {}, value_row(225)}, {FieldType::text, {}, value_row(226)}}, play_texture},
+        {"scale_slider", recorded_again, "%10.5f", {{FieldType::fixed, {}, value_row(231, 0.25, 4, 2)}},
+         [](const PlayedToken& token) {
+             (void)set_paper_scale(mtb_fixed_mul(token.number(0), scale_of(token.playback)));
+             return true;
+         }},
+        {"grain_inverted", recorded_again, "%s", {{FieldType::word, {}, on_off_row(230)}},
+         [](const PlayedToken& token) {
+             set_grain_inverted(token.number(0) != 0);
+             return true;
+         }},
+    };
+    register_script_commands(script_commands);
+}
+
+}  // namespace canvora

@@ -1,0 +1,176 @@
+#include "brush/paper_library.h"
+
+#include "brush/paper.h"
+#include "foundation/folder_search.h"
+#include "foundation/messages.h"
+#include "materials/library_kinds.h"
+#include "platform/bytes.h"
+#include "platform/resources.h"
+#include "shell/announcements.h"
+#include "shell/preferences.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace canvora {
+
+PaperChoice paper_choice;
+
+static constexpr uint32_t paper_type = type_code("QVPG"), old_paper_type = type_code("QVFP");
+static constexpr int no_papers_here = 143, paper_missing = 15, paper_is_empty = 91;
+
+// The open library.
+struct PaperLibrary {
+    ResFile file = no_res_file;
+    uint32_t type = paper_type;         // old ones have pixels instead of grain, and are never scaled
+    std::vector<std::string> names;
+};
+static PaperLibrary library;
+
+const std::vector<std::string>& paper_names() { return library.names; }
+
+// Those of the current file.
+static std::vector<std::string> names_of(uint32_t type)
+{
+    std::vector<std::string> names;
+    mtb_set_res_load(false);
+    for (int i = 1; i <= mtb_count_resources(type); ++i)
+        names.push_back(mtb_get_indexed_resource(type, i)->name);
+    mtb_set_res_load(true);
+    return names;
+}
+
+bool open_paper_library(const FileSpec& file)
+{
+    const ResFileScope before(mtb_current_res_file());
+    PaperLibrary opened;
+    opened.file = open_library_res_file(file);
+    if (opened.file == no_res_file)
+        return false;
+    mtb_use_res_file(opened.file);
+    if (mtb_count_resources(paper_type) == 0)
+        opened.type = old_paper_type;
+    opened.names = names_of(opened.type);
+    if (opened.names.empty()) {
+        mtb_close_res_file(opened.file);
+        show_message(no_papers_here);
+        return false;
+    }
+    if (library.file != no_res_file)
+        mtb_close_res_file(library.file);
+    library = std::move(opened);
+    paper_choice.library = file;
+    return true;
+}
+
+// Its head tells how large the grain is and where it begins.
+static std::optional<PaperGrainBytes> read_grain(std::span<const uint8_t> data, bool old)
+{
+    PaperGrainBytes grain{get_field<int16_t>(data, 2), get_field<int16_t>(data, 4), {}};
+    const int32_t start = get_field<int32_t>(data, 18);
+    const size_t pixel_size = old ? 4 : 1;
+    if (grain.width <= 0 || grain.height <= 0 || start < 0 || size_t(start) > data.size())
+        return {};
+    const size_t count = size_t(grain.width) * size_t(grain.height);
+    data = data.subspan(size_t(start));
+    if (data.size() / pixel_size < count)
+        return {};
+    grain.bytes.resize(count);
+    for (size_t i = 0; i < count; ++i) {
+        const uint8_t* pixel = &data[i * pixel_size];
+        grain.bytes[i] = old ? uint8_t((pixel[0] + pixel[1] + pixel[2] + 1) / 3) : pixel[0];
+    }
+    return grain;
+}
+
+// None after a message.
+static std::optional<PaperGrainBytes> load_grain(std::string_view name)
+{
+    const ResFileScope scope(library.file);
+    const auto found = std::ranges::find(library.names, name);
+    Resource* resource = found == library.names.end()
+                             ? nullptr
+                             : mtb_get_indexed_resource(library.type, int(found - library.names.begin()) + 1);
+    if (!resource) {
+        show_message_with(paper_missing, name);
+        return {};
+    }
+    std::optional<PaperGrainBytes> grain = read_grain(resource->data, library.type == old_paper_type);
+    mtb_release_resource(*resource);
+    if (!grain)
+        show_message_with(paper_is_empty, name);
+    return grain;
+}
+
+// High and low change places; the greys stay the same.
+static void invert(std::vector<uint8_t>& grain)
+{
+    const auto [low, high] = std::ranges::minmax_element(grain);
+    const int sum = *low + *high;
+    for (uint8_t& grey : grain)
+        grey = uint8_t(sum - grey);
+}
+
+static void announce_paper()
+{
+    const auto place = std::ranges::find(library.names, paper_choice.name);
+    announce_int("Current Paper", int(place - library.names.begin()));
+    announce_int("Paper Columns", current_paper.width);
+    announce_int("Paper Rows", current_paper.height);
+    announce_fixed("Paper Scale", paper_choice.scale);
+    announce_state("Paper Invert Grain", paper_choice.inverted);
+    announce_redraw("Paper Name");
+    announce_redraw("Paper Preview");
+}
+
+static bool lay_paper(const PaperChoice& choice)
+{
+    std::optional<PaperGrainBytes> grain = load_grain(choice.name);
+    if (!grain)
+        return false;
+    if (choice.scale != fixed_one && library.type != old_paper_type)
+        grain = scale_paper_grain(*grain, choice.scale);
+    if (choice.inverted)
+        invert(grain->bytes);
+    PaperTexture paper = make_paper_texture(grain->width, grain->height, grain->bytes);
+    paper.origin_row = current_paper.origin_row;
+    paper.origin_column = current_paper.origin_column;
+    current_paper = std::move(paper);
+    paper_choice = choice;
+    announce_paper();
+    return true;
+}
+
+bool choose_paper(std::string_view name)
+{
+    return lay_paper({paper_choice.library, std::string(name)});
+}
+
+bool set_paper_scale(Fixed scale)
+{
+    PaperChoice choice = paper_choice;
+    choice.scale = std::clamp(scale, fixed_one / 4, 4 * fixed_one);
+    return choice.name.empty() || lay_paper(choice);
+}
+
+void set_grain_inverted(bool inverted)
+{
+    PaperChoice choice = paper_choice;
+    choice.inverted = inverted;
+    if (inverted != paper_choice.inverted && !choice.name.empty())
+        (void)lay_paper(choice);
+}
+
+void open_default_paper_library()
+{
+    constexpr int16_t file_names = 3;
+    constexpr int own_library = 4;
+    const std::string own = mtb_get_indexed_string(file_names, own_library);
+    const bool opened = open_paper_library(file_spec_in_app_folder(general_prefs.paper_library)) ||
+                        (general_prefs.paper_library != own && open_paper_library(file_spec_in_app_folder(own))) ||
+                        open_paper_library(path_to_spec(program_folder() + own));       // the user's copy is damaged
+    if (opened)
+        (void)choose_paper(library.names.front());
+}
+
+}  // namespace canvora
