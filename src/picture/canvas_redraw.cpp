@@ -10,8 +10,6 @@
 
 namespace canvora {
 
-constexpr int ruler_width = 15;
-
 bool typing_text = false;
 bool full_tiles_in_reduced_views = false;
 
@@ -30,6 +28,17 @@ bool leave_piece(Redraw& redraw, const Region& piece)
     if (redraw.stopped)
         mtb_union_region(*redraw.undrawn, piece, *redraw.undrawn);
     return redraw.stopped;
+}
+
+Rect picture_area(const Picture& picture)
+{
+    constexpr int ruler_width = 15;
+    Rect area = picture.view.content;
+    if (picture.rulers.shown && canvas_overlays.rulers) {
+        area.top += ruler_width;
+        area.left += ruler_width;
+    }
+    return area;
 }
 
 Rect visible_picture_rect(const Picture& picture)
@@ -119,13 +128,10 @@ void draw_straight_view(Redraw& redraw)
 static Region wanted_region(const Picture& picture, const Rect* rect_or_null)
 {
     Region region;
-    Rect area = picture.view.visible_picture, changed;
-    if (rect_or_null && !(changed_rect_to_window(picture, *rect_or_null, changed) && mtb_intersect_rect(area, changed, area)))
+    Rect area, changed;
+    if (!mtb_intersect_rect(picture.view.visible_picture, picture_area(picture), area) ||
+        (rect_or_null && !(changed_rect_to_window(picture, *rect_or_null, changed) && mtb_intersect_rect(area, changed, area))))
         return region;
-    if (picture.rulers.shown) {
-        area.top = std::max<int16_t>(area.top, picture.view.content.top + ruler_width);
-        area.left = std::max<int16_t>(area.left, picture.view.content.left + ruler_width);
-    }
     mtb_rect_region(region, area);
     if (picture.window->updating)
         mtb_intersect_region(region, picture.window->update_clip, region);

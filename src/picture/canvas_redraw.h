@@ -16,6 +16,10 @@ struct Picture;
 // the region has grown by the part of the window that is still to be drawn. May evict.
 bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undrawn = nullptr);
 
+// The part of the window that shows the document: without scroll bars, and without rulers if
+// it has them.
+Rect picture_area(const Picture& picture);
+
 // The part of the document that its window shows.
 Rect visible_picture_rect(const Picture& picture);
 

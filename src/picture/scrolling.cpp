@@ -1,7 +1,7 @@
 #include "picture/scrolling.h"
 
 #include "foundation/rects.h"
-#include "picture/canvas_overlays.h"
+#include "picture/canvas_redraw.h"
 #include "picture/picture.h"
 #include "platform/cursors.h"
 #include "platform/time.h"
@@ -16,7 +16,6 @@ bool grabber_tracking = false;
 void (*scroll_bar_updater)(Picture& document) = nullptr;
 
 constexpr int16_t hand_cursor = 205;
-constexpr int ruler_width = 15;
 
 static int limited(int distance, int start, int end, int space)
 {
@@ -56,11 +55,12 @@ void scroll_picture_by(Picture& picture, int dh, int dv)
         mtb_invalidate_rect(view.content);
         return;
     }
-    Rect clip = view.content;
-    if (picture.rulers.shown) {
-        clip.top += ruler_width;
-        clip.left += ruler_width;
-    }
+    const Rect clip = picture_area(picture);
+    Region content, rulers;                     // which show another place now
+    mtb_rect_region(content, view.content);
+    mtb_rect_region(rulers, clip);
+    mtb_difference_region(content, rulers, rulers);
+    mtb_union_region(picture.window->update_region, rulers, picture.window->update_region);
     mtb_union_rect(area, view.visible_picture, area);
     mtb_inset_rect(area, -1, -1);
     if (!mtb_intersect_rect(area, clip, area))
@@ -111,8 +111,6 @@ void track_grabber_scroll()
         return;
     scroll_picture_by(picture, grab_last.h - hand.h, grab_last.v - hand.v);
     grab_last = hand;
-    if (canvas_overlays.rulers && picture.rulers.shown)
-        canvas_overlays.rulers(picture);
     update_scroll_bars(picture);
 }
 

@@ -9,8 +9,8 @@ struct Event;
 struct Picture;
 
 // By window pixels, at most to the edge of the scroll space: positive moves the view right and
-// down over the picture. What is on the screen already is moved, the rest becomes invalid.
-// Callers bring rulers and scroll bars up to date.
+// down over the picture. What is on the screen already is moved, the rest becomes invalid, as
+// do the rulers. Callers bring the scroll bars up to date.
 void scroll_picture_by(Picture& picture, int dh, int dv);
 void center_picture_in_window();            // of the current document
 

@@ -1,4 +1,5 @@
 #include "foundation/messages.h"
+#include "picture/canvas_redraw.h"
 #include "picture/masks.h"
 #include "picture/picture.h"
 #include "picture/sampling.h"

@@ -1,3 +1,4 @@
+#include "picture/canvas_redraw.h"
 #include "picture/object_list.h"
 #include "picture/object_selection.h"
 #include "picture/picture.h"

@@ -21,17 +21,7 @@
 
 namespace canvora {
 
-constexpr int strip = 15;               // of scroll bars and rulers
-
-Rect picture_area(const Picture& document)
-{
-    Rect area = document.view.content;
-    if (document.rulers.shown) {
-        area.top += strip;
-        area.left += strip;
-    }
-    return area;
-}
+constexpr int strip = 15;               // of scroll bars
 
 void paint_outside_picture(const Picture& document)
 {

@@ -16,9 +16,6 @@ void init_document_window(DocumentWindow& object);
 void redraw_document_now(Picture& document);        // what is invalid, all of it
 void paint_outside_picture(const Picture& document);
 
-// The part of a window that shows the picture: without scroll bars and rulers.
-Rect picture_area(const Picture& document);
-
 // document_click.cpp
 void document_window_click(WindowObject* self, Event& event);
 int document_window_idle(WindowObject* self, Event& event);
