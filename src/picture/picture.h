@@ -102,6 +102,7 @@ struct Picture : Group {
     UndoHistory history;
     bool undo_off = false;                  // changes are not saved for undo
     bool changed = false;                   // since it was last saved
+    bool changed_before_script = false;     // by the user, when he started the script that plays
     bool output_preview = false;            // drawn through the chosen preview plug-in
     DocumentFile file;
     RulerRecord rulers;

@@ -80,6 +80,8 @@ bool start_session_playback(int number, SessionKind kind) { return start_playbac
 bool play_script(int number)
 {
     stop_script_playback(true);
+    for (Picture& document : list_items<Picture>(picture_list))
+        document.changed_before_script = document.changed;
     if (!start_session_playback(number, SessionKind::script))
         return false;
     playback_control = {.playing = true};

@@ -192,7 +192,9 @@ void open_startup_document(const std::string& path)
 // Asks before what was painted since the last save is lost.
 static bool may_close(Picture& document)
 {
-    if (current_playback())
+    // A script closes what it made unasked, but not what the user had painted before.
+    const PlaybackState* playback = current_playback();
+    if (playback && playback->busy && !document.changed_before_script)
         return true;
     if (movie_hooks.is_movie(document)) {
         movie_hooks.store_frame(document);

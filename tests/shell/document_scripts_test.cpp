@@ -1,6 +1,9 @@
 #include "picture/undo.h"
 #include "document_fixture.h"
+#include "foundation/program_files.h"
 #include "script/play_lines.h"
+#include "script/register_scripts.h"
+#include "script/script_library.h"
 
 using namespace canvora;
 
@@ -38,6 +41,29 @@ TEST_F(DocumentScripts, MakeNameAndCloseDocuments)
     play("new_3 \"\" width 0 height 20 resolution 72 width_unit 1 height_unit 1 resolution_unit 1 "
          "paper_color red 0 green 0 blue 0 movie 0 frames 0", false);
     EXPECT_EQ(list_count(picture_list), 1);
+}
+
+TEST_F(DocumentScripts, CloseUnsavedWorkOfTheUserOnlyIfHeAgrees)
+{
+    register_playback();
+    ASSERT_TRUE(open_script_library_file(path_to_spec(user_data_folder() + "Closing.SSD")));
+    auto recording = create_recording(SessionKind::script);
+    put_command(*recording, "delay", {0});
+    put_command(*recording, "close");
+    const int script = store_recorded_session(std::move(recording), "Close");
+
+    Picture& document = open(100, 100);
+    document.changed = true;
+    answer = 2;                                             // Cancel
+    EXPECT_TRUE(play_script(script));
+    feature_hooks.play_next_token();
+    EXPECT_FALSE(close_document()) << "by the user, while the script waits";
+    EXPECT_EQ(alerts, std::vector{900});
+    feature_hooks.play_next_token();
+    EXPECT_EQ(alerts, (std::vector{900, 900}));
+    EXPECT_EQ(current_picture, &document);
+    EXPECT_FALSE(current_playback());
+    script_library = {};
 }
 
 TEST_F(DocumentScripts, ChooseToolsAndWait)
