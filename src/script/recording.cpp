@@ -114,6 +114,23 @@ std::unique_ptr<Recording> create_recording(SessionKind kind)
     return script_library.resources != no_res_file ? std::move(recording) : nullptr;
 }
 
+// The place of a recording stays its own after a full disk has stopped it.
+bool script_is_in_use(int number)
+{
+    const auto holds_it = [&](const auto& user) {
+        return user.file && user.file == script_library.sessions && user.slot == number;
+    };
+    for (const Recording& recording : list_items<Recording>(recordings)) {
+        if (holds_it(recording))
+            return true;
+    }
+    for (const PlaybackState* playback = current_playback(); playback; playback = playback->outer.get()) {
+        if (holds_it(*playback->stream))
+            return true;
+    }
+    return number == script_hooks.script_in_list();
+}
+
 // A crash costs what was done since the last idle moment.
 static bool store_recordings()
 {

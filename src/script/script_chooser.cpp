@@ -60,8 +60,9 @@ void show_choice(const Chooser& chooser)
     const SessionEntry* entry = script && script_library.sessions ? session_entry(*script_library.sessions, script->number) : nullptr;
     const bool finished = script && !(entry && entry->flags & session_in_recording);
     enable_dialog_item(chooser.dialog, choose_item, finished || (script && chooser.for_editing));
-    for (const int item : {delete_item, info_item, export_item})
-        enable_dialog_item(chooser.dialog, item, finished);
+    enable_dialog_item(chooser.dialog, delete_item, finished && !script_is_in_use(script->number));
+    enable_dialog_item(chooser.dialog, info_item, finished);
+    enable_dialog_item(chooser.dialog, export_item, finished);
     mtb_set_dialog_item_text(chooser.dialog, size_text, script ? std::to_string(script_size(script->number)) : "");
 }
 

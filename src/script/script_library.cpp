@@ -63,12 +63,10 @@ int find_script(std::string_view name)
 
 void delete_script(int number)
 {
-    if (number < 0 || number == script_hooks.script_in_list())
+    if (number < 0 || script_is_in_use(number))
         return;
     if (script_library.sessions) {
-        const SessionEntry* entry = session_entry(*script_library.sessions, number);
-        if (entry && !(entry->flags & session_in_recording))
-            delete_session_entry(*script_library.sessions, number);
+        delete_session_entry(*script_library.sessions, number);
         return;
     }
     delete_session_chunks(script_library.resources, script_chunks, int16_t(number));

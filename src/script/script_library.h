@@ -36,6 +36,7 @@ struct ScriptName {
 };
 std::vector<ScriptName> script_names();         // as they lie in the library
 int find_script(std::string_view name);         // -1: there is none
-void delete_script(int number);                 // not one that is being recorded or edited
+bool script_is_in_use(int number);              // it is being recorded, played or edited
+void delete_script(int number);                 // not one that is in use
 
 }  // namespace canvora

@@ -67,19 +67,12 @@ static int find_brush_look(std::string_view name)
     return find_session_chunks(brush_look_library, brush_look_chunks, name);
 }
 
-// Shown in the script list, where it can be changed, or still being recorded.
-static bool is_in_use(int script)
-{
-    const SessionEntry* entry = script_library.sessions ? session_entry(*script_library.sessions, script) : nullptr;
-    return script == script_hooks.script_in_list() || (entry && entry->flags & session_in_recording);
-}
-
 struct NameQuestion {
     int16_t dialog, replace_alert;
     int (*find)(std::string_view name);
     bool (*in_use)(int number);
 };
-static constexpr NameQuestion script_question = {58, 83, find_script, is_in_use};
+static constexpr NameQuestion script_question = {58, 83, find_script, script_is_in_use};
 static constexpr NameQuestion brush_look_question = {94, 95, find_brush_look, [](int) { return false; }};
 
 static bool name_is_accepted(const NameQuestion& question, std::string_view name)

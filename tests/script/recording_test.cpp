@@ -98,6 +98,7 @@ TEST_F(Scripts, FullDiskIsToldOnceWhenIdle)
         run_idle_steps(false);
     }
     EXPECT_EQ(shown, std::vector{mtb_get_indexed_string(1, 602)});
+    delete_script(recording->slot);         // another one would get its place
     const int number = store_recorded_session(std::move(recording), "Cut");
     const size_t kept = words(*open_session_stream(number, SessionKind::script)).size();
     EXPECT_GT(kept, 10'000u);

@@ -21,7 +21,8 @@ TEST_F(Scripts, GetTheirNamesFromTheUser)
 {
     Desktop desktop;
     record("Mine", {});
-    begin_session(*file, "Live");
+    const auto live = create_recording(SessionKind::script);
+    rename_session_entry(*file, live->slot, "Live");
     std::string name;
 
     type("New", key_return);
