@@ -41,7 +41,6 @@ struct PictureView {
     FixedPoint window_origin;           // the window point where scroll_origin lies
     FixedPoint scroll_origin;           // picture pixels
     Fixed angle = 0;                    // radians, 0 to 2 pi
-    Fixed tangent = 0, cotangent = 0;
     ViewMatrix forward, inverse;        // zoom and rotation; used only while rotated
     ViewMatrix rotation;
     bool rotated = false;

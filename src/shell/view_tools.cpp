@@ -168,8 +168,6 @@ void rotate_view(Picture& document, double angle)
     const Fixed cosine = fixed(std::cos(angle)), sine = fixed(std::sin(angle));
     view.angle = fixed(angle);
     view.rotated = view.angle != 0;
-    view.tangent = mtb_fixed_div(sine, cosine);
-    view.cotangent = mtb_fixed_div(cosine, sine);
     view.rotation = {cosine, sine, -sine, cosine};
     refresh_view_transform(document);
     update_document_scroll_bars(document);
