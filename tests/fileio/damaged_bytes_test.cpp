@@ -8,8 +8,8 @@ using namespace canvora;
 namespace {
 
 // Native files with random damage. Whatever comes of it, nothing may crash, hang or read
-// outside. CANVORA_FUZZ_SECONDS makes it go on for longer; a file that failed is left as
-// Damaged.RIF, and belongs into `found`.
+// outside. CANVORA_FUZZ_SECONDS makes it go on for longer. What it finds becomes a case of
+// damaged_document_test.cpp.
 struct DamagedBytes : NativeDocuments {
     Bytes seed(bool raw)
     {
