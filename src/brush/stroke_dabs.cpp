@@ -37,14 +37,19 @@ void begin_dabs(const StrokePoint& point)
     tip = {.point = point, .velocity = first_dab_velocity, .last_time = point.time};
 }
 
+// How long a pixel in that direction is for the nib.
+static Fixed nib_stretch(Fixed ux, Fixed uy)
+{
+    const DabAxes& axes = stroke.axes;
+    const auto sum = [&](Fixed x_part, Fixed y_part) { return fixed_add(mtb_fixed_mul(x_part, ux), mtb_fixed_mul(y_part, uy)); };
+    return fixed_hypot(sum(axes.a, axes.c), sum(axes.b, axes.d));
+}
+
 // From one dab to the next.
-static Fixed dab_step(Fixed ux, Fixed uy)
+static Fixed dab_step(Fixed stretch)
 {
     constexpr Fixed least = 0x28F, usual = 0x199A;      // 0.01 and 0.1 pixel: never on the spot
     const BrushMethodSettings& method = current_brush.method;
-    const DabAxes& axes = stroke.axes;
-    const auto sum = [&](Fixed x_part, Fixed y_part) { return fixed_add(mtb_fixed_mul(x_part, ux), mtb_fixed_mul(y_part, uy)); };
-    const Fixed stretch = fixed_hypot(sum(axes.a, axes.c), sum(axes.b, axes.d));
     const Fixed step = mtb_fixed_mul(mtb_fixed_mul(method.spacing, stretch), current_dab_size);
     const Fixed wanted = std::max(step, method.min_spacing);
     return wanted < least ? usual : wanted;
@@ -99,8 +104,9 @@ void lay_dabs(const StrokePoint& point)
     const Fixed velocity = velocity_at(point.time, length);
     const Fixed acceleration = per_pixel(tip.velocity, velocity);
 
+    Fixed stretch = nib_stretch(ux, uy);
     if (!tip.moved)
-        tip.until_next = dab_step(ux, uy);
+        tip.until_next = dab_step(stretch);
     tip.moved = true;
     while (length >= tip.until_next) {
         const auto advance = [](int32_t& value, Fixed change) { value = fixed_add(value, mtb_fixed_mul(change, tip.until_next)); };
@@ -112,7 +118,9 @@ void lay_dabs(const StrokePoint& point)
         advance(tip.velocity, acceleration);
         paint_dab({tip.point, tip.velocity, ux, uy});
         length -= tip.until_next;
-        tip.until_next = dab_step(ux, uy);
+        if (dab_set.angle_steps > 1)
+            stretch = nib_stretch(ux, uy);
+        tip.until_next = dab_step(stretch);
     }
     tip.until_next -= length;
     tip.point = point;
