@@ -23,8 +23,11 @@ static void record_paper()
 
 void put_paper(Recording& recording)
 {
-    if (!paper_choice.name.empty())
-        put_command(recording, "texture", {library_name_for_scripts(paper_choice.library.name), paper_choice.name});
+    if (paper_choice.name.empty())
+        return;
+    put_command(recording, "texture", {library_name_for_scripts(paper_choice.library.name), paper_choice.name});
+    put_command(recording, "scale_slider", {paper_choice.scale});
+    put_command(recording, "grain_inverted", {paper_choice.inverted});
 }
 
 // Commands
@@ -90,7 +93,7 @@ static bool play_texture(const PlayedToken& token)
     const bool is_open = equal_ignoring_case(file.name, paper_choice.library.name);
     if (is_open ? std::ranges::find(paper_names(), paper) == paper_names().end() : !library_holds(file, paper))
         return ask_missing_library_item(LibraryKind::paper, paper);
-    if ((!is_open && !open_paper_library(file)) || (paper != paper_choice.name && !choose_paper(paper)))
+    if ((!is_open && !open_paper_library(file)) || !choose_paper(paper))
         return false;
     if (token.playback.maps_coordinates)
         (void)set_paper_scale(scale_of(token.playback));

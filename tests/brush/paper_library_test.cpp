@@ -159,9 +159,10 @@ TEST_F(Papers, AreChosenByScriptsAndRecorded)
     EXPECT_EQ(paper_choice.scale, fixed_one / 2);
     EXPECT_TRUE(paper_choice.inverted);
 
+    put_paper(*recording);
     std::string recorded;
     const auto stream = open_memory_session(recording->tokens);
     for (Token token; read_token(*stream, token) == TokenResult::good;)
         EXPECT_TRUE(write_script_lines(token, recorded));
-    EXPECT_EQ(recorded, "grain_inverted checked\n" + text);
+    EXPECT_EQ(recorded, "grain_inverted checked\n" + text + text);
 }
