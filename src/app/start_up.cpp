@@ -65,8 +65,7 @@ static bool machine_can_run_the_program()
     if (code == 0)
         return true;
     const int item = code >= 100 && code <= 102 ? 10 + code - 100 : 13;
-    std::fprintf(stderr, "%s: %s\n", mtb_get_indexed_string(program_strings, 2).c_str(),
-                 mtb_get_indexed_string(program_strings, item).c_str());
+    debug_message(mtb_get_indexed_string(program_strings, item));
     return false;
 }
 
@@ -200,7 +199,7 @@ static bool all_is_saved()
 
 bool start_program()
 {
-    if (!open_resources() || !machine_can_run_the_program())
+    if (!open_resources())
         return false;
     std::string damaged_preferences;
     const PreferencesState preferences = open_preferences(damaged_preferences);
@@ -209,7 +208,7 @@ bool start_program()
     app_callbacks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
     host::session_may_end = all_is_saved;
     other_events = modal_event_filter;
-    return init_application(preferences, damaged_preferences);
+    return machine_can_run_the_program() && init_application(preferences, damaged_preferences);
 }
 
 int run_program(const std::vector<std::string>& documents)
