@@ -121,6 +121,8 @@ void append_key(const QKeyEvent& event)
     out.kind = pressed ? Kind::key : Kind::key_up;
     out.ms = event_ms(event);
     out.modifiers = modifiers_of(event.modifiers());
+    if (pressed && event.key() == Qt::Key_AltGr)
+        out.modifiers |= alt_gr;
     out.repeat = event.isAutoRepeat();
     const auto named = std::find_if(std::begin(named_keys), std::end(named_keys),
                                     [&](const NamedKey& key) { return key.key == event.key(); });

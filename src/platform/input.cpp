@@ -125,7 +125,7 @@ static void take_key(const host::Event& e)
 {
     note_key(e.key, true);
     if (is_modifier(e.key)) {
-        const bool others = input.modifiers & (command_key | shift_key | control_key);
+        const bool others = input.modifiers & (command_key | shift_key | control_key) || e.modifiers & host::alt_gr;
         if (!e.repeat)
             input.option_alone = e.key == key_option && !others && input.holder == ButtonHolder::nobody;
         return;
