@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <deque>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -69,9 +68,6 @@ double scale();                     // device pixels for one unit of the desktop
 void present(const Area* damage, int count);
 
 bool next_event(Event& out, int timeout_ms);    // 0: only what is there
-const std::deque<Event>& queued_events();       // pumps first
-bool still_down();                              // pumps; false as soon as a press or release waits
-void mouse(double& x, double& y);               // pumps; last known position
 void inject(const Event& event);                // tests: the same queue, no display needed
 
 // Calls `ready` from the pump whenever the descriptor can be read. It may inject events

@@ -422,24 +422,6 @@ bool next_event(Event& out, int timeout_ms)
     return true;
 }
 
-const std::deque<Event>& queued_events()
-{
-    pump(0);
-    return waiting_events();
-}
-
-bool still_down()
-{
-    pump(0);
-    return button_held();
-}
-
-void mouse(double& x, double& y)
-{
-    pump(0);
-    last_position(x, y);
-}
-
 void inject(const Event& event) { append_event(event); }
 
 void watch(int descriptor, void (*ready)(int descriptor))

@@ -21,7 +21,6 @@ double last_x = 0, last_y = 0;
 uint8_t last_modifiers = 0;
 
 bool is_press(Kind kind) { return kind == Kind::down || kind == Kind::pen_down; }
-bool is_release(Kind kind) { return kind == Kind::up || kind == Kind::pen_up; }
 
 // One button at a time: what is pressed beside the held one would end its drag early.
 bool belongs_to_drag(const Event& event)
@@ -144,19 +143,6 @@ bool take_event(Event& out)
     out = std::move(queue.front());
     queue.pop_front();
     return true;
-}
-
-bool button_held()
-{
-    // A press that waits belongs to the next drag: this one has ended.
-    return held && std::none_of(queue.begin(), queue.end(),
-                                [](const Event& e) { return is_press(e.kind) || is_release(e.kind); });
-}
-
-void last_position(double& x, double& y)
-{
-    x = last_x;
-    y = last_y;
 }
 
 }  // namespace canvora::host

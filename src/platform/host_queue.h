@@ -1,6 +1,8 @@
 #pragma once
 #include "platform/host.h"
 
+#include <deque>
+
 // Between the desktop's callbacks, which only append, and the program, which takes. Every
 // press gets its release here, whatever the desktop forgets to send.
 
@@ -19,7 +21,5 @@ bool release_may_be_repeat();
 
 const std::deque<Event>& waiting_events();
 bool take_event(Event& out);
-bool button_held();                     // by a press that was taken and whose release has not come
-void last_position(double& x, double& y);
 
 }  // namespace canvora::host

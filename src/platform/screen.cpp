@@ -18,7 +18,6 @@ struct Screen {
     Region damage;                      // global
     std::vector<ScreenLayer*> layers;   // topmost last
     Region drag_outline;
-    uint32_t workspace = look::workspace;
 };
 Screen screen;
 }  // namespace
@@ -36,12 +35,6 @@ void damage_screen(const Rect& area)
 void damage_screen(const Region& area)
 {
     mtb_union_region(screen.damage, area, screen.damage);
-}
-
-void set_workspace_color(uint32_t rgb)
-{
-    screen.workspace = rgb & 0xFFFFFF;
-    damage_screen(screen_rect());
 }
 
 Rect screen_rect()
@@ -175,7 +168,7 @@ static void compose(const host::Image& frame, Region rest)
             compose_window(frame, *window, rest);
     }
     for (const Rect& piece : rest.rects)
-        fill(frame, piece, screen.workspace);
+        fill(frame, piece, look::workspace);
     if (!screen.drag_outline.rects.empty()) {
         Region outline;
         mtb_intersect_region(screen.drag_outline, whole, outline);

@@ -105,9 +105,6 @@ Rect screen_rect();                             // the frame window's inside, gl
 Region mtb_get_desktop_region();                // the same, without the menu bar
 int menu_bar_height();                          // 0 in full screen
 
-// What lies behind all windows.
-void set_workspace_color(uint32_t rgb);
-
 // What document windows are filled with before the program draws into them.
 extern uint32_t desk_color;
 

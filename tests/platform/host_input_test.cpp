@@ -36,17 +36,9 @@ TEST(HostInput, ADragEndsWithItsOwnButton)
 {
     inject(event_of(Kind::down, 1));
     take_all();
-    EXPECT_TRUE(still_down());
     inject(event_of(Kind::down, 2));
     inject(event_of(Kind::up, 2));
-    EXPECT_TRUE(still_down());
     EXPECT_TRUE(take_all().empty());
-    inject(event_of(Kind::up, 1));
-    EXPECT_FALSE(still_down());
-    inject(event_of(Kind::down, 1));
-    EXPECT_FALSE(still_down()) << "the next press waits, so the first drag is over";
-    EXPECT_EQ(take_all(), (std::vector{Kind::up, Kind::down}));
-    EXPECT_TRUE(still_down());
     inject(event_of(Kind::up, 1));
     inject(event_of(Kind::up, 1));
     EXPECT_EQ(take_all(), std::vector{Kind::up});

@@ -54,21 +54,20 @@ TEST_F(HostWindow, GetsEveryMove)
     EXPECT_EQ(moves, 1000);
 }
 
-TEST_F(HostWindow, EveryClickEndsItsLoop)
+TEST_F(HostWindow, EveryClickEnds)
 {
     desktop::act("mousemove 200 200 click --repeat 50 --delay 0 1 mousedown 1 mousemove 1500 900 mouseup 1");
-    int clicks = 0;
+    int presses = 0, releases = 0;
     double released_at = 0;
     host::Event event;
     while (host::next_event(event, 100)) {
-        if (event.kind == host::Kind::up)
-            released_at = event.x;
-        if (event.kind != host::Kind::down)
+        presses += event.kind == host::Kind::down;
+        if (event.kind != host::Kind::up)
             continue;
-        ++clicks;
-        EXPECT_TRUE(desktop::wait_until([] { return !host::still_down(); })) << clicks;
+        EXPECT_EQ(++releases, presses);
+        released_at = event.x;
     }
-    EXPECT_EQ(clicks, 51);
+    EXPECT_EQ(releases, 51);
     EXPECT_EQ(released_at, 1500) << "a release outside the window arrives too";
 }
 
