@@ -22,9 +22,10 @@ inline DabArea dab_area(const DabMask& mask, DabPlace place)
     return {top, left, top + mask.height, left + mask.width};
 }
 
-// `visit(tile)` for each tile of the image under the dab. Tiles that can't be had are left out.
+// `visit(tile)` for each tile of a plane of the target under the dab. Tiles that can't be had
+// are left out.
 template <typename Visit>
-void for_each_dab_tile(const DabMask& mask, DabPlace place, Picture& target, Visit&& visit)
+void for_each_dab_tile(const DabMask& mask, DabPlace place, const Picture& target, TiledBuffer& plane, Visit&& visit)
 {
     const DabArea area = dab_area(mask, place);
     const int first_column = std::max(area.left, 0) / tile_side, first_row = std::max(area.top, 0) / tile_side;
@@ -32,7 +33,7 @@ void for_each_dab_tile(const DabMask& mask, DabPlace place, Picture& target, Vis
     for (int row = first_row; row * tile_side < bottom; ++row) {
         for (int column = first_column; column * tile_side < right; ++column) {
             DabTile tile;
-            tile.tile = save_tile_before_write(stroke.undo, target.image, column, row);
+            tile.tile = save_tile_before_write(stroke.undo, plane, column, row);
             tile.left = column * tile_side;
             tile.top = row * tile_side;
             tile.width = std::min(tile_side, target.width - tile.left);

@@ -3,6 +3,7 @@
 #include "brush/dab.h"
 #include "brush/dab_walk.h"
 #include "brush/paper.h"
+#include "brush/wet_layer.h"
 #include "picture/masks.h"
 #include "picture/picture.h"
 
@@ -25,7 +26,25 @@ void write_dab_image(const DabMask& mask, DabPlace place, Picture& target, const
         return;
     place_paper_grain();
     mark_document_changed();
-    for_each_dab_tile(mask, place, target, [&](const DabTile& tile) { method_procs.drive_rows(mask, tile, params); });
+    for_each_dab_tile(mask, place, target, target.image,
+                      [&](const DabTile& tile) { method_procs.drive_rows(mask, tile, params); });
+}
+
+void write_dab_wet(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
+{
+    if (paints_a_mask() || !target.wet.plane.table)
+        return;
+    place_paper_grain();
+    mark_document_changed();
+    mark_undo_wet_layer(stroke.undo);
+    DabParams wet_params = params;
+    wet_params.wet_flag = current_brush.method.wet_diffusion > 0 ? 0 : wet_settled >> 24;
+    for_each_dab_tile(mask, place, target, target.wet.plane, [&](DabTile& tile) {
+        const TilePin pin(tile.tile);
+        tile.canvas = load_tile(target.image, tile.left / tile_side, tile.top / tile_side);
+        if (tile.canvas)
+            method_procs.drive_rows(mask, tile, wet_params);
+    });
 }
 
 // Spans write back pixels beyond the end of a run. Behind the last ones of a tile there are none.
@@ -39,7 +58,8 @@ static void paint_in_copy(const SpanRecord& span, const DabParams& params)
     std::copy_n(pixels.begin(), span.count, span.pixels);
 }
 
-template <bool with_grain> static void drive_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
+template <bool with_grain, bool with_canvas = false>
+static void drive_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
 {
     SpanFunction* const paint = method_procs.paint_span;
     const uint8_t* const coverage = mask.coverage.data();
@@ -54,6 +74,8 @@ template <bool with_grain> static void drive_rows(const DabMask& mask, const Dab
         span.y = tile.top + run.row;
         if constexpr (with_grain)
             span.grain = get_paper_grain_row(span.x, span.y, span.count);
+        if constexpr (with_canvas)
+            span.canvas = tile.canvas->pixels + place;
         if (place + span.count + run_slack <= tile_pixels)
             paint(span, params);
         else
@@ -69,6 +91,11 @@ void drive_image_rows(const DabMask& mask, const DabTile& tile, const DabParams&
 void drive_image_grain_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
 {
     drive_rows<true>(mask, tile, params);
+}
+
+void drive_wet_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
+{
+    drive_rows<true, true>(mask, tile, params);
 }
 
 void build_color_ramp()

@@ -15,12 +15,14 @@ struct DabTile {
     int left = 0, top = 0;              // in the picture
     int width = 0, height = 0;          // as far as the picture goes
     DabPlace dab;                       // top left corner of the dab's mask, from that of the tile
+    const Tile* canvas = nullptr;       // the image under a tile of the wet layer
 };
 
 DabWriter write_dab_image;
 DabWriter write_dab_direct;             // pushes pixels along the stroke
+DabWriter write_dab_wet;                // on the wet layer; nothing while wet paint is off
 
-RowDriver drive_image_rows, drive_image_grain_rows;
+RowDriver drive_image_rows, drive_image_grain_rows, drive_wet_rows;
 
 // The ramp of dab_params, from its second color to its paint color. Again when they change.
 void build_color_ramp();

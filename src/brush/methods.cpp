@@ -14,8 +14,8 @@ namespace canvora {
 BrushMethodProcs method_procs;
 bool wet_brush_active = false;
 
-// By the number of the method. Empty rows can't paint: 11 to 14 and 18 clone, 22 to 24 are
-// wet, and 28 to 33 paint only into masks.
+// By the number of the method. Empty rows can't paint: 11 to 14 and 18 clone, and 28 to 33
+// paint only into masks.
 static constexpr std::array<BrushMethodProcs, 35> image_methods = {{
     {},
     {write_dab_image, drive_image_rows, span_cover_flat},
@@ -36,7 +36,9 @@ static constexpr std::array<BrushMethodProcs, 35> image_methods = {{
     {write_dab_image, drive_image_rows, span_bleach},
     {write_dab_image, drive_image_rows, span_darken},                   // 20
     {write_dab_image, drive_image_grain_rows, span_buildup_threshold},
-    {}, {}, {},
+    {write_dab_wet, drive_wet_rows, span_wet_paint},
+    {write_dab_wet, drive_wet_rows, span_wet_bleach},
+    {write_dab_wet, drive_wet_rows, span_wet_buildup},
     {write_dab_direct},                                                 // 25
     {write_dab_direct},
     {write_dab_direct},

@@ -44,33 +44,40 @@ static int place_in(int position, int size)
     return place < 0 ? place + size : place;
 }
 
+// Of one row of the paper, from a column on and round again.
+static void repeat_row(const uint8_t* row, int width, int column, std::span<uint8_t> out)
+{
+    while (!out.empty()) {
+        const size_t piece = std::min(size_t(width - column), out.size());
+        std::copy_n(row + column, piece, out.begin());
+        out = out.subspan(piece);
+        column = 0;
+    }
+}
+
+static const uint8_t* paper_row(int y)
+{
+    return &current_paper.rows[size_t(place_in(y, current_paper.height)) * current_paper.stride];
+}
+
 const uint8_t* get_paper_grain_row(int x, int y, int count)
 {
     const PaperTexture& paper = current_paper;
     const int column = place_in(x + first_column, paper.width);
-    const uint8_t* row = &paper.rows[size_t(place_in(y + first_row, paper.height)) * paper.stride];
+    const uint8_t* row = paper_row(y + first_row);
     if (column + count <= paper.stride)
         return row + column;
     // Long runs are those of 8-bit masks.
     static std::vector<uint8_t> run;
     run.resize(std::max(run.size(), size_t(count) + run_slack));
-    for (int done = 0, from = column; done < count; from = 0) {
-        const int piece = std::min(paper.width - from, count - done);
-        std::copy_n(row + from, piece, &run[size_t(done)]);
-        done += piece;
-    }
+    repeat_row(row, paper.width, column, {run.data(), size_t(count)});
     return run.data();
 }
 
 void read_paper_grain_row(int y, int x, std::span<uint8_t> out)
 {
     const PaperTexture& paper = current_paper;
-    const uint8_t* row = &paper.rows[size_t(place_in(y + paper.origin_row, paper.height)) * paper.stride];
-    int column = place_in(x + paper.origin_column, paper.width);
-    for (uint8_t& grain : out) {
-        grain = row[column];
-        column = column + 1 == paper.width ? 0 : column + 1;
-    }
+    repeat_row(paper_row(y + paper.origin_row), paper.width, place_in(x + paper.origin_column, paper.width), out);
 }
 
 }  // namespace canvora

@@ -5,6 +5,7 @@
 #include "brush/expressions.h"
 #include "brush/paper_library.h"
 #include "brush/stroke_recording.h"
+#include "brush/wet_layer.h"
 
 namespace canvora {
 
@@ -14,6 +15,7 @@ void register_brush()
     register_stroke_commands();
     register_brush_tool();
     register_papers();
+    register_wet_layer();
     (void)use_brush_variant({});
 }
 

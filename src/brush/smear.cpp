@@ -114,7 +114,7 @@ void write_dab_direct(const DabMask& mask, DabPlace place, Picture& target, cons
                 color = mix_pixels(color, params.paint_color, uint16_t(tint_weight));
         }
     });
-    for_each_dab_tile(mask, place, target, [&](const DabTile& tile) {
+    for_each_dab_tile(mask, place, target, target.image, [&](const DabTile& tile) {
         for_each_run(mask, tile.dab, tile.height, tile.width, [&](const ClippedRun& run) {
             uint32_t* pixels = tile.tile->pixels + run.row * tile_side + run.column;
             for (int i = 0; i < run.count; ++i)

@@ -57,4 +57,7 @@ SpanFunction span_buildup_steep;        // soon reaches full strength
 
 SpanFunction span_bleach, span_darken;  // less and more of the dye that is there
 
+// On the wet layer, where high grain takes more dye.
+SpanFunction span_wet_paint, span_wet_buildup, span_wet_bleach;
+
 }  // namespace canvora

@@ -2,6 +2,7 @@
 
 #include "brush/methods.h"
 #include "brush/stroke_recording.h"
+#include "brush/wet_layer.h"
 #include "foundation/fixed_math.h"
 #include "foundation/messages.h"
 #include "picture/canvas_overlays.h"
@@ -115,7 +116,7 @@ void set_stroke_points_waiting(bool waiting) { damage.points_wait = waiting; }
 static void note_painted(const Rect& rect, int factor)
 {
     constexpr int dabs_unseen = 7, ticks_unseen = 5;
-    if (wet_brush_active) {
+    if (wet_brush_active && stroke_target->wet.plane.table) {
         WetLayer& wet = stroke_target->wet;
         wet.active_rect = wet.holds_paint ? wet.active_rect : Rect{};
         mtb_union_rect(wet.active_rect, rect, wet.active_rect);
@@ -194,12 +195,21 @@ void leave_stroke()
     adjust_menus();
 }
 
+static void spread_wet_paint()
+{
+    const StrokeNoise own_noise;
+    damage.unseen = diffuse_wet_stroke(*stroke_target, damage.all, stroke.undo);
+    show_stroke();
+}
+
 void end_stroke()
 {
     constexpr int16_t stroke_is_outside = 29;
     bool missed = false;
     if (painting) {
         show_stroke();
+        if (wet_brush_active)
+            spread_wet_paint();
         finish_undo_step();
         missed = missed_selection();
     }

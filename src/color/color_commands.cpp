@@ -150,7 +150,8 @@ void register_color_scripts()
     static constexpr std::string_view color_line = "red %d green %d blue %d";
     static constexpr FieldRange percentage = {0, 327};
     static constexpr std::initializer_list<ScriptField> hue = {{FieldType::fixed, percentage, value_row(67, 0, 0.5)}};
-    static constexpr std::initializer_list<ScriptField> saturation = {{FieldType::fixed, percentage, value_row(68, 0, 0.5)}};
+    static constexpr std::initializer_list<ScriptField> saturation = {
+        {FieldType::fixed, percentage, value_row(68, 0, 0.5)}};
     static constexpr std::initializer_list<ScriptField> value = {{FieldType::fixed, percentage, value_row(69, 0, 0.5)}};
     static constexpr ScriptCommand commands[] = {
         {"color", no_rule, color_line, color, play_color},
@@ -159,7 +160,8 @@ void register_color_scripts()
         {variabilities[1].token, no_rule, "%d percent", saturation, play_variability<1>},
         {variabilities[2].token, no_rule, "%d percent", value, play_variability<2>},
         {"random_cloning", recorded_again, "%s", {{FieldType::word, {}, on_off_row(66)}}, play_random_cloning},
-        {"printable_colors_only", recorded_again, "%s", {{FieldType::word, {}, on_off_row(376)}}, play_printable_colors},
+        {"printable_colors_only", recorded_again, "%s", {{FieldType::word, {}, on_off_row(376)}},
+         play_printable_colors},
     };
     register_script_commands(commands);
     script_hooks.put_colors = [](Recording& recording) {

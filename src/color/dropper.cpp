@@ -40,7 +40,9 @@ static std::optional<uint32_t> mask_level(const Picture& document, Point at)
     const Picture& owner = mask->floater ? *mask->floater : document;
     if (mask->floater)
         at = {int16_t(at.v - owner.bounds.top), int16_t(at.h - owner.bounds.left)};
-    return mask->plane ? sample_mask_plane(owner, *mask->plane, at.h, at.v) : get_picture_pixel(owner, at.h, at.v) >> 24;
+    if (mask->plane)
+        return sample_mask_plane(owner, *mask->plane, at.h, at.v);
+    return get_picture_pixel(owner, at.h, at.v) >> 24;
 }
 
 static bool pick_color(Point where)
@@ -76,6 +78,9 @@ static void drag(Event& event)
 
 static void release(Event&) { set_active_color(active_color().rgb); }
 
-void register_dropper() { tool_actions[dropper_tool] = {.press = press, .drag = drag, .release = release, .draws_itself = false}; }
+void register_dropper()
+{
+    tool_actions[dropper_tool] = {.press = press, .drag = drag, .release = release, .draws_itself = false};
+}
 
 }  // namespace canvora

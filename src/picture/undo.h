@@ -42,6 +42,7 @@ UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int nam
 // These save into a record. The first takes the tiles that the record doesn't have yet, from
 // the plane that it is about. May evict, and looks out for a cancel.
 void save_rect_tiles_to_undo(UndoRecord* record, const Rect& rect);
+void mark_undo_wet_layer(UndoRecord* record);           // from now on it is about the wet layer
 void keep_paths_in_undo(UndoRecord* record);            // the selection, whose pixels follow from its outlines
 void keep_selection_in_undo(UndoRecord* record);        // the same, when its pixels are among the saved tiles
 

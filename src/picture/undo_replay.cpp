@@ -76,6 +76,19 @@ static void exchange_floater(UndoRecord& record)
                                floater.bounds.left + floater.width);
 }
 
+static void exchange_wet_state(UndoRecord& record)
+{
+    WetLayer& wet = record.object->wet;
+    std::swap(wet.holds_paint, record.saved_wet_paint);
+    std::swap(wet.active_rect, record.saved_wet_rect);
+}
+
+static void exchange_wet_layer(UndoRecord& record)
+{
+    std::swap(record.object->wet.plane, record.saved_wet_tiles);
+    exchange_wet_state(record);
+}
+
 static void exchange_saved_tiles(UndoRecord& record)
 {
     Picture& object = *record.object;
@@ -85,17 +98,12 @@ static void exchange_saved_tiles(UndoRecord& record)
         return;
     }
     exchange_undo_tiles(target, record.saved_tiles);
+    if (record.wet_tiles)
+        exchange_wet_state(record);
     if (record.doubled)
         exchange_undo_tiles(object.work_plane, record.saved_tiles, target.columns);
 }
 
-static void exchange_wet_layer(UndoRecord& record)
-{
-    WetLayer& wet = record.object->wet;
-    std::swap(wet.plane, record.saved_wet_tiles);
-    std::swap(wet.holds_paint, record.saved_wet_paint);
-    std::swap(wet.active_rect, record.saved_wet_rect);
-}
 
 static bool floater_was_resized(const UndoRecord& record)
 {

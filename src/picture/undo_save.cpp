@@ -100,6 +100,15 @@ UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plan
     return unless_cancelled(record);
 }
 
+void mark_undo_wet_layer(UndoRecord* record)
+{
+    if (!record || record->wet_tiles)
+        return;
+    record->wet_tiles = true;
+    record->saved_wet_paint = record->object->wet.holds_paint;
+    record->saved_wet_rect = record->object->wet.active_rect;
+}
+
 void keep_paths_in_undo(UndoRecord* record)
 {
     if (record)
@@ -134,7 +143,7 @@ UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int nam
     UndoRecord* record = begin_undo(picture, undo_pixels, name_index);
     if (!record)
         return nullptr;
-    record->wet_tiles = true;
+    mark_undo_wet_layer(record);
     save_rect_tiles_to_undo(record, rect);
     return unless_cancelled(record);
 }

@@ -331,7 +331,7 @@ TEST_F(Dabs, AreRefusedBeforeTheStroke)
         current_brush.method.method = int16_t(method);
         set_brush_method_procs();
         const bool paints = (method >= 1 && method <= 10) || (method >= 15 && method <= 17) ||
-                            (method >= 19 && method <= 21) || (method >= 25 && method <= 27) || method == 34;
+                            (method >= 19 && method <= 27) || method == 34;
         EXPECT_EQ(brush_is_refused(), !paints) << method;
         EXPECT_EQ(wet_brush_active, method >= 22 && method <= 24);
     }

@@ -156,7 +156,8 @@ TEST_F(Colors, Scripts)
     run_command_by_name("Set Paper Color");
     EXPECT_EQ(document.paper_color, 0x090807);
 
-    for (const char* line : {"hue_variability_slider 20 percent\n", "random_cloning checked\n", "printable_colors_only checked\n"})
+    for (const char* line : {"hue_variability_slider 20 percent\n", "random_cloning checked\n",
+                             "printable_colors_only checked\n"})
         EXPECT_EQ(play_lines(line), line);
     EXPECT_EQ(current_brush.method.hue_variability, 13107);
     EXPECT_EQ(current_brush.method.flags, method_random_clone_source);
@@ -213,7 +214,9 @@ TEST_F(Colors, PickedWhereTheyAreSeen)
     EXPECT_EQ(picked(5, 5), 0x112233u);
     EXPECT_EQ(picked(12, 12), 0x445566u) << "through the floater";
     EXPECT_EQ(picked(50, 50), 0u) << "wet paint";
-    EXPECT_EQ(recorded(), "color red 17 green 34 blue 51\ncolor red 68 green 85 blue 102\ncolor red 0 green 0 blue 0\n");
+    EXPECT_EQ(recorded(), "color red 17 green 34 blue 51\n"
+                          "color red 68 green 85 blue 102\n"
+                          "color red 0 green 0 blue 0\n");
 }
 
 TEST_F(Colors, PickedWhileDragging)

@@ -14,8 +14,10 @@ inline std::string recorded_lines(const canvora::Recording& recording)
     using namespace canvora;
     std::string lines;
     std::span<const uint8_t> rest = recording.tokens;
-    for (Token token; token_at(rest, token) == TokenResult::good; rest = rest.subspan(token_header_size + token.body.size()))
+    for (Token token; token_at(rest, token) == TokenResult::good;) {
         EXPECT_TRUE(write_script_lines(token, lines));
+        rest = rest.subspan(token_header_size + token.body.size());
+    }
     return lines;
 }
 

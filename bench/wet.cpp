@@ -1,0 +1,97 @@
+#include "bench.h"
+
+#include "brush/dab.h"
+#include "brush/methods.h"
+#include "brush/paper.h"
+#include "brush/wet_layer.h"
+#include "foundation/byte_order.h"
+#include "foundation/program_files.h"
+#include "foundation/random.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+#include "picture/tile_ring.h"
+#include "platform/files.h"
+#include "platform/memory.h"
+
+#include <vector>
+
+// One pass of watercolor spreading on rough paper: compare with limit.copy.
+
+namespace canvora::bench {
+
+static constexpr int side = 2000;
+static Owned<Picture> picture;
+static std::vector<uint32_t> paint;     // as it was laid
+
+static bool load_densities()
+{
+    resource_byte_order = swap_resource_bytes;
+    const ResFile file = mtb_open_res_file(program_folder() + "Canvora.rsr", false);
+    const bool loaded = load_density_tables();
+    mtb_close_res_file(file);
+    return loaded;
+}
+
+static void lay_paper()
+{
+    constexpr int paper_side = 200;
+    std::vector<uint8_t> grain(paper_side * paper_side);
+    for (size_t i = 0; i < grain.size(); ++i) {
+        const uint8_t beside = i > 0 ? grain[i - 1] : 0, above = i >= paper_side ? grain[i - paper_side] : 0;
+        grain[i] = uint8_t((beside + above + (random_u16() >> 7)) / 4);
+    }
+    current_paper = make_paper_texture(paper_side, paper_side, grain);
+}
+
+static bool choose_watercolor()
+{
+    current_brush = {.dab = {.min_size = 40 * fixed_one, .max_size = 40 * fixed_one, .tip_profile = 5},
+                     .method = {.method = 22, .opacity = fixed_one / 8, .grain = fixed_one / 4, .wet_diffusion = 1}};
+    set_paint_color(0x204060);
+    set_brush_method_procs();
+    return build_dab_set(current_brush.dab);
+}
+
+static bool paint_wash()
+{
+    memory_budget = {2'000 * tile_bytes + 500'000, 0};
+    if (!load_densities() || !init_tile_pool(false) || !choose_watercolor())
+        return false;
+    lay_paper();
+    picture = new_document_picture(side, side, {});
+    if (!picture || !new_tiled_buffer(picture->wet.plane, side, side))
+        return false;
+    stroke_target = picture.get();
+    for (int y = 0; y < side + 40; y += 40)
+        for (int x = 0; x < side + 40; x += 8)
+            paint_dab({{x * fixed_one, y * fixed_one, 0, fixed_one, 0, 0}});
+    paint.resize(size_t(side) * side);
+    for (int y = 0; y < side; ++y)
+        read_tiled_row(picture->wet.plane, y, 0, {&paint[size_t(y) * side], side});
+    return true;
+}
+
+static void clean_up()
+{
+    stroke_target = nullptr;
+    paint = {};
+    picture.reset();
+    while (tiles_in_pool > 0)
+        dispose_tile(*take_tile(false));
+}
+
+static double diffuse()
+{
+    for (int y = 0; y < side; ++y)
+        write_tiled_row(picture->wet.plane, y, 0, {&paint[size_t(y) * side], side});
+    const double seconds = seconds_of([] { diffuse_wet_area(*picture, whole_picture(*picture), 1, nullptr); });
+    return side * side / seconds / 1e6;
+}
+
+std::span<const Workload> wet_workloads()
+{
+    static constexpr Workload rows[] = {{"wet.diffuse", "Mpx/s", diffuse, paint_wash, clean_up}};
+    return rows;
+}
+
+}  // namespace canvora::bench

@@ -1,0 +1,154 @@
+#include "brush/wet_layer.h"
+
+#include "brush/brush_settings.h"
+#include "foundation/messages.h"
+#include "picture/color_math.h"
+#include "picture/picture.h"
+#include "picture/undo.h"
+#include "picture/wet_rows.h"
+#include "script/command_registry.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "shell/commands.h"
+#include "shell/document_hooks.h"
+#include "shell/menu_commands.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace canvora {
+
+static constexpr int dry_step = 65, diffuse_step = 153;     // names of undo steps
+
+static bool has_paint(const Picture& document) { return document.wet.plane.table && document.wet.holds_paint; }
+
+// Drying
+
+void dry_wet_layer(Picture& document, UndoRecord* record_or_null)
+{
+    if (!has_paint(document))
+        return;
+    WetLayer& wet = document.wet;
+    for (int row = 0; row < wet.plane.rows; ++row) {
+        for (int column = 0; column < wet.plane.columns; ++column) {
+            if (!tile_entry(wet.plane, column, row).has_content)
+                continue;
+            Tile* image = save_tile_before_write(record_or_null, document.image, column, row);
+            const TilePin pin(image);
+            const Tile* paint = load_tile(wet.plane, column, row);
+            if (image && paint)
+                composite_wet_layer_row(image->pixels, paint->pixels, tile_pixels, 1);
+        }
+    }
+    if (record_or_null)
+        std::swap(wet.plane, record_or_null->saved_wet_tiles);
+    else
+        clear_tiled_buffer(wet.plane);
+    wet.holds_paint = false;
+    document.changed = true;
+}
+
+void dry_canvas(Picture& document)
+{
+    if (!has_paint(document))
+        return;
+    UndoRecord* record = begin_undo(document, undo_dry, dry_step);
+    if (record) {
+        record->saved_wet_paint = true;
+        record->saved_wet_rect = document.wet.active_rect;
+    }
+    dry_wet_layer(document, record);
+    adjust_menus();
+}
+
+// Spreading
+
+static void settle_paint(Picture& document, const Rect& area, bool settled, UndoRecord* record)
+{
+    const auto differs = [settled](uint32_t pixel) { return pixel != 0 && ((pixel & wet_settled) != 0) != settled; };
+    TiledBuffer& plane = document.wet.plane;
+    visit_tiles(area, [&](int column, int row, const Rect& part) {
+        const int left = part.left % tile_side, width = part.right - part.left;
+        const auto any = [&](const Tile* tile) {
+            for (int y = part.top; tile && y < part.bottom; ++y) {
+                const uint32_t* run = tile->pixels + y % tile_side * tile_side + left;
+                if (std::any_of(run, run + width, differs))
+                    return true;
+            }
+            return false;
+        };
+        Tile* tile = any(load_tile(plane, column, row)) ? save_tile_before_write(record, plane, column, row) : nullptr;
+        for (int y = part.top; tile && y < part.bottom; ++y) {
+            uint32_t* run = tile->pixels + y % tile_side * tile_side + left;
+            std::transform(run, run + width, run,
+                           [&](uint32_t pixel) { return differs(pixel) ? pixel ^ wet_settled : pixel; });
+        }
+    });
+}
+
+Rect diffuse_wet_stroke(Picture& document, const Rect& painted, UndoRecord* record_or_null)
+{
+    constexpr int most_passes = 20;
+    const int passes = std::min<int>(current_brush.method.wet_diffusion, most_passes);
+    if (passes <= 0 || !has_paint(document))
+        return {};
+    const Rect touched = diffuse_wet_area(document, painted, passes, record_or_null);
+    settle_paint(document, touched, true, record_or_null);
+    return touched;
+}
+
+void run_diffuse(Picture& document)
+{
+    if (!has_paint(document))
+        return;
+    Rect area = query_selection(&document) ? document.selection.target_rect : whole_picture(document);
+    if (!mtb_intersect_rect(area, document.wet.active_rect, area))
+        return;
+    UndoRecord* record = save_wet_layer_undo_rect(document, area, diffuse_step);
+    if (user_abort) {
+        user_abort = false;
+        return;
+    }
+    settle_paint(document, area, false, record);
+    // A replay is to mix the same pixels.
+    const NoisePlace others = noise_place();
+    set_noise_place({});
+    const Rect touched = diffuse_wet_area(document, area, 1, record);
+    set_noise_place(others);
+    settle_paint(document, touched, true, record);
+    invalidate_picture_rect(document, touched);
+    document.changed = true;
+    record_command("diffuse");
+}
+
+// Commands
+
+void register_wet_layer()
+{
+    static constexpr Command commands[] = {
+        {"Dry Canvas",
+         [](const CommandArgs&) {
+             dry_canvas(*current_picture);
+             record_command("dry");
+         }},
+    };
+    register_commands(commands);
+
+    static constexpr ScriptCommand script_commands[] = {
+        {"dry", needs_document | needs_wet_layer | recorded_again, "", {},
+         [](const PlayedToken&) {
+             dry_canvas(*current_picture);
+             return true;
+         }},
+        {"diffuse", needs_document | needs_wet_layer, "", {},
+         [](const PlayedToken&) {
+             run_diffuse(*current_picture);
+             return true;
+         }},
+    };
+    register_script_commands(script_commands);
+    brush_hooks.dry = dry_wet_layer;
+    brush_hooks.diffuse = run_diffuse;
+}
+
+}  // namespace canvora
