@@ -54,8 +54,14 @@ static void fill_table(HuffmanDecoder& decoder)
 bool set_huffman_tree(HuffmanDecoder& decoder, std::span<const HuffmanNode> stored)
 {
     decoder.nodes.clear();
-    if (stored.size() < 3 || stored.size() > max_huffman_nodes || stored[0].left == -1)
+    if (stored.empty() || stored.size() > max_huffman_nodes)
         return false;
+    // A lone leaf stands where no row uses the tree. It leads to itself, so no code ever ends.
+    if (stored[0].left == -1) {
+        decoder.nodes = {{0, 0}};
+        fill_table(decoder);
+        return true;
+    }
     const auto is_node = [&](int offset) { return offset >= 0 && offset % 4 == 0 && size_t(offset / 4) < stored.size(); };
     const auto converted = [&](int offset) {
         const HuffmanNode& child = stored[offset / 4];

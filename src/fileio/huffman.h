@@ -26,7 +26,7 @@ struct HuffmanDecoder {
     std::vector<HuffmanNode> nodes;         // children are indices here, or -1 - byte
 };
 
-// False when the tree is damaged or only a leaf.
+// False when the tree is damaged. With one that is only a leaf nothing can be decoded.
 [[nodiscard]] bool set_huffman_tree(HuffmanDecoder& decoder, std::span<const HuffmanNode> stored);
 
 // Fills `out`; false when the data ends before. After the data 8 more bytes must be readable.

@@ -30,9 +30,9 @@ static float stored_resolution(const LayerHeader& header)
 }
 
 // Gray is stored as its opposite.
-static std::vector<uint8_t> make_level_map(const LayerHeader& header)
+static std::vector<uint8_t> make_level_map(const LayerHeader& header, int16_t pixel_format)
 {
-    const bool gray = header.pixel_format == pixels_gray;
+    const bool gray = pixel_format == pixels_gray;
     if (!gray && header.levels == 256)
         return {};
     std::vector<uint8_t> map(256);
@@ -77,7 +77,6 @@ bool open_layer(LayerReader& layer, BufferedReader& file, int64_t base)
     if (header.height < 1 || header.width < 1 || header.levels < 2 || header.levels > 256)
         return false;
     layer.resolution = stored_resolution(header);
-    layer.levels = make_level_map(header);
     if (is_raw(layer))
         return true;
     if (!(header.flags & layer_no_level_table))
@@ -133,6 +132,7 @@ bool seek_section(LayerReader& layer, int section)
     layer.rows = section == section_wet ? rect_height(header.wet) : header.height;
     layer.width = section == section_wet ? rect_width(header.wet) : header.width;
     layer.rows_read = 0;
+    layer.levels = make_level_map(header, layer.pixel_format);      // masks of a gray canvas are no opposites
 
     // A few bytes must not ask for gigabytes.
     const int row_bytes = layer.width * bytes_per_pixel(layer.pixel_format);

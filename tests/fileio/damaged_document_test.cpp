@@ -90,6 +90,40 @@ TEST_F(ForeignDocument, OpensGrayPictures)
     EXPECT_FALSE(document->selection.pixel_selection);
 }
 
+TEST_F(ForeignDocument, KeepsMasksOfGrayPictures)
+{
+    Layer gray = canvas({0, 5, 15, 99, 0, 1, 254, 255});
+    gray.header.pixel_format = pixels_gray;
+    gray.header.directory = uint32_t(layer_header_size + 8);
+    gray.after_header.resize(8 + 5 * section_entry_size);
+    gray.after_header[8 + 24 + 1] = pixels_plane;
+    gray.after_header[8 + 24 + 7] = uint8_t(layer_header_size + 4);
+    const Owned<Picture> document = opened(file_of({gray}));
+    ASSERT_TRUE(document);
+    ASSERT_EQ(document->masks.planes.size(), 1u);
+    Bytes rows(4);
+    read_plane_row(document->masks.planes.front().plane, 0, 0, std::span(rows).first(2));
+    read_plane_row(document->masks.planes.front().plane, 1, 0, std::span(rows).last(2));
+    EXPECT_EQ(rows, (Bytes{0, 1, 254, 255}));
+}
+
+// A tree that is only a leaf, as every row is a run, and a wet layer that has no rows.
+TEST_F(ForeignDocument, OpensBlankPictures)
+{
+    Layer blank = canvas({0xFF, 0xFF, 0, 0, 2, 0, 0, 8, 1, 6, 0, 0, 2, 0, 0, 8, 1, 6, 0, 0});
+    blank.header.flags = layer_no_level_table | layer_has_wet_paint;
+    blank.header.tree_nodes = 1;
+    blank.header.sections[section_image] = uint32_t(layer_header_size + 4);
+    const Owned<Picture> document = opened(file_of({blank}));
+    ASSERT_TRUE(document);
+    EXPECT_EQ(pixels_of(*document), std::vector<uint32_t>(4, 0xFF000000));
+    EXPECT_TRUE(document->wet.plane.table);
+    EXPECT_FALSE(document->wet.holds_paint);
+
+    blank.after_header[4] = 0;                      // rows that do use the tree
+    EXPECT_FALSE(opened(file_of({blank})));
+}
+
 TEST_F(ForeignDocument, TellsSelectionsFromTopBytes)
 {
     const auto with_top_bytes = [](uint8_t a, uint8_t b, uint8_t c, uint8_t d) {

@@ -121,7 +121,6 @@ TEST(RowCoding, RefusesDamagedBlocksAndTrees)
     }
     const struct { const char* what; std::vector<HuffmanNode> tree; } trees[] = {
         {"nothing", {}},
-        {"only a leaf", {{-1, 7}, {-1, 8}, {-1, 9}}},
         {"child outside", {{4, 12}, {-1, 7}, {-1, 9}}},
         {"negative child", {{4, -8}, {-1, 7}, {-1, 9}}},
         {"child between nodes", {{4, 6}, {-1, 7}, {-1, 9}}},
