@@ -142,7 +142,9 @@ bool seek_section(LayerReader& layer, int section)
         return false;
     layer.row.assign(row_bytes, 0);
     layer.former.assign(row_bytes, 0);
-    layer.block.resize(max_block_length(row_bytes) + readable_behind);
+    // Rows of masks and wet paint may take as much as those of the image: others code them with its tree.
+    layer.longest_block = max_block_length(std::max(row_bytes, header.width * bytes_per_pixel(header.pixel_format)));
+    layer.block.resize(layer.longest_block + readable_behind);
     seek_buffered(*layer.file, position);
     return true;
 }
@@ -153,7 +155,7 @@ static bool read_block(LayerReader& layer)
     if (!read_exactly(layer, header))
         return false;
     const int length = header[2] << 8 | header[3];
-    if (length < 6 || length > max_block_length(int(layer.row.size())))
+    if (length < 6 || length > layer.longest_block)
         return false;
     const auto data = std::span(layer.block).first(length - block_header_size);
     if (!read_exactly(layer, data) || !decode_block(header[0], header[1], data, layer.decoder, layer.row))

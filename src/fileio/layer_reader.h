@@ -21,6 +21,7 @@ struct LayerReader {
     int rows = 0, width = 0;            // of the current section
     int16_t pixel_format = 0;
     int rows_read = 0;
+    int longest_block = 0;              // that a row may take
     bool damaged_tree = false;          // why opening failed
 
     HuffmanDecoder decoder;

@@ -107,18 +107,28 @@ TEST_F(ForeignDocument, KeepsMasksOfGrayPictures)
     EXPECT_EQ(rows, (Bytes{0, 1, 254, 255}));
 }
 
-// A tree that is only a leaf, as every row is a run, and a wet layer that has no rows.
+// A tree that is only a leaf, as every row is a run, a wet layer that has no rows, and a mask
+// whose rows take more bytes than they have.
 TEST_F(ForeignDocument, OpensBlankPictures)
 {
     Layer blank = canvas({0xFF, 0xFF, 0, 0, 2, 0, 0, 8, 1, 6, 0, 0, 2, 0, 0, 8, 1, 6, 0, 0});
     blank.header.flags = layer_no_level_table | layer_has_wet_paint;
     blank.header.tree_nodes = 1;
     blank.header.sections[section_image] = uint32_t(layer_header_size + 4);
+    blank.after_header.insert(blank.after_header.end(), {1, 7, 0, 12, 2, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 12, 0, 0, 0, 0, 0, 0, 0, 0});
+    blank.after_header.resize(44 + 5 * section_entry_size);
+    blank.after_header[44 + 24 + 1] = pixels_plane;
+    blank.after_header[44 + 24 + 7] = uint8_t(layer_header_size + 20);
+    blank.header.directory = uint32_t(layer_header_size + 44);
     const Owned<Picture> document = opened(file_of({blank}));
     ASSERT_TRUE(document);
     EXPECT_EQ(pixels_of(*document), std::vector<uint32_t>(4, 0xFF000000));
     EXPECT_TRUE(document->wet.plane.table);
     EXPECT_FALSE(document->wet.holds_paint);
+    ASSERT_EQ(document->masks.planes.size(), 1u);
+    Bytes row(2);
+    read_plane_row(document->masks.planes.front().plane, 1, 0, row);
+    EXPECT_EQ(row, (Bytes{7, 9}));
 
     blank.after_header[4] = 0;                      // rows that do use the tree
     EXPECT_FALSE(opened(file_of({blank})));
