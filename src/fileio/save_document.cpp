@@ -62,12 +62,15 @@ bool save_document_to(Picture& document, const FileSpec& spec)
 {
     if (!write_with_progress(document, spec))
         return false;
+    for (Picture& other : list_items<Picture>(picture_list)) {
+        // Another document has lost its file: only its window still holds it.
+        if (&other != &document && other.file.on_disk && same_file(other.file.spec, spec)) {
+            other.file.on_disk = false;
+            other.changed = true;
+        }
+    }
     if (movie_hooks.is_movie(document))     // a copy of the frame that it shows
         return true;
-    for (Picture& other : list_items<Picture>(picture_list)) {
-        if (other.file.spec == spec)            // its file is no more
-            other.file.on_disk = false;
-    }
     DocumentFile& file = document.file;
     file.spec = spec;
     file.on_disk = true;

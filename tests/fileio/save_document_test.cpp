@@ -102,10 +102,12 @@ TEST_F(DocumentFiles, SaveKeepsTheNameAndAsksOnlyWithoutOne)
     press(U"\x1B");
     EXPECT_FALSE(save_document_as(document));
 
-    // Two documents never share a file.
+    // Two documents never share a file, and the one that lost it asks before it closes.
+    std::filesystem::create_symlink(document.file.spec.name, folder + "link.rif");
     Picture& other = open(10, 10);
-    ASSERT_TRUE(save_document_to(other, document.file.spec));
+    ASSERT_TRUE(save_document_to(other, spec("link.rif")));
     EXPECT_FALSE(document.file.on_disk);
+    EXPECT_TRUE(document.changed);
     EXPECT_TRUE(other.file.on_disk);
 }
 
