@@ -135,7 +135,7 @@ Failure read_wet_layer(Reading& reading)
     if (!new_tiled_buffer(wet.plane, document.width, document.height))
         return no_room_for_picture;
     const Rect rect = reading.layer.header.wet;
-    if (mtb_empty_rect(rect))           // dry in files of others
+    if (mtb_empty_rect(rect) || !has_section(reading.layer, section_wet))       // dry in files of others
         return none;
     const Failure failure = read_plane(reading, section_wet, wet.plane, {rect.top, rect.left});
     if (failure != none)

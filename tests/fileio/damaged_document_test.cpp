@@ -120,6 +120,7 @@ TEST_F(ForeignDocument, OpensBlankPictures)
     blank.after_header[44 + 24 + 1] = pixels_plane;
     blank.after_header[44 + 24 + 7] = uint8_t(layer_header_size + 20);
     blank.header.directory = uint32_t(layer_header_size + 44);
+    blank.header.sections[section_wet] = blank.header.directory;
     const Owned<Picture> document = opened(file_of({blank}));
     ASSERT_TRUE(document);
     EXPECT_EQ(pixels_of(*document), std::vector<uint32_t>(4, 0xFF000000));
@@ -130,6 +131,9 @@ TEST_F(ForeignDocument, OpensBlankPictures)
     read_plane_row(document->masks.planes.front().plane, 1, 0, row);
     EXPECT_EQ(row, (Bytes{7, 9}));
 
+    blank.header.sections[section_wet] = 0;
+    blank.header.wet = {0, 0, 2, 2};
+    EXPECT_TRUE(opened(file_of({blank})));
     blank.after_header[4] = 0;                      // rows that do use the tree
     EXPECT_FALSE(opened(file_of({blank})));
 }
