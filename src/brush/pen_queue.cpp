@@ -19,26 +19,35 @@ struct PenSample {
     int32_t time = 0;                   // ticks
 };
 
-// Samples from `first` on wait. Nobody but the input pump runs the sampler: both ends of the
-// queue belong to the main thread.
+// Samples from `first` on wait. The input pump runs the sampler on the main thread too.
 struct PenQueue {
     std::vector<PenSample> samples;
     size_t first = 0;
+    bool capturing = false;
     bool touched = false;               // a report of the stroke has come
+    size_t reports_taken = 0;           // of those in this tick
 };
 static PenQueue queue;
 
-// All that the pen reported in this tick: one sample would make corners of a fast hand's curves.
+// All of them: one in a tick would make corners of a fast hand's curves.
+static void take_reports()
+{
+    const std::span<const TabletState> reports = tablet_reports();
+    for (; queue.reports_taken < reports.size(); ++queue.reports_taken) {
+        const TabletState& report = reports[queue.reports_taken];
+        if (!report.tip_down)
+            continue;
+        queue.samples.push_back({report, int32_t(report.when) + 1});
+        queue.touched = true;
+    }
+}
+
 static void sample_pen(PeriodicTask& task, uint32_t tick)
 {
-    const size_t before = queue.samples.size();
-    for (const TabletState& report : tablet_reports()) {
-        if (report.tip_down)
-            queue.samples.push_back({report, int32_t(tick)});
-    }
     const TabletState& pen = tablet_state();
-    const bool rests = queue.samples.size() == before;
-    queue.touched |= !rests;
+    const bool rests = tablet_reports().empty();
+    take_reports();
+    queue.reports_taken = 0;            // they are gone with the tick
     if (queue.touched && !pen.tip_down)
         return;                         // lifted: the task stays asleep
     task.ticks = 1;
@@ -52,12 +61,18 @@ void start_pen_capture()
 {
     flush_pen_queue();
     queue.samples.reserve(500);
+    queue.reports_taken = tablet_reports().size();      // a stroke before may have ended in this tick
     queue.touched = false;
+    queue.capturing = true;
     sampler.ticks = 1;
     mtb_install_periodic_task(&sampler);
 }
 
-void stop_pen_capture() { mtb_remove_periodic_task(&sampler); }
+void stop_pen_capture()
+{
+    mtb_remove_periodic_task(&sampler);
+    queue.capturing = false;
+}
 
 void flush_pen_queue()
 {
@@ -68,12 +83,20 @@ void flush_pen_queue()
 
 bool pen_queue_empty() { return queue.first == queue.samples.size(); }
 
+// What the pen reported just now needn't wait for the end of its tick.
+static void take_new_input()
+{
+    mtb_yield();
+    if (queue.capturing && pen_queue_empty())
+        take_reports();
+}
+
 void wait_for_pen_sample()
 {
     constexpr uint32_t longest_wait = 20;
     const uint32_t start = mtb_tick_count();
     while (pen_queue_empty() && mtb_tick_count() - start <= longest_wait) {
-        mtb_yield();
+        take_new_input();
         if (pen_queue_empty())
             pass_ticks(1);              // where the clock waits for the program
     }
@@ -105,7 +128,7 @@ static void add_lean(StrokePoint& point, const TabletState& pen)
 std::optional<StrokePoint> next_pen_sample()
 {
     if (pen_queue_empty())
-        mtb_yield();
+        take_new_input();
     if (pen_queue_empty())
         return {};
     const PenSample& sample = queue.samples[queue.first++];

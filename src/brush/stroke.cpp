@@ -189,6 +189,7 @@ void leave_stroke()
         return;
     record_stroke_end();
     painting = false;
+    damage.unseen = {};
     stroke_target = stroke_document = nullptr;
     stroke.undo = nullptr;
     stroke.mask = nullptr;

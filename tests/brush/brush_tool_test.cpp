@@ -172,6 +172,28 @@ TEST_F(BrushTool, PaintsUnderThePointerAtAnyZoomAndRotation)
     }
 }
 
+TEST_F(BrushTool, LetsGoOfADocumentThatIsClosedUnderIt)
+{
+    open(300, 300);
+    host::inject(pen(host::Kind::pen_down, 50, 60, 0.5));
+    Desktop::ms += 20;
+    host::inject(pen(host::Kind::pen_move, 90, 90, 0.5));
+    Desktop::ms += 20;
+    host::inject(pen(host::Kind::pen_move, 190, 190, 0.5));
+    run_loop();
+    EXPECT_TRUE(current_picture->changed);
+    const host::Event lifted = pen(host::Kind::pen_up, 200, 200, 0);
+    answer = 3;                         // the changes may go
+    ASSERT_TRUE(close_document());
+    EXPECT_FALSE(recorded().empty());
+    open(300, 300);
+    Desktop::ms += 20;
+    host::inject(lifted);
+    run_loop();
+    EXPECT_TRUE(recorded().empty());
+    EXPECT_FALSE(current_picture->changed);
+}
+
 TEST_F(BrushTool, DrawsStraightLinesFromClickToClick)
 {
     Picture& picture = open(700, 300);
