@@ -148,13 +148,21 @@ static int read_header(SessionFile& file)
     return 0;
 }
 
-std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writable)
+static std::shared_ptr<SessionFile> known_file(const FileSpec& spec)
 {
     std::erase_if(open_files(), [](const auto& file) { return file.expired(); });
     for (const auto& known : open_files()) {
-        auto file = known.lock();
-        if (!same_file(file->spec, spec))
-            continue;
+        if (auto file = known.lock(); same_file(file->spec, spec))
+            return file;
+    }
+    return nullptr;
+}
+
+bool session_file_is_open(const FileSpec& spec) { return known_file(spec) != nullptr; }
+
+std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writable)
+{
+    if (auto file = known_file(spec)) {
         if (writable && !file->writable) {
             FileRef reopened = 0;
             if (mtb_pb_open(spec, true, reopened) != file_good)

@@ -66,6 +66,7 @@ struct SessionFile {
 // A file stays open as long as anyone holds it; opening it again gives the same one. Null
 // when it can't be opened or, after an inner message, is no session file.
 std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writable);
+bool session_file_is_open(const FileSpec& spec);
 // An empty one. Refused where a file holds anything.
 [[nodiscard]] bool create_session_file(const FileSpec& spec);
 // What changed in `entries` reaches the disk. A failure is told once and tried again next

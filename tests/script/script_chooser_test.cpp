@@ -143,6 +143,17 @@ TEST_F(Chooser, ChangesTheLibrary)
     EXPECT_TRUE(shown.empty());
     ASSERT_TRUE(script_library.sessions);
     EXPECT_NE(script_library.sessions, file);
+
+    // What is still recorded into the first one must not go.
+    steps = {[](Dialog* dialog) { press(dialog, 5); },
+             [](Dialog* dialog) { press(dialog, 11); },
+             [](Dialog*) { type("Test.SSD\r"); },
+             [](Dialog* dialog) { press(dialog, 2); }};
+    EXPECT_EQ(script_chooser_dialog(), -1);
+    EXPECT_EQ(script_library.sessions, file);
+    const FileSpec copy = new_file("Copy.SSD");
+    std::filesystem::copy_file(path(), new_file_path(copy));
+    EXPECT_EQ(find_session_entry(*open_session_file(copy, false), "old"), 0);
 }
 
 }  // namespace
