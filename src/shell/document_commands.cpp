@@ -76,7 +76,7 @@ void register_document_commands()
     register_commands(commands);
     add_condition_source([](Conditions& conditions) {
         conditions[Condition::screen_mode] = in_screen_mode();
-        conditions[Condition::tracing_paper] = tracing_paper.on;
+        conditions[Condition::tracing_paper] = current_picture && is_traced(*current_picture);
         conditions[Condition::grid_shown] = canvas_grid.shown;
         conditions[Condition::floater_marquee_shown] = show_object_handles;
     });

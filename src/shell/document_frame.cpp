@@ -182,6 +182,8 @@ static bool can_trace(const Picture& document)
     return (fits && clone_type == 0) || movie_hooks.is_movie(document);
 }
 
+bool is_traced(const Picture& document) { return tracing_paper.on && can_trace(document); }
+
 void run_tracing_paper()
 {
     if (!current_picture || !can_trace(*current_picture))

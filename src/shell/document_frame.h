@@ -15,6 +15,7 @@ void draw_document_frame(Picture& document);
 void click_document_frame(Event& event);                // of the current document
 
 void run_tracing_paper();
+bool is_traced(const Picture& document);         // another picture shines through it
 bool leave_tracing_paper();             // for what judges colors by eye; false: the user keeps it
 void show_grid(bool on);
 

@@ -131,7 +131,8 @@ TEST_F(DocumentView, TheFrameScrollsAndSwitches)
     click_cell(22);
     EXPECT_TRUE(canvas_grid.shown);
     click_cell(7);
-    EXPECT_TRUE(tracing_paper.on && !canvas_grid.shown);
+    EXPECT_TRUE(is_traced(document) && !canvas_grid.shown);
+    EXPECT_FALSE(is_traced(source));                        // its menu item isn't checked there
     click_cell(22);
     EXPECT_TRUE(!tracing_paper.on && canvas_grid.shown);
     clone_source_picture = nullptr;
