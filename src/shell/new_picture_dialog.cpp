@@ -112,13 +112,13 @@ void choose_kind(Dialog* dialog, bool movie)
 
 bool take_fields(Dialog* dialog)
 {
-    constexpr double smallest = 0.2, largest = 10000;
+    constexpr double smallest = 0.2, largest_resolution = 10000;
     NewDocument& document = edited.document;
     double value = 0;
-    for (const int field : {width_field, height_field, resolution_field}) {
-        if (!get_item_real_in_range(dialog, field, value, smallest, largest))
-            return false;
-    }
+    if (!get_item_real_in_range(dialog, width_field, value, smallest, max_side) ||
+        !get_item_real_in_range(dialog, height_field, value, smallest, max_side) ||
+        !get_item_real_in_range(dialog, resolution_field, value, smallest, largest_resolution))
+        return false;
     int16_t frames = 1;
     if (edited.movie && !get_item_short(dialog, frames_field, frames, 1, max_side))
         return false;

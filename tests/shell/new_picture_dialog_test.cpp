@@ -38,6 +38,7 @@ TEST_F(NewPictureDialog, TakesOnlyWhatAPictureCanBe)
 {
     const struct { const char* what; std::string typed; bool good; int width = 0, height = 0; double resolution = 0; } cases[] = {
         {"as it is", "\r", true, 960, 640, 72},
+        {"as wide as can be", "32767\t10\r", true, 32767, 10, 72},
         {"another size", "100\t80\t300\r", true, 100, 80, 300},
         {"too wide", "40000\r\x1B", false},
         {"nothing", "0\r\x1B", false},
