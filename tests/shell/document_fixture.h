@@ -46,6 +46,7 @@ struct DocumentTest : testing::Test {
         feature_hooks = {};
         movie_hooks = {};
         file_hooks.save = [](Picture&) { return true; };
+        answer = 1;
         while (close_document()) {}
         file_hooks = {};
         brush_hooks = {};
