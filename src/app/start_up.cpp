@@ -14,7 +14,6 @@
 #include "platform/dialogs.h"
 #include "platform/files.h"
 #include "platform/host.h"
-#include "platform/input.h"
 #include "platform/memory.h"
 #include "platform/menus.h"
 #include "platform/single_instance.h"

@@ -71,6 +71,5 @@ void sample_release();              // the last report before a release is sampl
 bool next_activation(Event& out, bool take);
 bool next_update(Event& out);
 void screen_was_resized();
-bool dialog_is_open();              // one that doesn't float
 
 }  // namespace canvora

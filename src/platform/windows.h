@@ -53,6 +53,7 @@ void mtb_close_window(Window* window);          // frees its controls too
 // Front to back.
 const std::vector<Window*>& window_list();
 Window* mtb_front_window();
+bool dialog_is_open();                          // one that doesn't float
 
 void mtb_show_window(Window* window);
 void mtb_hide_window(Window* window);

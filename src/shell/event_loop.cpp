@@ -359,7 +359,8 @@ void resume_application(bool clipboard_changed)
     if (clipboard_changed)
         feature_hooks.check_system_clipboard();
     highlight_floating_windows(true);
-    highlight_front_document(true);
+    if (!dialog_is_open())
+        highlight_front_document(true);
 }
 
 }  // namespace canvora

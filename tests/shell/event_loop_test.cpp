@@ -85,6 +85,8 @@ TEST_F(EventLoop, ADocumentLooksInactiveBehindADialogAndAnotherProgram)
         return event.kind == key_down;
     }, item);
     EXPECT_FALSE(active_behind_dialog);
+    suspend_application();
+    resume_application(false);
     EXPECT_FALSE(shows_scroll_bars());
     mtb_dispose_dialog(dialog);
     run();
