@@ -63,6 +63,7 @@ TEST_F(DocumentScripts, CloseUnsavedWorkOfTheUserOnlyIfHeAgrees)
     EXPECT_EQ(alerts, (std::vector{900, 900}));
     EXPECT_EQ(current_picture, &document);
     EXPECT_FALSE(current_playback());
+    document.changed = false;
     script_library = {};
 }
 
