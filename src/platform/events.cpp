@@ -42,9 +42,12 @@ static bool find_event(uint16_t mask, Event& out, bool take)
     return out.kind != null_event;
 }
 
-// Whoever waits without asking for presses or releases lets the pointer pass them.
+// Whoever waits for other events than presses or releases lets the pointer pass them. A mere
+// pause leaves all to those who come after it.
 static void pass_unwanted_holds(uint16_t mask)
 {
+    if (mask == 0)
+        return;
     for (const Event& event : input.events) {
         if ((event.kind == mouse_down || event.kind == mouse_up) && !(mask & event_bit(EventKind(event.kind))))
             input.passed_order = std::max(input.passed_order, event.order);

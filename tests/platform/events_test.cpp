@@ -183,6 +183,7 @@ TEST(Tablet, ABusyProgramGetsTheWholeStroke)
     const Desktop desk;
     stroke(desk, host::Kind::pen_down, host::Kind::pen_move, host::Kind::pen_up);
     Event event;
+    mtb_wait_next_event(0, event, 1, nullptr);          // a pause takes nothing of it
     ASSERT_TRUE(mtb_get_next_event(every_event, event));
     ASSERT_EQ(event.kind, mouse_down);
     samples.clear();
