@@ -2,6 +2,7 @@
 
 #include "app/machine_check.h"
 #include "app/register_features.h"
+#include "brush/brush_choice.h"
 #include "brush/paper_library.h"
 #include "foundation/byte_order.h"
 #include "foundation/messages.h"
@@ -132,6 +133,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
         return false;
     load_function_keys();
     open_default_paper_library();
+    open_default_brush_library();
     if (open_script_library_file(path_to_spec(user_data_folder() + mtb_get_indexed_string(file_names, script_library_name))))
         start_live_session();
     before_menu_use = [] {
@@ -178,6 +180,7 @@ bool quit_application()
     if (!close_all_documents())
         return false;
     shut_down_scripts();
+    close_brush_library();
     save_preferences();
     close_swap_file();
     quit_in_progress = true;

@@ -9,59 +9,41 @@
 #include <string_view>
 #include <vector>
 
-// One library of brushes is open. A brush is a name with an icon, and up to 32 variants: sets of
-// settings, of which one is in use. The library remembers for each brush which one that was.
+// Libraries of brushes. A brush is a name with an icon, and any number of variants: sets of
+// settings, of which the library remembers the one that was used last. One library is open.
+// See brush_choice.h for the brush in use.
 
 namespace canvora {
+
+struct BrushLibrary {
+    FileSpec file;
+    ResFile resources = no_res_file;    // none until the first one was opened
+    std::vector<std::string> brushes;   // as palettes show them
+};
+extern BrushLibrary brush_library;      // changed by the functions below only
+
+// In place of the one before. False after a message: that one stays.
+bool open_brush_library_file(const FileSpec& file);
+void close_brush_library();             // at Quit: keeps which variants were in use
 
 struct LibraryVariant {
     int16_t id = 0;
     std::string name;
     bool available = true;              // false: made for a plug-in that isn't here
+    bool used_last = false;
 };
+std::vector<LibraryVariant> variants_of_brush(std::string_view brush);      // damaged ones are left out
+std::optional<BrushVariant> read_library_variant(int16_t id);
+void mark_variant_as_used(int16_t id, bool used);
 
-struct BrushLibrary {
-    FileSpec file;
-    ResFile resources = no_res_file;    // none until the first one was opened
-    std::vector<std::string> brushes;   // in their order, as palettes show them
-};
-extern BrushLibrary brush_library;      // changed by the functions below only
-
-// The brush in use. Its settings, current_brush, may have been changed since it was chosen.
-struct BrushChoice {
-    std::string brush;
-    std::vector<LibraryVariant> variants;           // of that brush
-    int variant = -1;                               // of these; -1: it has none
-};
-extern BrushChoice brush_choice;
-std::string current_variant_name();
-
-// In place of the one before. False after a message: that one stays. No brush is chosen by it.
-bool open_brush_library_file(const FileSpec& file);
-// At start: the one that the preferences name, else the program's own. With its first brush.
-void open_default_brush_library();
-void close_brush_library();             // at Quit: keeps which variants were in use
-
-// All make the brush tool current too, and record what was chosen. False after a message:
-// nothing has changed.
-bool choose_brush(std::string_view brush);          // with the variant that was in use last
-bool choose_brush_variant(int index);               // of brush_choice.variants
-
-// What a script or the other end of the pen asks for. False when something else had to be
-// taken: the user knows, unless it was asked `quietly`.
+// Variants in any library, as scripts name them.
 struct BrushName {
     FileSpec library;
     std::string brush, variant;
 };
-bool choose_brush_by_name(const BrushName& wanted, bool quietly = false);
-
-// Whether the library has the variant. With `settings` it gets it, and the file is made if need be.
 bool library_has_variant(const BrushName& name);
-bool add_variant_to_library(const BrushName& name, std::vector<uint8_t> settings);
-
-// What is stored of the variant in use. Nothing without a library.
-std::optional<BrushVariant> stored_brush_variant();
-
-void register_brush_library();
+// Adds it if it isn't there, and makes the library and the brush if need be. `data` is that of a
+// 'QVVG' resource, as mtb_get_resource gives it. False after a message.
+bool add_library_variant(const BrushName& name, std::vector<uint8_t> data);
 
 }  // namespace canvora

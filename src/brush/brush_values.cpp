@@ -32,8 +32,12 @@ BrushVariant variant_of_current_brush(std::string name, bool with_colors)
     return variant;
 }
 
+static struct { Fixed min_size = 0, max_size = 0; BrushSizeSliders sliders; } last_set;
+
 BrushSizeSliders brush_size_sliders(const BrushDabSettings& dab)
 {
+    if (dab.min_size == last_set.min_size && dab.max_size == last_set.max_size)
+        return last_set.sliders;
     const int64_t smallest = fixed_log(std::max(dab.min_size, 1)), largest = fixed_log(std::max(dab.max_size, 1));
     const Fixed size = Fixed((smallest + largest) / 2);
     return {size, Fixed(largest - size)};
@@ -43,6 +47,7 @@ void set_brush_sizes(BrushDabSettings& dab, const BrushSizeSliders& sliders)
 {
     dab.min_size = fixed_exp(sliders.size - sliders.plus_minus);
     dab.max_size = fixed_exp(sliders.size + sliders.plus_minus);
+    last_set = {dab.min_size, dab.max_size, sliders};
 }
 
 Fixed dryout_slider(const BrushMethodSettings& method)

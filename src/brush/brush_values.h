@@ -12,6 +12,7 @@ bool use_brush_variant(const BrushVariant& variant);
 BrushVariant variant_of_current_brush(std::string name, bool with_colors);
 
 // Natural logarithms of pixels: the brush goes from e^(size - plus_minus) to e^(size + plus_minus).
+// Those of a brush that they were set for come back as they were, so that replays get its very dabs.
 struct BrushSizeSliders {
     Fixed size = 0, plus_minus = 0;
 };

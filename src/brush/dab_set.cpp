@@ -77,6 +77,8 @@ static int reason_not_to_build(const BrushDabSettings& settings)
     return settings.flags & dab_is_captured ? no_captured_dab : 0;
 }
 
+bool dab_set_can_be_built(const BrushDabSettings& settings) { return reason_not_to_build(settings) == 0; }
+
 bool build_dab_set(const BrushDabSettings& settings)
 {
     constexpr double finest_angle = 2288;           // 2 degrees

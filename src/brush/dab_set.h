@@ -51,6 +51,7 @@ extern DabSet dab_set;                  // of current_brush
 
 // Builds it for these settings. False after a message: there is no set then.
 bool build_dab_set(const BrushDabSettings& settings);
+bool dab_set_can_be_built(const BrushDabSettings& settings);    // this program knows its kind, and has what it needs
 // The current brush has another shape than the set, or there is none.
 bool dab_set_is_stale();
 // Around the position of a dab: what the largest one can cover.

@@ -69,10 +69,12 @@ static bool stroke_type_paints()
     return type == single_stroke || (type == nozzle_stroke && draw_nozzle_element);
 }
 
+bool brush_can_paint() { return method_procs.write_dab && stroke_type_paints(); }
+
 bool brush_is_refused()
 {
     constexpr int brush_cannot_paint = 611;
-    if (method_procs.write_dab && stroke_type_paints())
+    if (brush_can_paint())
         return false;
     show_message(brush_cannot_paint);
     return true;

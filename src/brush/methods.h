@@ -32,6 +32,8 @@ extern bool wet_brush_active;           // methods 22 to 24 paint on the wet lay
 // before every stroke.
 void set_brush_method_procs();
 
+// The brush is one that this program knows how to paint with.
+bool brush_can_paint();
 // True, after a message, when the current brush can't paint what it should. Ask before a
 // stroke begins, after set_brush_method_procs.
 [[nodiscard]] bool brush_is_refused();

@@ -5,6 +5,7 @@
 #include <memory>
 #include <span>
 #include <string_view>
+#include <vector>
 
 // Drawing. Everything is drawn through the current port, in its local coordinates.
 //
@@ -120,6 +121,8 @@ void mtb_scroll_rect(const Rect& r, int dh, int dv, Region& uncovered);
 // Plays a stored picture scaled into `r`. Opacity comes into the top bytes of the map. False
 // when the data is damaged, which ends the drawing there, or holds pixels of an unknown kind.
 bool mtb_draw_picture(std::span<const uint8_t> picture, const Rect& r);
+// One of plain pixels, up to 4,095 in a row.
+std::vector<uint8_t> make_stored_picture(std::span<const uint32_t> pixels, int height, int width);
 
 // Text. Fonts: 0 menus and dialogs, 3 palettes, 4 read-outs of fixed width, 21 palette titles;
 // size 0 is the font's own.

@@ -47,6 +47,7 @@ struct Canvas : testing::Test {
         picture.reset();
         while (canvora::tiles_in_pool > 0)
             canvora::dispose_tile(*canvora::take_tile(false));
+        canvora::memory_budget = {};
         canvora::stroke = {};
         canvora::current_brush = {};
         canvora::dab_set = {};

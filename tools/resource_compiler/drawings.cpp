@@ -1,6 +1,7 @@
 #include "compilers.h"
 
 #include "platform/bytes.h"
+#include "platform/drawing.h"
 
 #include <array>
 #include <optional>
@@ -181,53 +182,13 @@ void compile_color_cursor(const Block& block, Words& headline, Compiled& out)
 // picture 20 "Mask off"
 //     r = CC0000
 //     ................
-//
-// Stored as a drawing of one block of 32-bit pixels.
 void compile_picture(const Block& block, Words& headline, Compiled& out)
 {
     const int16_t id = int16_t(next_number(headline, INT16_MIN, INT16_MAX));
     const std::string name = next_quoted(headline);
     expect_end(headline);
     const ColoredDrawing drawing = read_colored_drawing(block, 0xFF222222, 0xFFCCCCCC);
-    const auto write_rect = [&](ByteWriter& data) {
-        write_u32(data, 0);
-        write_i16(data, int16_t(drawing.height));
-        write_i16(data, int16_t(drawing.width));
-    };
-    constexpr uint32_t one_dot_per_point = 72 << 16;
-
-    ByteWriter data;
-    write_u16(data, 0);                     // size, of no use to any reader
-    write_rect(data);
-    write_u32(data, 0x001102FF);            // version 2
-    write_u16(data, 0x0C00);                // its header
-    write_u32(data, 0xFFFE0000);
-    write_u32(data, one_dot_per_point);
-    write_u32(data, one_dot_per_point);
-    write_rect(data);
-    write_u32(data, 0);
-
-    write_u16(data, 0x009A);                // pixels without a color table
-    write_u32(data, 0xFF);
-    write_u16(data, uint16_t(drawing.width * 4 | 0x8000));
-    write_rect(data);
-    write_u16(data, 0);
-    write_u16(data, 1);                     // not packed
-    write_u32(data, 0);
-    write_u32(data, one_dot_per_point);
-    write_u32(data, one_dot_per_point);
-    write_u16(data, 16);                    // direct pixels
-    write_u16(data, 32);
-    write_u16(data, 3);                     // red, green and blue, after one unused byte
-    write_u16(data, 8);
-    write_zeros(data, 12);
-    write_rect(data);                       // from
-    write_rect(data);                       // to
-    write_u16(data, 0);                     // copy
-    for (uint32_t pixel : drawing.pixels)
-        write_u32(data, pixel & 0xFFFFFF);
-    write_u16(data, 0x00FF);                // end
-    add_resource(out, type_code("PICT"), id, data.bytes, block.headline, name);
+    add_resource(out, type_code("PICT"), id, make_stored_picture(drawing.pixels, drawing.height, drawing.width), block.headline, name);
 }
 
 // patterns 1

@@ -1,0 +1,207 @@
+#include "brush/brush_choice.h"
+
+#include "brush/brush_controls.h"
+#include "brush/brush_values.h"
+#include "brush/method_choice.h"
+#include "foundation/folder_search.h"
+#include "foundation/messages.h"
+#include "materials/library_kinds.h"
+#include "script/recording.h"
+#include "shell/announcements.h"
+#include "shell/command_control.h"
+#include "shell/commands.h"
+#include "shell/preferences.h"
+#include "shell/tools.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace canvora {
+
+BrushChoice brush_choice;
+
+static constexpr int brush_not_there = 350, plugin_not_there = 566, choose_library = 120;
+
+std::string current_variant_name()
+{
+    return brush_choice.variant < 0 ? std::string() : brush_choice.variants[size_t(brush_choice.variant)].name;
+}
+
+std::optional<BrushVariant> stored_brush_variant()
+{
+    return brush_choice.variant < 0 ? std::nullopt
+                                    : read_library_variant(brush_choice.variants[size_t(brush_choice.variant)].id);
+}
+
+void record_brush_variant()
+{
+    if (brush_choice.variant >= 0)
+        record_command("variant", {library_name_for_scripts(brush_library.file.name), brush_choice.brush, current_variant_name()});
+}
+
+static int place_of_brush(std::string_view brush)
+{
+    const auto found = std::ranges::find(brush_library.brushes, brush);
+    return found == brush_library.brushes.end() ? -1 : int(found - brush_library.brushes.begin());
+}
+
+static void show_choice()
+{
+    announce_int("Current Brush", place_of_brush(brush_choice.brush));
+    announce_int("Brush Variant", brush_choice.variant);
+}
+
+static void use_variant(int index)
+{
+    brush_choice.variant = index;
+    for (int i = 0; i < int(brush_choice.variants.size()); ++i)
+        mark_variant_as_used(brush_choice.variants[size_t(i)].id, i == index);
+    if (const std::optional<BrushVariant> variant = stored_brush_variant())
+        (void)use_brush_variant(*variant);      // one without dabs refuses to paint; the user was told
+    select_tool(brush_tool);
+    show_brush();
+    ensure_wet_layer();
+}
+
+static bool can_use(const std::vector<LibraryVariant>& variants, int index)
+{
+    if (index < 0 || index >= int(variants.size()))
+        return false;
+    if (!variants[size_t(index)].available)
+        show_message(plugin_not_there);
+    return variants[size_t(index)].available;
+}
+
+static int variant_used_last(const std::vector<LibraryVariant>& variants)
+{
+    int last = 0;
+    for (int i = 0; i < int(variants.size()); ++i)
+        last = variants[size_t(i)].used_last && variants[size_t(i)].available ? i : last;
+    return last;
+}
+
+// A brush without variants is only a name. The settings in use stay.
+static bool use_brush(std::string_view brush, std::vector<LibraryVariant> variants, int variant)
+{
+    if (!variants.empty() && !can_use(variants, variant))
+        return false;
+    brush_choice = {std::string(brush), std::move(variants), -1};
+    if (!brush_choice.variants.empty())
+        use_variant(variant);
+    show_choice();
+    return true;
+}
+
+bool choose_brush(std::string_view brush)
+{
+    if (place_of_brush(brush) < 0) {
+        show_message_with(brush_not_there, brush);
+        return false;
+    }
+    std::vector<LibraryVariant> variants = variants_of_brush(brush);
+    const int last = variant_used_last(variants);
+    if (!use_brush(brush, std::move(variants), last))
+        return false;
+    record_brush_variant();
+    return true;
+}
+
+bool choose_variant(int index)
+{
+    if (!can_use(brush_choice.variants, index))
+        return false;
+    use_variant(index);
+    show_choice();
+    record_brush_variant();
+    return true;
+}
+
+static int place_of_variant(const std::vector<LibraryVariant>& variants, std::string_view name)
+{
+    const auto found = std::ranges::find(variants, name, &LibraryVariant::name);
+    return found == variants.end() ? -1 : int(found - variants.begin());
+}
+
+// Variants that once had another name, in groups of four texts: old brush and variant, then the new ones.
+static void take_new_name(BrushName& name)
+{
+    constexpr int16_t renamed_variants = 16;
+    for (int row = 1; row + 3 <= count_indexed_strings(renamed_variants); row += 4) {
+        const auto text = [&](int place) { return mtb_get_indexed_string(renamed_variants, row + place); };
+        if (text(0) == name.brush && text(1) == name.variant) {
+            name.brush = text(2);
+            name.variant = text(3);
+            return;
+        }
+    }
+}
+
+bool choose_brush_by_name(const BrushName& wanted)
+{
+    constexpr int no_such_brush = 199, no_such_variant = 344;
+    if (!same_file(wanted.library, brush_library.file) && !open_brush_library_file(wanted.library))
+        return false;
+    BrushName name = wanted;
+    if (place_of_variant(variants_of_brush(name.brush), name.variant) < 0)
+        take_new_name(name);
+    if (place_of_brush(name.brush) < 0) {
+        show_message_with(no_such_brush, name.brush, brush_library.file.name);
+        if (!brush_library.brushes.empty())
+            use_brush(brush_library.brushes.front(), variants_of_brush(brush_library.brushes.front()), 0);
+        return false;
+    }
+    std::vector<LibraryVariant> variants = variants_of_brush(name.brush);
+    const int variant = place_of_variant(variants, name.variant);
+    if (variant < 0)
+        show_message_with(no_such_variant, name.brush, brush_library.file.name, name.variant);
+    if (!use_brush(name.brush, std::move(variants), std::max(variant, 0)) || variant < 0)
+        return false;
+    record_brush_variant();
+    return true;
+}
+
+void open_default_brush_library()
+{
+    constexpr int16_t file_names = 3;
+    constexpr int own_library = 2;
+    const std::string own = mtb_get_indexed_string(file_names, own_library);
+    const bool opened = open_brush_library_file(file_spec_in_app_folder(general_prefs.brush_library)) ||
+                        (general_prefs.brush_library != own && open_brush_library_file(file_spec_in_app_folder(own))) ||
+                        open_brush_library_file(path_to_spec(program_folder() + own));      // the user's copy is damaged
+    if (opened && !brush_library.brushes.empty())
+        choose_brush(brush_library.brushes.front());
+}
+
+// Commands
+
+static bool ask_for_library()
+{
+    FileSpec file;
+    if (!choose_library_file(LibraryKind::brush, mtb_get_indexed_string(1, choose_library), file) || !open_brush_library_file(file))
+        return false;
+    if (!brush_library.brushes.empty())
+        choose_brush(brush_library.brushes.front());
+    return true;
+}
+
+// The last entry of the popup, after the brushes and a line, opens another library.
+static void choose_brush_item(const CommandArgs& args)
+{
+    const int item = command_arg_index(args.control), count = int(brush_library.brushes.size());
+    if (item >= 0 && item < count)
+        choose_brush(brush_library.brushes[size_t(item)]);
+    else if (item > count && !ask_for_library())
+        show_choice();
+}
+
+void register_brush_choice()
+{
+    static constexpr Command commands[] = {
+        {"Open Brush Library", [](const CommandArgs&) { ask_for_library(); }},
+        {"Set Brush", choose_brush_item},
+        {"Set Brush Variant", [](const CommandArgs& args) { choose_variant(command_arg_index(args.control)); }},
+    };
+    register_commands(commands);
+}
+
+}  // namespace canvora

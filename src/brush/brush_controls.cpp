@@ -1,0 +1,257 @@
+#include "brush/brush_controls.h"
+
+#include "brush/brush_sliders.h"
+#include "brush/dab_set.h"
+#include "brush/method_choice.h"
+#include "picture/scrolling.h"
+#include "picture/wet_rows.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "shell/announcements.h"
+#include "shell/command_control.h"
+#include "shell/commands.h"
+#include "shell/conditions.h"
+#include "shell/preferences.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <iterator>
+#include <utility>
+
+namespace canvora {
+
+namespace {
+
+// What is either on or off.
+struct BrushSwitch {
+    std::string_view command, shown_as;
+    TokenName token;
+    bool (*get)(const BrushMethodSettings& method);
+    void (*set)(BrushMethodSettings& method, bool on);
+    int16_t label;                      // in the script list
+};
+
+template <MethodFlag flag> bool get_flag(const BrushMethodSettings& method) { return method.flags & flag; }
+template <MethodFlag flag> void set_flag(BrushMethodSettings& method, bool on)
+{
+    method.flags = uint16_t(on ? method.flags | flag : method.flags & ~flag);
+}
+
+constexpr BrushSwitch switches[] = {
+    {"Toggle Random Brush Stroke Grain", "Brush Grain Random", "random_grain", get_flag<method_random_grain>,
+     set_flag<method_random_grain>, 12},
+    {"Toggle Soften Rake Bristle Edge", "Rake Soften Bristle Edge", "edge_soften", get_flag<method_soft_bristle_edge>,
+     set_flag<method_soft_bristle_edge>, 13},
+    {"Toggle Spread Rake Bristles", "Rake Spread Bristles", "spread_bristles",
+     [](const BrushMethodSettings& method) { return method.spread_bristles; },
+     [](BrushMethodSettings& method, bool on) { method.spread_bristles = on; }, 14},
+    {"Toggle Use Clone Color", "Use Clone Color", "use_clone_color",
+     [](const BrushMethodSettings& method) { return method.use_clone_color; },
+     [](BrushMethodSettings& method, bool on) { method.use_clone_color = on; }, 15},
+};
+
+void enable_controls()
+{
+    const BrushMethodSettings& method = current_brush.method;
+    const bool bristles = dab_type(current_brush.dab) == DabType::bristle, wet = is_wet_method(method.method);
+    const bool rake = method.stroke_type == rake_stroke, strokes = rake || method.stroke_type == multi_stroke;
+    const bool clones = brush_clones();
+    const struct { bool on; std::initializer_list<std::string_view> names; } groups[] = {
+        {rake, {"Rake Brush Scale", "Rake Contact Angle", "Rake Spread Bristles", "Rake Soften Bristle Edge", "Rake Turn Amount"}},
+        {strokes, {"Bristle Number"}},
+        {wet, {"Wet Brush Diffusion", "Wet Brush Fringe"}},
+        {bristles, {"Bristle Clumpiness", "Bristle Hair Scale", "Bristle Scale Size", "Bristle Thickness"}},
+        {clones, {"Clone Location Randomness", "Clone How Often Randomness", "Clone Source Random", "Clone Type",
+                    "Obey Source Selection", "Copy Source Selection"}},
+        {clones && method.clone_type == 4, {"4-Point Tiling"}},
+        {!method.use_clone_color, {"Current Color", "Background Color"}},
+        {dab_set_is_stale(), {"Built Brush"}},
+    };
+    for (const auto& group : groups)
+        for (const std::string_view name : group.names)
+            enable_bound_controls(name, group.on);
+}
+
+void set_switch(const BrushSwitch& which, bool on)
+{
+    which.set(current_brush.method, on);
+    announce_state(which.shown_as, on);
+    enable_controls();
+}
+
+template <size_t i> void run_switch(const CommandArgs& args)
+{
+    const bool on = args.control ? command_arg_toggle(args.control) : !switches[i].get(current_brush.method);
+    set_switch(switches[i], on);
+    record_command(switches[i].token, {on});
+}
+
+template <size_t i> bool play_switch(const PlayedToken& token)
+{
+    set_switch(switches[i], token.number(0) != 0);
+    return true;
+}
+
+template <size_t... i> void register_switches(std::index_sequence<i...>)
+{
+    static constexpr std::initializer_list<ScriptField> fields[] = {{{FieldType::word, {}, on_off_row(switches[i].label)}}...};
+    static constexpr Command commands[] = {{switches[i].command, run_switch<i>}...};
+    static constexpr ScriptCommand script_commands[] = {{switches[i].token, recorded_again, "%s", fields[i], play_switch<i>}...};
+    register_commands(commands);
+    register_script_commands(script_commands);
+}
+
+// What is chosen from a menu, by the numbers of scripts.
+
+void set_dab_type(int type)
+{
+    constexpr uint16_t flags[] = {0, dab_is_pixel, dab_has_bristles, dab_is_captured};
+    if (type < 0 || type >= int(std::size(flags)))
+        return;
+    uint16_t& kept = current_brush.dab.flags;
+    kept = uint16_t((kept & ~(dab_is_pixel | dab_has_bristles | dab_is_captured)) | flags[type]);
+    announce_redraw("Brush Dab Preview");
+    announce_int("Dab Type", type);
+    check_dab_set_built();
+    record_command("dab_type", {type});
+}
+
+void set_stroke_type(int type)
+{
+    current_brush.method.stroke_type = StrokeType(type);
+    announce_int("Stroke Type", type);
+    enable_controls();
+}
+
+void choose_stroke_type(int type)
+{
+    set_stroke_type(type);
+    check_dab_set_built();
+    record_command("stroke_type", {type});
+}
+
+void set_brush_tip(int profile)
+{
+    current_brush.dab.tip_profile = int16_t(profile);
+    announce_redraw("Brush Dab Preview");
+    announce_int("Brush Tip", profile - 1);
+}
+
+void choose_brush_tip(int item)
+{
+    set_brush_tip(item + 1);
+    record_command("brush_tip", {item + 1});
+    check_dab_set_built();
+}
+
+template <void (*choose)(int)> void run_choice(const CommandArgs& args)
+{
+    if (command_arg_has_index(args.control))
+        choose(command_arg_index(args.control));
+}
+
+template <void (*choose)(int)> bool play_choice(const PlayedToken& token)
+{
+    choose(token.number(0));
+    return true;
+}
+
+void build_brush()
+{
+    if (build_dab_set(current_brush.dab))
+        record_command("build", {0});
+    enable_controls();
+}
+
+void add_brush_conditions(Conditions& now)
+{
+    now[Condition::brush_is_built] = !dab_set_is_stale();
+    now[Condition::stroke_is_rake] = current_brush.method.stroke_type == rake_stroke;
+    now[Condition::method_is_wet] = is_wet_method(current_brush.method.method);
+    now[Condition::stroke_clones] = brush_clones();
+    now[Condition::dab_is_bristle] = dab_type(current_brush.dab) == DabType::bristle;
+    now[Condition::uses_clone_color] = current_brush.method.use_clone_color;
+}
+
+}  // namespace
+
+bool brush_clones()
+{
+    return choice_of_method(current_brush.method.method).category == cloning_methods || current_brush.method.use_clone_color;
+}
+
+DabType dab_type(const BrushDabSettings& dab)
+{
+    if (dab.flags & dab_is_pixel)
+        return DabType::single_pixel;
+    return dab.flags & dab_has_bristles ? DabType::bristle : dab.flags & dab_is_captured ? DabType::captured : DabType::computed;
+}
+
+void show_wet_fringe()
+{
+    if (!is_wet_method(current_brush.method.method))
+        return;
+    wet_fringe_value = current_brush.method.wet_fringe;
+    invalidate_wet_layer_area();
+}
+
+void show_brush()
+{
+    for (const BrushSlider& slider : brush_sliders())
+        announce_brush_slider(slider);
+    for (const BrushSwitch& which : switches)
+        announce_state(which.shown_as, which.get(current_brush.method));
+    announce_state("Clone Source Random", current_brush.method.flags & method_random_clone_source);
+    announce_int("Stroke Type", current_brush.method.stroke_type);
+    announce_int("Dab Type", int(dab_type(current_brush.dab)));
+    announce_int("Brush Tip", current_brush.dab.tip_profile - 1);
+    announce_redraw("Brush Dab Preview");
+    show_method();
+    show_wet_fringe();
+    enable_controls();
+}
+
+void check_dab_set_built()
+{
+    const BrushDabSettings& dab = current_brush.dab;
+    const bool quick = dab.flags & dab_is_pixel || (dab.min_size == dab.max_size && dab.angle_range <= 0);
+    if (dab_set_is_stale() && (quick || general_prefs.auto_build_brush) && dab_set_can_be_built(dab))
+        build_brush();
+    else
+        enable_controls();
+}
+
+void register_brush_controls()
+{
+    register_switches(std::make_index_sequence<std::size(switches)>());
+    static constexpr Command commands[] = {
+        {"Set Dab Type", run_choice<set_dab_type>},
+        {"Set Stroke Type", run_choice<choose_stroke_type>},
+        {"Set Brush Tip", run_choice<choose_brush_tip>},
+        {"Build Brush", [](const CommandArgs&) { build_brush(); }},
+    };
+    register_commands(commands);
+    static constexpr auto play_build = [](const PlayedToken&) { build_brush(); return true; };
+    static constexpr auto play_tip = [](const PlayedToken& token) { set_brush_tip(token.number(0)); return true; };
+    // Once there were two switches instead of the types of strokes.
+    static constexpr auto play_rake = [](const PlayedToken& token) {
+        set_stroke_type(token.number(0) ? rake_stroke : single_stroke);
+        return true;
+    };
+    static constexpr auto play_multi = [](const PlayedToken& token) {
+        set_stroke_type(token.number(0) ? multi_stroke : single_stroke);
+        return true;
+    };
+    static constexpr ScriptCommand script_commands[] = {
+        {"stroke_type", no_rule, "%d", {{FieldType::word, {}, label_choice_row(41, 4)}}, play_choice<choose_stroke_type>},
+        {"dab_type", no_rule, "%d", {{FieldType::word, {}, label_choice_row(45, 4)}}, play_choice<set_dab_type>},
+        {"brush_tip", recorded_again, "%d", {{FieldType::word, {}, value_row(50, 0, 5)}}, play_tip},
+        {"build", no_rule, "", {{FieldType::word, {}, value_row(49)}}, play_build},
+        {"new_brush_model", no_rule, "%s", {{FieldType::word, {}, on_off_row(16)}}, play_rake},
+        {"multiple_bristles", recorded_again, "%s", {{FieldType::word, {}, on_off_row(17)}}, play_multi},
+    };
+    register_script_commands(script_commands);
+    add_condition_source(add_brush_conditions);
+}
+
+}  // namespace canvora

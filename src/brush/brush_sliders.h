@@ -1,0 +1,34 @@
+#pragma once
+#include "brush/brush_settings.h"
+#include "script/command_registry.h"
+
+#include <span>
+#include <string_view>
+
+// The settings of a brush that are numbers. Palettes show each in a slider, and scripts have a
+// word for each.
+
+namespace canvora {
+
+struct BrushSlider {
+    std::string_view command;           // run when the user has moved it
+    std::string_view shown_as;          // announced under this name
+    TokenName token;
+    Fixed (*get)(const BrushSettings& brush);
+    void (*set)(BrushSettings& brush, Fixed value);     // within what the program can stand
+    std::string_view line;              // of text scripts
+    FieldRow row;                       // of the script list, with the ends of the slider
+    enum Effect : uint8_t { on_strokes, on_shape, on_bristles } effect = on_strokes;    // the latter two ask for new dabs
+    bool whole = false;                 // shown as a whole number
+};
+std::span<const BrushSlider> brush_sliders();
+const BrushSlider* find_brush_slider(std::string_view command);     // null: it is none
+
+// While the user drags it: nothing is recorded, and no dabs are built.
+void move_brush_slider(const BrushSlider& slider, Fixed value);
+void finish_brush_slider(const BrushSlider& slider, Fixed value);
+void announce_brush_slider(const BrushSlider& slider);
+
+void register_brush_sliders();
+
+}  // namespace canvora

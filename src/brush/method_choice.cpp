@@ -1,0 +1,102 @@
+#include "brush/method_choice.h"
+
+#include "brush/brush_controls.h"
+#include "brush/methods.h"
+#include "picture/picture.h"
+#include "script/command_registry.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "shell/announcements.h"
+#include "shell/command_control.h"
+#include "shell/commands.h"
+#include "shell/document_edits.h"
+#include "shell/document_scripts.h"
+
+#include <array>
+#include <iterator>
+
+namespace canvora {
+
+MethodChoice method_choice;
+
+// By category and item. Those that paint into masks have the cover methods as their own.
+static constexpr std::array<int8_t, 6> methods[] = {
+    {3, 6, 21, 9, 10}, {1, 2, 4, 5, 7, 8}, {15, 19, 20, 16, 34}, {17, 26, 25, 27}, {1, 2, 4, 5, 7, 8}, {13, 11, 14, 12, 18}, {22, 24, 23},
+};
+
+MethodChoice choice_of_method(int method)
+{
+    if (method >= first_plugin_method)
+        return {plugin_methods, int16_t(method - first_plugin_method)};
+    constexpr int first_old = 28;       // in masks, each shown as what it is outside of them
+    constexpr int8_t old_ones[] = {1, 0, 5, 4, 3, 0};
+    if (method >= first_old && method < first_old + int(std::size(old_ones)))
+        return {cover_methods, old_ones[method - first_old]};
+    for (int category = 0; method > 0 && category < int(std::size(methods)); ++category) {
+        for (int item = 0; item < int(methods[category].size()); ++item)
+            if (methods[category][size_t(item)] == method)
+                return {int16_t(category), int16_t(item)};
+    }
+    return {unknown_methods, 3};
+}
+
+int method_of_choice(MethodChoice choice)
+{
+    if (choice.item < 0 || choice.category < 0)
+        return 0;
+    if (choice.category == plugin_methods)
+        return first_plugin_method + choice.item;
+    const bool known = choice.category < int(std::size(methods)) && choice.item < int(methods[0].size());
+    return known ? methods[choice.category][size_t(choice.item)] : 0;
+}
+
+void show_method()
+{
+    method_choice = choice_of_method(current_brush.method.method);
+    announce_int("Brush Method", method_choice.category);
+    announce_int("Brush Submethod", method_choice.item);
+}
+
+void ensure_wet_layer()
+{
+    if (!is_wet_method(current_brush.method.method) || !current_picture || current_picture->wet.plane.table)
+        return;
+    set_wet_paint(*current_picture, true, true);
+    record_wet_paint();
+}
+
+void use_brush_method(int method)
+{
+    current_brush.method.method = int16_t(method);
+    set_brush_method_procs();
+    show_brush();
+    ensure_wet_layer();
+    record_command("method", {method});
+}
+
+static void choose(MethodChoice choice)
+{
+    if (const int method = method_of_choice(choice))
+        use_brush_method(method);
+}
+
+void register_method_choice()
+{
+    static constexpr Command commands[] = {
+        {"Set Brush Method", [](const CommandArgs& args) {
+             const int16_t category = command_arg_index(args.control);
+             choose({category, int16_t(category == plugin_methods ? 0 : 1)});
+         }},
+        {"Set Brush Submethod", [](const CommandArgs& args) { choose({method_choice.category, command_arg_index(args.control)}); }},
+    };
+    register_commands(commands);
+    static constexpr ScriptCommand script_commands[] = {
+        {"method", no_rule, "%d", {{FieldType::word, {}, value_row(251)}}, [](const PlayedToken& token) {
+             use_brush_method(token.number(0));
+             return true;
+         }},
+    };
+    register_script_commands(script_commands);
+}
+
+}  // namespace canvora

@@ -1,0 +1,181 @@
+#include "brush/brush_choice.h"
+#include "brush/brush_controls.h"
+#include "brush/brush_values.h"
+#include "brush/dab_set.h"
+#include "brush/method_choice.h"
+#include "foundation/byte_order.h"
+#include "foundation/fixed_math.h"
+#include "foundation/folder_search.h"
+#include "foundation/messages.h"
+#include "materials/library_kinds.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+#include "platform/bytes.h"
+#include "script/command_registry.h"
+#include "script/describe_rows.h"
+#include "script/playback.h"
+#include "script/recording.h"
+#include "script/text_line.h"
+
+#include <array>
+#include <optional>
+
+// Brushes in scripts: by the names of their library, brush and variant, and where those who
+// play the script may not have them, with all their settings.
+
+namespace canvora {
+
+namespace {
+
+constexpr uint32_t variant_type = type_code("QVVG");
+constexpr TokenName variant_body = "variant_body";
+
+// Libraries of scripts are looked for beside the open one.
+FileSpec library_of_script(std::string_view name)
+{
+    const std::string file = library_name_from_script(name, LibraryKind::brush);
+    return brush_library.file.name.empty() ? file_spec_in_app_folder(file)
+                                           : FileSpec{brush_library.file.volume, brush_library.file.folder, file};
+}
+
+std::optional<BrushName> find_variant(const PlayedToken& token)
+{
+    BrushName name{library_of_script(token.text(0)), token.text(1), token.text(2)};
+    if (library_has_variant(name))
+        return name;
+    const uint32_t types[] = {library_file_type(LibraryKind::brush)};
+    const FileSpec program = file_spec_in_app_folder("");
+    const std::optional<FileSpec> elsewhere = find_file_in_folder_tree(program, name.library.name, types);
+    if (!elsewhere)
+        return {};
+    name.library = *elsewhere;
+    return library_has_variant(name) ? std::optional(name) : std::nullopt;
+}
+
+// Dabs grow and shrink with the area that the script is played into.
+void scale_brush(Fixed scale)
+{
+    BrushSizeSliders sliders = brush_size_sliders(current_brush.dab);
+    sliders.size += fixed_log(scale);
+    set_brush_sizes(current_brush.dab, sliders);
+    (void)build_dab_set(current_brush.dab);
+    show_brush();
+}
+
+bool play_variant(const PlayedToken& token)
+{
+    constexpr int16_t needs_clone_source = 114;
+    if (const std::optional<BrushName> found = find_variant(token)) {
+        if (!choose_brush_by_name(*found))
+            return false;
+        if (token.playback.maps_coordinates)
+            scale_brush(token.playback.mapping.scale_x);
+    } else if (!ask_missing_library_item(LibraryKind::brush, token.text(2))) {
+        return false;
+    }
+    if (brush_clones() && !clone_source_picture) {
+        show_stop_alert(needs_clone_source);
+        return false;
+    }
+    return true;
+}
+
+// The names stand behind their size, so that a reader may step over them.
+struct VariantBody {
+    std::array<std::string, 3> names;   // library, brush, variant
+    std::vector<uint8_t> settings;      // as a library has them on the disk
+};
+
+std::optional<VariantBody> read_body(const Token& token)
+{
+    ByteReader in{token.body};
+    VariantBody body;
+    skip_bytes(in, 2);
+    for (std::string& name : body.names)
+        name = read_padded_text(in);
+    body.settings.assign(in.rest.begin(), in.rest.end());
+    return in.failed ? std::nullopt : std::optional(body);
+}
+
+void put_body(Recording& out, const VariantBody& body)
+{
+    ByteWriter names, all;
+    for (const std::string& name : body.names)
+        write_padded_text(names, name);
+    write_i16(all, int16_t(names.bytes.size()));
+    write_bytes(all, names.bytes);
+    write_bytes(all, body.settings);
+    put_token(out, {variant_body.code, 0, all.bytes});
+}
+
+bool parse_body(TextCursor& line, TokenName, Recording& out)
+{
+    constexpr int most = 1'000'000;
+    VariantBody body;
+    int32_t size = 0;
+    for (std::string& name : body.names)
+        if (!parse_string_param(line, name))
+            return false;
+    if (!parse_long_param(line, "size", size, {0, most}) || !parse_end_of_line(line) || !parse_hex_data(line, size_t(size), body.settings))
+        return false;
+    body.names[0] = library_name_for_scripts(body.names[0]);
+    put_body(out, body);
+    return true;
+}
+
+bool write_body(const Token& token, std::string& lines)
+{
+    std::optional<VariantBody> body = read_body(token);
+    if (!body)
+        return false;
+    body->names[0] = library_name_from_script(body->names[0], LibraryKind::brush);
+    lines += "variant_body";
+    for (const std::string& name : body->names) {
+        lines += ' ';
+        write_quoted_string(lines, name);
+    }
+    lines += " size " + std::to_string(body->settings.size()) + '\n';
+    write_hex_data(lines, body->settings);
+    return true;
+}
+
+constexpr int16_t library_label = 36, brush_label = 37, variant_label = 38;
+
+bool describe_body(const Token&, DescribeRows& rows)
+{
+    return describe_field(rows, FieldType::word, {}) && describe_field(rows, FieldType::text, value_row(library_label)) &&
+           describe_field(rows, FieldType::text, value_row(brush_label)) && describe_field(rows, FieldType::text, value_row(variant_label));
+}
+
+bool play_body(const PlayedToken& token)
+{
+    std::optional<VariantBody> body = read_body(token);
+    if (!body)
+        return false;
+    swap_resource_bytes(variant_type, 0, body->settings, false);
+    return add_library_variant({library_of_script(body->names[0]), body->names[1], body->names[2]}, std::move(body->settings));
+}
+
+// Brushes of plug-ins. Without the plug-in a plain one paints instead.
+bool play_plugin_method(const PlayedToken&)
+{
+    use_brush_method(2);
+    return true;
+}
+
+}  // namespace
+
+void register_variant_scripts()
+{
+    static constexpr ScriptCommand commands[] = {
+        {"variant", no_rule, "\"%s\" \"%s\" \"%s\"",
+         {{FieldType::text, {}, value_row(library_label)}, {FieldType::text, {}, value_row(brush_label)},
+          {FieldType::text, {}, value_row(variant_label)}},
+         play_variant},
+        {variant_body, no_rule, {}, {}, play_body, parse_body, write_body, describe_body},
+        {"plugin_method", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(425)}}, play_plugin_method},
+    };
+    register_script_commands(commands);
+}
+
+}  // namespace canvora

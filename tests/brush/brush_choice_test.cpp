@@ -1,0 +1,235 @@
+#include "brush/brush_choice.h"
+
+#include "brush/brush_values.h"
+#include "platform/bytes.h"
+#include "shell/document_scripts.h"
+#include "shell/feature_hooks.h"
+#include "shell/tools.h"
+
+#include "brush/brush_commands.h"
+#include "brush/canvas.h"
+#include "script/play_lines.h"
+
+#include <filesystem>
+#include <fstream>
+
+using namespace canvora;
+
+namespace {
+
+// A library with two brushes. Each variant has its own spacing.
+struct Brushes : Canvas {
+    FileSpec file = path_to_spec(user_data_folder() + "Mine.BRS");
+    std::unique_ptr<Recording> heard = create_memory_recording();
+
+    static void SetUpTestSuite()
+    {
+        register_brush_commands();
+        register_document_scripts();
+    }
+    Brushes()
+    {
+        std::filesystem::remove(file_path(file));
+        add("Chalk", "Blunt", 0.1);
+        add("Chalk", "Sharp", 0.2);
+        add("Pen", "Fine", 0.3);
+        EXPECT_TRUE(open_brush_library_file(file));
+        EXPECT_TRUE(choose_brush("Pen"));
+        heard->active = true;
+    }
+    ~Brushes() override
+    {
+        close_brush_library();
+        brush_choice = {};
+        set_current_tool(brush_tool);
+    }
+
+    // Numbers of variants go up, so that they stay in this order.
+    void add(const char* brush, const char* name, double spacing, int flags = 0)
+    {
+        BrushVariant variant;
+        variant.name = name;
+        variant.flags = uint16_t(flags);
+        variant.method.spacing = fixed(spacing);
+        const std::string path = file_path(file);
+        ASSERT_TRUE(mtb_create_res_file(path));
+        const ResFile library = mtb_open_res_file(path, true);
+        const int count = mtb_count_resources(type_code("QVVG"));
+        ASSERT_TRUE(mtb_add_resource(write_brush_variant(variant), type_code("QVVG"), int16_t(count + 1), brush));
+        if (!mtb_get_named_resource(type_code("PICT"), brush))
+            mtb_add_resource(make_stored_picture(std::vector<uint32_t>(4, 0x123456), 2, 2), type_code("PICT"), int16_t(count), brush);
+        ASSERT_TRUE(mtb_close_res_file(library));
+    }
+    void reopen()
+    {
+        close_brush_library();
+        ASSERT_TRUE(open_brush_library_file(file));
+    }
+    std::string recorded()
+    {
+        const std::string lines = recorded_lines(*heard);
+        heard->tokens.clear();
+        return lines;
+    }
+    static double spacing() { return std::round(current_brush.method.spacing * 100.0 / fixed_one) / 100; }
+};
+
+}  // namespace
+
+TEST_F(Brushes, EachRemembersItsVariant)
+{
+    EXPECT_EQ(brush_library.brushes, (std::vector<std::string>{"Chalk", "Pen"}));
+    EXPECT_EQ(spacing(), 0.3);
+    set_current_tool(dropper_tool);
+    recorded();
+    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_EQ(current_variant_name(), "Blunt");
+    EXPECT_EQ(current_tool, brush_tool);
+    EXPECT_EQ(recorded(), "new_tool 4\nvariant \"Mine.BRS\" \"Chalk\" \"Blunt\"\n");
+    EXPECT_TRUE(choose_variant(1));
+    EXPECT_EQ(spacing(), 0.2);
+    EXPECT_TRUE(choose_brush("Pen"));
+    reopen();
+    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_EQ(current_variant_name(), "Sharp");
+
+    EXPECT_FALSE(choose_variant(2));
+    EXPECT_FALSE(choose_brush("Feather"));
+    EXPECT_EQ(Messages::told, std::vector<std::string>{"There is no brush “Feather”."});
+    EXPECT_EQ(current_variant_name(), "Sharp");
+}
+
+TEST_F(Brushes, OfOthersMayBeMarkedInOddWays)
+{
+    add("Chalk", "Late", 0.4, variant_selected);
+    add("Chalk", "Later", 0.5, variant_selected);
+    add("Chalk", "Made for a plug-in", 0.6, variant_selected | variant_has_brush_plugin);
+    reopen();
+    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_EQ(current_variant_name(), "Later");
+    EXPECT_TRUE(choose_variant(0));
+    EXPECT_FALSE(choose_variant(4));
+    EXPECT_EQ(Messages::told.size(), 1u);
+    reopen();
+    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_EQ(current_variant_name(), "Blunt") << "only one is marked now";
+}
+
+TEST_F(Brushes, LibrariesThatCannotBeReadStayAsTheyAre)
+{
+    const auto write = [](const char* name, const std::string& bytes) {
+        std::ofstream(user_data_folder() + name, std::ios::binary) << bytes;
+        return path_to_spec(user_data_folder() + name);
+    };
+    std::ifstream in(file_path(file), std::ios::binary);
+    const std::string good{std::istreambuf_iterator<char>(in), {}};
+    std::string without_brushes = good;
+    for (size_t at; (at = without_brushes.find("QVVG")) != std::string::npos;)
+        without_brushes[at] = 'X';
+    for (const std::string& bytes : {std::string(), std::string("text"), good.substr(0, good.size() / 2), without_brushes}) {
+        SCOPED_TRACE(bytes.size());
+        const FileSpec damaged = write("Damaged.BRS", bytes);
+        Messages::told.clear();
+        EXPECT_FALSE(open_brush_library_file(damaged));
+        EXPECT_EQ(Messages::told.size(), 1u);
+        EXPECT_EQ(brush_library.file, file);
+        EXPECT_TRUE(choose_brush("Chalk"));
+        EXPECT_EQ(std::filesystem::file_size(file_path(damaged)), bytes.size());
+    }
+    EXPECT_FALSE(open_brush_library_file(path_to_spec(user_data_folder() + "Missing.BRS")));
+
+    // Wild bytes in the records of a library that opens.
+    for (int i = 0; i < 50; ++i) {
+        std::string wild = good;
+        for (int changes = 0; changes < 20; ++changes)
+            wild[200 + random() % (wild.size() - 200)] = char(random());
+        if (!open_brush_library_file(write("Wild.BRS", wild)))
+            continue;
+        for (const std::string& brush : std::vector(brush_library.brushes))
+            choose_brush(brush);
+        close_brush_library();
+        brush_choice = {};
+    }
+}
+
+TEST_F(Brushes, AreFoundByScriptsOrMissed)
+{
+    recorded();
+    EXPECT_EQ(play_lines("variant \"Mine.BRS\" \"Chalk\" \"Sharp\"\n"), "variant \"Mine.BRS\" \"Chalk\" \"Sharp\"\n");
+    EXPECT_EQ(spacing(), 0.2);
+    EXPECT_TRUE(Messages::told.empty());
+
+    // The user answers that the script may go on without it.
+    EXPECT_EQ(play_lines("variant \"Mine.BRS\" \"Feather\" \"Soft\"\n"), "");
+    EXPECT_EQ(Messages::told.size(), 1u);
+    EXPECT_EQ(spacing(), 0.2);
+    alert_answer = [](int16_t, const std::string&) { return 2; };
+    EXPECT_EQ(play_lines("variant \"Other\" \"Chalk\" \"Sharp\"\n", false), "");
+}
+
+TEST_F(Brushes, TravelWithScripts)
+{
+    // What a painter elsewhere sends of a brush that isn't here.
+    BrushVariant variant;
+    variant.name = "Soft \"down\"";
+    variant.method.spacing = fixed(0.7);
+    std::vector<uint8_t> stored = write_brush_variant(variant);
+    resource_byte_order(type_code("QVVG"), 0, stored, true);
+    std::string lines = "variant_body \"Mine\" \"Feather\" \"Soft \"\"down\"\"\" size 516\n";
+    write_hex_data(lines, stored);
+    const auto script = create_memory_recording();
+    const std::string path = user_data_folder() + "body.txt";
+    std::ofstream(path) << lines << "variant \"Mine\" \"Feather\" \"Soft \"\"down\"\"\"\n";
+    ASSERT_TRUE(import_session_text(path_to_spec(path), *script));
+    EXPECT_TRUE(play_now(open_memory_session(script->tokens), SessionKind::script));
+    EXPECT_EQ(brush_library.brushes.size(), 3u);
+    EXPECT_EQ(spacing(), 0.7);
+
+    const ResFile library = mtb_open_res_file(file_path(file), true);
+    const int before = mtb_count_resources(type_code("QVVG"));
+    EXPECT_TRUE(play_now(open_memory_session(script->tokens), SessionKind::script));
+    mtb_use_res_file(library);
+    EXPECT_EQ(mtb_count_resources(type_code("QVVG")), before) << "once is enough";
+    mtb_close_res_file(library);
+    EXPECT_TRUE(Messages::told.empty());
+}
+
+TEST_F(Brushes, StateTellsWhatTheUserChanged)
+{
+    const auto state = [] {
+        const auto recording = create_memory_recording();
+        put_brush_state(*recording);
+        std::string lines = recorded_lines(*recording);
+        return lines.substr(lines.find('\n') + 1);      // after the variant
+    };
+    const std::string unchanged = state();
+    EXPECT_EQ(unchanged, "new_tool 4\n");
+    current_brush.method.opacity = fixed_one / 2;
+    EXPECT_EQ(state(), "concentration_slider 50 percent\n" + unchanged);
+    set_brush_sizes(current_brush.dab, {fixed(1.25), fixed(0.5)});
+    EXPECT_EQ(state(), "size_slider    1.25000\nplus_or_minus_size_slider    0.50000\nbuild\nconcentration_slider 50 percent\n" + unchanged);
+
+    const BrushSettings before = current_brush;
+    const auto recording = create_memory_recording();
+    put_brush_state(*recording);
+    current_brush = {};
+    EXPECT_TRUE(play_now(open_memory_session(recording->tokens), SessionKind::script));
+    EXPECT_EQ(current_brush, before);
+}
+
+TEST_F(Brushes, EachEndOfThePenHasItsOwn)
+{
+    feature_hooks.switch_tablet_end(true);
+    EXPECT_EQ(spacing(), 0.3) << "nothing was chosen for the eraser yet";
+    EXPECT_TRUE(choose_brush("Chalk"));
+    current_brush.method.opacity = 7;
+    feature_hooks.switch_tablet_end(false);
+    EXPECT_EQ(spacing(), 0.3);
+    set_current_tool(dropper_tool);
+    feature_hooks.switch_tablet_end(true);
+    EXPECT_EQ(spacing(), 0.1);
+    EXPECT_EQ(current_brush.method.opacity, 7) << "with what was changed";
+    EXPECT_EQ(current_tool, brush_tool);
+    feature_hooks.switch_tablet_end(false);
+    EXPECT_EQ(current_tool, dropper_tool);
+}

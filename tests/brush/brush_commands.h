@@ -1,0 +1,24 @@
+#pragma once
+#include "brush/brush_choice.h"
+#include "brush/brush_controls.h"
+#include "brush/brush_sliders.h"
+#include "brush/brush_state.h"
+#include "brush/method_choice.h"
+#include "brush/pen_ends.h"
+
+// For all test suites together: a command may be registered once.
+inline void register_brush_commands()
+{
+    using namespace canvora;
+    static const bool registered = [] {
+        register_brush_sliders();
+        register_brush_controls();
+        register_method_choice();
+        register_brush_choice();
+        register_variant_scripts();
+        register_brush_state();
+        return true;
+    }();
+    (void)registered;
+    register_pen_ends();
+}

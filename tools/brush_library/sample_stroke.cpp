@@ -1,0 +1,85 @@
+#include "sample_stroke.h"
+
+#include "brush/brush_values.h"
+#include "brush/dab_set.h"
+#include "brush/methods.h"
+#include "brush/paper_library.h"
+#include "brush/stroke.h"
+#include "foundation/byte_order.h"
+#include "foundation/program_files.h"
+#include "foundation/random.h"
+#include "picture/color_math.h"
+#include "picture/compositing.h"
+#include "picture/object_list.h"
+#include "picture/picture.h"
+#include "picture/sampling.h"
+#include "picture/tile_pool.h"
+#include "platform/dialogs.h"
+#include "platform/files.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <numbers>
+
+using namespace canvora;
+
+static constexpr int side = 60;
+
+bool prepare_to_paint()
+{
+    resource_byte_order = swap_resource_bytes;
+    app_res_file = mtb_open_res_file(program_folder() + "Canvora.rsr", false);
+    alert_answer = [](int16_t, const std::string& text) {
+        std::fprintf(stderr, "brush_library: %s\n", text.c_str());
+        return 1;
+    };
+    set_random_state(1);                // the same icons every time
+    init_noise_tables();
+    return app_res_file != no_res_file && load_density_tables() && init_tile_pool(false) &&
+           open_paper_library(path_to_spec(program_folder() + "Canvora.PAP")) && choose_paper(paper_names().front());
+}
+
+bool can_paint_with(const BrushVariant& variant)
+{
+    current_brush = variant;
+    set_brush_method_procs();
+    return dab_set_can_be_built(variant.dab) && brush_can_paint();
+}
+
+// Thin brushes are shown larger than they are and thick ones smaller, so that each has a shape.
+static BrushVariant scaled_to_icon(BrushVariant variant)
+{
+    constexpr double thinnest = 2.5, thickest = 9;
+    const double size = double(variant.dab.max_size) / fixed_one, wanted = std::clamp(size, thinnest, thickest);
+    variant.dab.min_size = Fixed(variant.dab.min_size * (wanted / size));
+    variant.dab.max_size = Fixed(wanted * fixed_one);
+    return variant;
+}
+
+// A wave from the lower left to the upper right, pressed harder and harder.
+static StrokePoint point_at(double way)
+{
+    constexpr double margin = 10;
+    const double x = margin + way * (side - 2 * margin), wave = std::sin(way * 2 * std::numbers::pi);
+    const double y = side - margin - way * (side - 2 * margin) + 9 * wave;
+    const auto fixed = [](double value) { return Fixed(std::lround(value * fixed_one)); };
+    return {.x = fixed(x), .y = fixed(y), .time = int32_t(way * 60), .pressure = fixed(0.2 + 0.8 * way)};
+}
+
+SampleStroke paint_sample_stroke(const BrushVariant& variant, uint32_t color)
+{
+    const Owned<Picture> picture = new_document_picture(side, side, {});
+    current_picture = stroke_target = picture.get();
+    (void)use_brush_variant(scaled_to_icon(variant));
+    set_paint_color(color);
+    constexpr int steps = 60;
+    begin_dabs(point_at(0));
+    for (int i = 1; i <= steps; ++i)
+        lay_dabs(point_at(double(i) / steps));
+
+    SampleStroke sample{side, std::vector<uint32_t>(side * side)};
+    composite_picture_rect(*picture, make_rect(0, 0, side, side), sample.pixels.data(), side);
+    current_picture = stroke_target = nullptr;
+    return sample;
+}
