@@ -128,6 +128,8 @@ void register_wet_layer()
     static constexpr Command commands[] = {
         {"Dry Canvas",
          [](const CommandArgs&) {
+             if (!current_picture || !has_paint(*current_picture))
+                 return;
              dry_canvas(*current_picture);
              record_command("dry");
          }},

@@ -34,8 +34,6 @@ static void add_color_conditions(Conditions& conditions)
 
 template <int shift> static void set_channel(const CommandArgs& args)
 {
-    if (!command_arg_has_value(args.control))
-        return;
     const int64_t value = command_arg_value(args.control);
     const uint32_t level = uint32_t(std::clamp<int64_t>((value + 0x8000) >> 16, 0, 255));
     set_active_color((active_color().rgb & ~(0xFFu << shift)) | level << shift);
@@ -64,8 +62,7 @@ static void set_variability(const Variability& which, Fixed value)
 
 template <int i> static void choose_variability(const CommandArgs& args)
 {
-    if (command_arg_has_value(args.control))
-        set_variability(variabilities[i], command_arg_value(args.control));
+    set_variability(variabilities[i], command_arg_value(args.control));
 }
 
 template <int i> static bool play_variability(const PlayedToken& token)
@@ -76,6 +73,8 @@ template <int i> static bool play_variability(const PlayedToken& token)
 
 static void choose_paper_color(const CommandArgs&)
 {
+    if (!current_picture)
+        return;
     current_picture->paper_color = int32_t(current_color());
     current_picture->changed = true;
     record_command("set_paper_color", {current_color()});

@@ -138,6 +138,7 @@ TEST_F(Colors, RampsFollowThem)
 
 TEST_F(Colors, Scripts)
 {
+    run_command_by_name("Set Paper Color");                 // from a function key, without a document
     Picture& document = open(30, 20);
     const struct { const char *what, *lines, *recorded; uint32_t current, background; } cases[] = {
         {"of three the last one counts, even at the end",
