@@ -20,6 +20,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     canvas_workloads,
     undo_workloads,
     paint_workloads,
+    brush_workloads,
     wet_workloads,
     command_workloads,
     token_workloads,

@@ -3,6 +3,7 @@
 #include "brush/brush_sliders.h"
 #include "brush/dab_set.h"
 #include "brush/method_choice.h"
+#include "color/active_colors.h"
 #include "picture/scrolling.h"
 #include "picture/wet_rows.h"
 #include "script/playback.h"
@@ -163,6 +164,21 @@ void build_brush()
     enable_controls();
 }
 
+void choose_random_clone_source(const CommandArgs& args)
+{
+    const bool on = command_arg_toggle(args.control);
+    set_flag<method_random_clone_source>(current_brush.method, on);
+    announce_state("Clone Source Random", on);
+    record_command("random_cloning", {on});
+}
+
+void choose_printable_colors(const CommandArgs& args)
+{
+    const bool on = command_arg_toggle(args.control);
+    set_printable_colors_only(on);
+    record_command("printable_colors_only", {on});
+}
+
 void add_brush_conditions(Conditions& now)
 {
     now[Condition::brush_is_built] = !dab_set_is_stale();
@@ -229,6 +245,8 @@ void register_brush_controls()
         {"Set Stroke Type", run_choice<choose_stroke_type>},
         {"Set Brush Tip", run_choice<choose_brush_tip>},
         {"Build Brush", [](const CommandArgs&) { build_brush(); }},
+        {"Toggle Random Clone Source", choose_random_clone_source},
+        {"Toggle Printable Colors Only", choose_printable_colors},
     };
     register_commands(commands);
     static constexpr auto play_build = [](const PlayedToken&) { build_brush(); return true; };

@@ -10,6 +10,7 @@
 #include "shell/command_control.h"
 #include "shell/commands.h"
 #include "shell/document_edits.h"
+#include "shell/document_hooks.h"
 #include "shell/document_scripts.h"
 
 #include <array>
@@ -90,6 +91,7 @@ void register_method_choice()
         {"Set Brush Submethod", [](const CommandArgs& args) { choose({method_choice.category, command_arg_index(args.control)}); }},
     };
     register_commands(commands);
+    brush_hooks.prepare_document = ensure_wet_layer;
     static constexpr ScriptCommand script_commands[] = {
         {"method", no_rule, "%d", {{FieldType::word, {}, value_row(251)}}, [](const PlayedToken& token) {
              use_brush_method(token.number(0));

@@ -10,6 +10,7 @@
 #include "script/recording.h"
 #include "shell/clone_source.h"
 #include "shell/commands.h"
+#include "shell/document_hooks.h"
 #include "shell/documents.h"
 
 #include <vector>
@@ -83,14 +84,17 @@ void run_clone(const CommandArgs& args)
 {
     if (!current_picture)
         return;
-    if (!(args.modifiers & command_key)) {
-        if (clone_document())
-            record_command("clone");
-        return;
-    }
     FileSpec file;
-    if (choose_document(file) && open_as_clone(file))
+    if (!(args.modifiers & command_key)) {
+        if (!clone_document())
+            return;
+        record_command("clone");
+    } else {
+        if (!choose_document(file) || !open_as_clone(file))
+            return;
         record_command("clone_open", {current_picture->file.spec.name});
+    }
+    brush_hooks.prepare_document();
 }
 
 }  // namespace canvora

@@ -10,6 +10,7 @@
 #include "script/recording.h"
 #include "script/text_line.h"
 #include "script/tokens.h"
+#include "shell/document_hooks.h"
 
 namespace canvora {
 
@@ -117,6 +118,7 @@ void record_opened_document()
 {
     const std::string path = file_path(current_picture->file.spec);
     record_token({open_command.code, has_path_choice, open_token_body(has_path_choice, path_choice, path)});
+    brush_hooks.prepare_document();
 }
 
 }  // namespace canvora

@@ -90,6 +90,7 @@ struct BrushHooks {
     void (*load_nozzle)() = [] {};
     void (*erase_cursor_mark)() = [] {};                    // of a straight line that is being drawn
     bool (*end_line)() = [] { return false; };              // false: none is being drawn
+    void (*prepare_document)() = [] {};                     // the current one is new: wet brushes want wet paint in it
     void (*diffuse)(Picture& document) = [](Picture&) {};
     // Puts the wet layer into the image. The record, begun for turning wet paint off, keeps both; null: no undo.
     void (*dry)(Picture& document, UndoRecord* record_or_null) = [](Picture&, UndoRecord*) {};

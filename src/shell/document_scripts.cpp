@@ -7,6 +7,7 @@
 #include "script/recording.h"
 #include "script/text_line.h"
 #include "shell/document_edits.h"
+#include "shell/document_hooks.h"
 #include "shell/documents.h"
 #include "shell/image_menus.h"
 #include "shell/new_picture_dialog.h"
@@ -24,6 +25,7 @@ void record_new_picture()
                    {made.width, made.height, made.resolution, made.width_unit, made.height_unit, made.resolution_unit,
                     made.paper_color, new_picture_choice.movie, new_picture_choice.frames,
                     current_picture->file.spec.name});
+    brush_hooks.prepare_document();
 }
 
 // Both commands begin with these fields.

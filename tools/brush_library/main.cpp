@@ -21,14 +21,12 @@ namespace {
 
 struct Brush {
     std::string name;
-    uint32_t color = 0;
+    SampleColors colors;                // of its icon
     std::vector<BrushVariant> variants;
 };
 
 uint32_t read_color(Words& words)
 {
-    if (!take_word(words, "color"))
-        return 0;
     const Line digits{"0x" + next_word(words), words.line.file, words.line.number};
     Words number(digits);
     return uint32_t(next_number(number, 0, 0xFFFFFF));
@@ -41,7 +39,11 @@ Brush read_brush(const Block& block)
     Words headline(block.headline);
     if (!take_word(headline, "brush"))
         fail(block.headline, "a brush begins with: brush \"Name\"");
-    Brush brush{next_quoted(headline), read_color(headline), {}};
+    Brush brush{next_quoted(headline), {}, {}};
+    if (take_word(headline, "over"))
+        brush.colors.ground = read_color(headline);
+    else if (take_word(headline, "color"))
+        brush.colors.paint = read_color(headline);
     BrushVariant shared;
     shared.method.size_expression = shared.method.opacity_expression = ExpressionSource::none;
     read_settings(headline, shared);
@@ -73,7 +75,7 @@ bool write_library(const std::string& path, const std::vector<Brush>& brushes)
     const ResFile file = mtb_open_res_file(path, true);
     int16_t picture = 1, id = 1;
     for (const Brush& brush : brushes) {
-        const SampleStroke sample = paint_sample_stroke(brush.variants.front(), brush.color);
+        const SampleStroke sample = paint_sample_stroke(brush.variants.front(), brush.colors);
         if (!mtb_add_resource(make_stored_picture(sample.pixels, sample.side, sample.side), type_code("PICT"), picture++, brush.name))
             return false;
         for (const BrushVariant& variant : brush.variants)

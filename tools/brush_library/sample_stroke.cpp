@@ -12,8 +12,8 @@
 #include "picture/compositing.h"
 #include "picture/object_list.h"
 #include "picture/picture.h"
-#include "picture/sampling.h"
 #include "picture/tile_pool.h"
+#include "picture/tiled_buffer.h"
 #include "platform/dialogs.h"
 #include "platform/files.h"
 
@@ -50,7 +50,7 @@ bool can_paint_with(const BrushVariant& variant)
 // Thin brushes are shown larger than they are and thick ones smaller, so that each has a shape.
 static BrushVariant scaled_to_icon(BrushVariant variant)
 {
-    constexpr double thinnest = 2.5, thickest = 9;
+    constexpr double thinnest = 3, thickest = 10;
     const double size = double(variant.dab.max_size) / fixed_one, wanted = std::clamp(size, thinnest, thickest);
     variant.dab.min_size = Fixed(variant.dab.min_size * (wanted / size));
     variant.dab.max_size = Fixed(wanted * fixed_one);
@@ -62,24 +62,37 @@ static StrokePoint point_at(double way)
 {
     constexpr double margin = 10;
     const double x = margin + way * (side - 2 * margin), wave = std::sin(way * 2 * std::numbers::pi);
-    const double y = side - margin - way * (side - 2 * margin) + 9 * wave;
+    const double y = side - margin - way * (side - 2 * margin) - 14 * wave;
     const auto fixed = [](double value) { return Fixed(std::lround(value * fixed_one)); };
     return {.x = fixed(x), .y = fixed(y), .time = int32_t(way * 60), .pressure = fixed(0.2 + 0.8 * way)};
 }
 
-SampleStroke paint_sample_stroke(const BrushVariant& variant, uint32_t color)
+static void fill_ground(Picture& picture, uint32_t color)
+{
+    for (int y = 0; y < side; ++y) {
+        const bool in_band = y > side / 4 && y < side * 3 / 4;
+        write_tiled_row(picture.image, y, 0, std::vector<uint32_t>(side, in_band ? color : 0xFFFFFF));
+    }
+}
+
+SampleStroke paint_sample_stroke(const BrushVariant& variant, const SampleColors& colors)
 {
     const Owned<Picture> picture = new_document_picture(side, side, {});
-    current_picture = stroke_target = picture.get();
+    current_picture = picture.get();
+    fill_ground(*picture, colors.ground);
     (void)use_brush_variant(scaled_to_icon(variant));
-    set_paint_color(color);
+    set_paint_color(colors.paint);
+    if (wet_brush_active)
+        (void)new_tiled_buffer(picture->wet.plane, side, side);
     constexpr int steps = 60;
-    begin_dabs(point_at(0));
+    begin_stroke(point_at(0));
     for (int i = 1; i <= steps; ++i)
-        lay_dabs(point_at(double(i) / steps));
+        continue_stroke(point_at(double(i) / steps));
+    end_stroke();
 
     SampleStroke sample{side, std::vector<uint32_t>(side * side)};
     composite_picture_rect(*picture, make_rect(0, 0, side, side), sample.pixels.data(), side);
-    current_picture = stroke_target = nullptr;
+    leave_stroke();
+    current_picture = nullptr;
     return sample;
 }

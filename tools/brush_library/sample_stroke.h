@@ -13,4 +13,8 @@ struct SampleStroke {
     int side = 0;                       // it is as high as wide
     std::vector<uint32_t> pixels;       // 0x00RRGGBB
 };
-SampleStroke paint_sample_stroke(const canvora::BrushVariant& variant, uint32_t color);
+struct SampleColors {
+    uint32_t paint = 0;
+    uint32_t ground = 0xFFFFFF;         // of a band that the stroke crosses
+};
+SampleStroke paint_sample_stroke(const canvora::BrushVariant& variant, const SampleColors& colors);

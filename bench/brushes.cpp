@@ -1,0 +1,52 @@
+#include "bench.h"
+
+#include "brush/brush_choice.h"
+#include "brush/dab_set.h"
+#include "brush/register_brush.h"
+#include "platform/files.h"
+
+#include <filesystem>
+
+// What it takes to choose another variant, beside building its dabs.
+
+namespace canvora::bench {
+
+static std::filesystem::path copy;      // the library notes what was chosen
+
+static bool open_library()
+{
+    register_brush();
+    copy = std::filesystem::temp_directory_path() / "canvora-bench.BRS";
+    std::error_code error;
+    std::filesystem::copy_file(program_folder() + "Canvora.BRS", copy, std::filesystem::copy_options::overwrite_existing, error);
+    return !error && open_brush_library_file(path_to_spec(copy.string()));
+}
+
+static void close_library()
+{
+    close_brush_library();
+    std::error_code error;
+    std::filesystem::remove(copy, error);
+}
+
+static double choose_variants()
+{
+    double seconds = 0;
+    int chosen = 0;
+    for (const std::string& brush : brush_library.brushes) {
+        choose_brush(brush);
+        for (int i = 0; i < int(brush_choice.variants.size()); ++i, ++chosen) {
+            seconds += seconds_of([i] { choose_variant(i); });
+            seconds -= seconds_of([] { (void)build_dab_set(current_brush.dab); });
+        }
+    }
+    return seconds * 1000 / chosen;
+}
+
+std::span<const Workload> brush_workloads()
+{
+    static constexpr Workload rows[] = {{"brush.choose", "ms", choose_variants, open_library, close_library}};
+    return rows;
+}
+
+}  // namespace canvora::bench
