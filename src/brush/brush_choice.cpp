@@ -136,10 +136,25 @@ static void take_new_name(BrushName& name)
     }
 }
 
+// Nothing of it is chosen yet.
+static bool open_library(const FileSpec& file)
+{
+    const bool opened = open_brush_library_file(file);
+    if (opened)
+        brush_choice = {};
+    return opened;
+}
+
+static void choose_first_brush()
+{
+    if (!brush_library.brushes.empty())
+        choose_brush(brush_library.brushes.front());
+}
+
 bool choose_brush_by_name(const BrushName& wanted)
 {
     constexpr int no_such_brush = 199, no_such_variant = 344;
-    if (!same_file(wanted.library, brush_library.file) && !open_brush_library_file(wanted.library))
+    if (!same_file(wanted.library, brush_library.file) && !open_library(wanted.library))
         return false;
     BrushName name = wanted;
     if (place_of_variant(variants_of_brush(name.brush), name.variant) < 0)
@@ -165,11 +180,11 @@ void open_default_brush_library()
     constexpr int16_t file_names = 3;
     constexpr int own_library = 2;
     const std::string own = mtb_get_indexed_string(file_names, own_library);
-    const bool opened = open_brush_library_file(file_spec_in_app_folder(general_prefs.brush_library)) ||
-                        (general_prefs.brush_library != own && open_brush_library_file(file_spec_in_app_folder(own))) ||
-                        open_brush_library_file(path_to_spec(program_folder() + own));      // the user's copy is damaged
-    if (opened && !brush_library.brushes.empty())
-        choose_brush(brush_library.brushes.front());
+    const bool opened = open_library(file_spec_in_app_folder(general_prefs.brush_library)) ||
+                        (general_prefs.brush_library != own && open_library(file_spec_in_app_folder(own))) ||
+                        open_library(path_to_spec(program_folder() + own));      // the user's copy is damaged
+    if (opened)
+        choose_first_brush();
 }
 
 // Commands
@@ -177,10 +192,9 @@ void open_default_brush_library()
 static bool ask_for_library()
 {
     FileSpec file;
-    if (!choose_library_file(LibraryKind::brush, mtb_get_indexed_string(1, choose_library), file) || !open_brush_library_file(file))
+    if (!choose_library_file(LibraryKind::brush, mtb_get_indexed_string(1, choose_library), file) || !open_library(file))
         return false;
-    if (!brush_library.brushes.empty())
-        choose_brush(brush_library.brushes.front());
+    choose_first_brush();
     return true;
 }
 

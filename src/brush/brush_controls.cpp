@@ -113,8 +113,8 @@ void set_dab_type(int type)
     kept = uint16_t((kept & ~(dab_is_pixel | dab_has_bristles | dab_is_captured)) | flags[type]);
     announce_redraw("Brush Dab Preview");
     announce_int("Dab Type", type);
-    check_dab_set_built();
     record_command("dab_type", {type});
+    check_dab_set_built();              // which may record that they were built
 }
 
 void set_stroke_type(int type)
@@ -127,7 +127,6 @@ void set_stroke_type(int type)
 void choose_stroke_type(int type)
 {
     set_stroke_type(type);
-    check_dab_set_built();
     record_command("stroke_type", {type});
 }
 

@@ -3,11 +3,11 @@
 #include "foundation/messages.h"
 #include "foundation/pixmaps.h"
 #include "materials/library_kinds.h"
-#include "picture/pic.h"
 #include "platform/bytes.h"
 #include "platform/drawing.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 namespace canvora {
@@ -42,7 +42,7 @@ std::optional<BrushVariant> variant_in(Resource* resource)
 
 constexpr int icon_side = 30;
 
-std::vector<uint8_t> make_icon(Resource& picture)
+std::vector<uint8_t> make_icon(std::span<const uint8_t> picture)
 {
     constexpr int fine_side = 2 * icon_side;
     std::vector<uint32_t> pixels(fine_side * fine_side, 0xFFFFFF);
@@ -52,18 +52,17 @@ std::vector<uint8_t> make_icon(Resource& picture)
     port.map = &map;
     port.port_rect = map.bounds;
     const PortScope scope(&port);
-    if (mtb_load_resource(picture))
-        mtb_draw_picture(picture.data, map.bounds);
+    mtb_draw_picture(picture, map.bounds);
 
     std::vector<uint8_t> icon(8 + icon_side * icon_side * 4);
     set_field<int16_t>(icon, 4, icon_side);
     set_field<int16_t>(icon, 6, icon_side);
     for (int i = 0; i < icon_side * icon_side; ++i) {
-        const uint32_t* p = &pixels[size_t(i / icon_side * 2 * fine_side + i % icon_side * 2)];
+        const uint32_t *upper = &pixels[size_t(i / icon_side * 2 * fine_side + i % icon_side * 2)], *lower = upper + fine_side;
         uint32_t mean = 0;
         for (int shift = 0; shift < 24; shift += 8) {
-            const uint32_t sum = (p[0] >> shift & 255) + (p[1] >> shift & 255) + (p[fine_side] >> shift & 255) + (p[fine_side + 1] >> shift & 255);
-            mean |= (sum + 2) / 4 << shift;
+            const auto level = [shift](uint32_t pixel) { return pixel >> shift & 255; };
+            mean |= (level(upper[0]) + level(upper[1]) + level(lower[0]) + level(lower[1]) + 2) / 4 << shift;
         }
         set_field<uint32_t>(icon, size_t(8 + 4 * i), mean);
     }
@@ -79,8 +78,8 @@ void update_icons()
     for (const int16_t id : pictures) {
         if (std::ranges::find(icons, id) != icons.end())
             continue;
-        Resource& picture = *mtb_get_resource(picture_type, id);
-        mtb_add_resource(make_icon(picture), icon_type, id, std::string(picture.name));
+        if (const Resource* picture = mtb_get_resource(picture_type, id))
+            mtb_add_resource(make_icon(picture->data), icon_type, id, std::string(picture->name));
     }
     for (const int16_t id : icons) {
         if (std::ranges::find(pictures, id) == pictures.end())
@@ -93,6 +92,13 @@ std::vector<std::string> names_of(uint32_t type)
     std::vector<std::string> names;
     for_each_resource(type, [&](const Resource& resource) { names.push_back(resource.name); });
     return names;
+}
+
+// In the order of their icons. A library that can't be changed may have to do without.
+std::vector<std::string> brushes_in_library()
+{
+    update_icons();
+    return names_of(mtb_count_resources(icon_type) > 0 ? icon_type : picture_type);
 }
 
 // The current resource file for as long as this lives: the open library, or another one that
@@ -156,8 +162,7 @@ bool open_brush_library_file(const FileSpec& file)
         return false;
     }
     close_brush_library();
-    update_icons();
-    brush_library = {file, opened, names_of(icon_type)};
+    brush_library = {file, opened, brushes_in_library()};
     return true;
 }
 
@@ -224,10 +229,8 @@ bool add_library_variant(const BrushName& name, std::vector<uint8_t> data)
                        mtb_update_res_file(library.file);
     if (!added)
         show_message_with(library_not_written, name.library.name);
-    if (library.is_open_one) {
-        update_icons();
-        brush_library.brushes = names_of(icon_type);
-    }
+    if (library.is_open_one)
+        brush_library.brushes = brushes_in_library();
     return added;
 }
 

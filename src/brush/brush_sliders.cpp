@@ -20,93 +20,103 @@ namespace {
 
 // How sliders reach their settings.
 
-template <Fixed BrushDabSettings::*field> Fixed get(const BrushSettings& brush) { return brush.dab.*field; }
-template <Fixed BrushDabSettings::*field> void set(BrushSettings& brush, Fixed value) { brush.dab.*field = value; }
-template <Fixed BrushMethodSettings::*field> Fixed get(const BrushSettings& brush) { return brush.method.*field; }
-template <Fixed BrushMethodSettings::*field> void set(BrushSettings& brush, Fixed value) { brush.method.*field = value; }
-
-template <int16_t BrushMethodSettings::*field> Fixed get_whole(const BrushSettings& brush) { return brush.method.*field * fixed_one; }
-template <int16_t BrushMethodSettings::*field, int least, int most> void set_whole(BrushSettings& brush, Fixed value)
-{
-    brush.method.*field = int16_t(std::clamp<int64_t>((int64_t(value) + fixed_one / 2) >> 16, least, most));
-}
-
-uint16_t to_fraction(Fixed value) { return uint16_t(std::clamp(value, 0, 0xFFFF)); }
-
-Fixed get_size(const BrushSettings& brush) { return brush_size_sliders(brush.dab).size; }
-Fixed get_plus_minus(const BrushSettings& brush) { return brush_size_sliders(brush.dab).plus_minus; }
-void set_size(BrushSettings& brush, Fixed value) { set_brush_sizes(brush.dab, {value, get_plus_minus(brush)}); }
-void set_plus_minus(BrushSettings& brush, Fixed value) { set_brush_sizes(brush.dab, {get_size(brush), value}); }
-
-Fixed get_resaturation(const BrushSettings& brush) { return 0xFFFF - brush.method.resaturation_complement; }
-void set_resaturation(BrushSettings& brush, Fixed value) { brush.method.resaturation_complement = uint16_t(0xFFFF - to_fraction(value)); }
-Fixed get_bleed(const BrushSettings& brush) { return brush.method.bleed; }
-void set_bleed(BrushSettings& brush, Fixed value) { brush.method.bleed = to_fraction(value); }
-Fixed get_dryout(const BrushSettings& brush) { return dryout_slider(brush.method); }
-void set_dryout_slider(BrushSettings& brush, Fixed value) { set_dryout(brush.method, value); }
-void set_fringe(BrushSettings& brush, Fixed value) { brush.method.wet_fringe = std::clamp(value, 0, fixed_one); }
-
 using Dab = BrushDabSettings;
 using Method = BrushMethodSettings;
 
-constexpr std::string_view real = "%10.5f", percent = "%d percent", degrees = "%d degrees";
-constexpr double pi = 3.1415863;        // as 16.16 numbers have it here: 0x32440
-constexpr double largest_size = 6.62007;            // e^ that is 750 pixels
+template <auto field, class Settings> auto& field_of(Settings& brush)
+{
+    if constexpr (requires { brush.dab.*field; })
+        return brush.dab.*field;
+    else
+        return brush.method.*field;
+}
+template <auto field> constexpr SliderSetting plain = {
+    [](const BrushSettings& brush) -> Fixed { return field_of<field>(brush); },
+    [](BrushSettings& brush, Fixed value) { field_of<field>(brush) = value; },
+};
 
+template <int16_t Method::*field, int least, int most> constexpr SliderSetting whole = {
+    [](const BrushSettings& brush) -> Fixed { return brush.method.*field * fixed_one; },
+    [](BrushSettings& brush, Fixed value) {
+        brush.method.*field = int16_t(std::clamp<int64_t>((int64_t(value) + fixed_one / 2) >> 16, least, most));
+    },
+};
+
+Fixed get_plus_minus(const BrushSettings& brush) { return brush_size_sliders(brush.dab).plus_minus; }
+Fixed get_size(const BrushSettings& brush) { return brush_size_sliders(brush.dab).size; }
+constexpr SliderSetting size = {
+    get_size, [](BrushSettings& brush, Fixed value) { set_brush_sizes(brush.dab, {value, get_plus_minus(brush)}); }};
+constexpr SliderSetting plus_minus = {
+    get_plus_minus, [](BrushSettings& brush, Fixed value) { set_brush_sizes(brush.dab, {get_size(brush), value}); }};
+
+uint16_t to_fraction(Fixed value) { return uint16_t(std::clamp(value, 0, 0xFFFF)); }
+constexpr SliderSetting resaturation = {
+    [](const BrushSettings& brush) -> Fixed { return 0xFFFF - brush.method.resaturation_complement; },
+    [](BrushSettings& brush, Fixed value) { brush.method.resaturation_complement = uint16_t(0xFFFF - to_fraction(value)); },
+};
+constexpr SliderSetting bleed = {
+    [](const BrushSettings& brush) -> Fixed { return brush.method.bleed; },
+    [](BrushSettings& brush, Fixed value) { brush.method.bleed = to_fraction(value); },
+};
+constexpr SliderSetting dryout = {
+    [](const BrushSettings& brush) { return dryout_slider(brush.method); },
+    [](BrushSettings& brush, Fixed value) { set_dryout(brush.method, value); },
+};
+constexpr SliderSetting fringe = {
+    plain<&Method::wet_fringe>.get,
+    [](BrushSettings& brush, Fixed value) { brush.method.wet_fringe = std::clamp(value, 0, fixed_one); },
+};
+
+constexpr std::string_view real = "%10.5f", percent = "%d percent", degrees = "%d degrees";
+constexpr double pi = 3.1415863;                    // as 16.16 numbers have it here: 0x32440
+constexpr double largest_size = 6.62007;            // e^ that is 750 pixels
 constexpr auto on_strokes = BrushSlider::on_strokes, on_shape = BrushSlider::on_shape, on_bristles = BrushSlider::on_bristles;
+constexpr bool whole_number = true;
 
 constexpr BrushSlider sliders[] = {
-    {"Set Brush Size", "Brush Size", "size_slider", get_size, set_size, real, value_row(51, 0, largest_size, 6), on_shape},
-    {"Set Brush Size Plus Minus", "Brush Size Plus Minus", "plus_or_minus_size_slider", get_plus_minus, set_plus_minus, real,
+    {"Set Brush Size", "Brush Size", "size_slider", size, real, value_row(51, 0, largest_size, 6), on_shape},
+    {"Set Brush Size Plus Minus", "Brush Size Plus Minus", "plus_or_minus_size_slider", plus_minus, real,
      value_row(52, 0, 1, 7), on_shape},
-    {"Set Brush Size Step", "Brush Size Step", "percent_of_size_slider", get<&Dab::size_step>, set<&Dab::size_step>, real,
+    {"Set Brush Size Step", "Brush Size Step", "percent_of_size_slider", plain<&Dab::size_step>, real,
      value_row(53, 1.01, 2, 8), on_shape},
-    {"Set Brush Angle", "Brush Angle", "base_angle_slider", get<&Dab::angle>, set<&Dab::angle>, degrees, value_row(55, 0, 2 * pi, 5),
-     on_shape},
-    {"Set Brush Angle Squeeze", "Brush Angle Squeeze", "thinness_slider", get<&Dab::squeeze>, set<&Dab::squeeze>, percent,
+    {"Set Brush Angle", "Brush Angle", "base_angle_slider", plain<&Dab::angle>, degrees, value_row(55, 0, 2 * pi, 5), on_shape},
+    {"Set Brush Angle Squeeze", "Brush Angle Squeeze", "thinness_slider", plain<&Dab::squeeze>, percent,
      value_row(54, 0.01, 1), on_shape},
-    {"Set Brush Angle Range", "Brush Angle Range", "delta_angle_slider", get<&Dab::angle_range>, set<&Dab::angle_range>, degrees,
+    {"Set Brush Angle Range", "Brush Angle Range", "delta_angle_slider", plain<&Dab::angle_range>, degrees,
      value_row(56, 0, pi, 5), on_shape},
-    {"Set Brush Angle Step", "Brush Angle Step", "angle_delta_slider", get<&Dab::angle_step>, set<&Dab::angle_step>, degrees,
+    {"Set Brush Angle Step", "Brush Angle Step", "angle_delta_slider", plain<&Dab::angle_step>, degrees,
      value_row(57, 0, pi, 5), on_shape},
-    {"Set Bristle Thickness", "Bristle Thickness", "thickness_slider", get<&Dab::bristle_thickness>, set<&Dab::bristle_thickness>,
-     percent, value_row(59, 0, 1), on_bristles},
-    {"Set Bristle Clumpiness", "Bristle Clumpiness", "clumpiness_slider", get<&Dab::bristle_clumpiness>, set<&Dab::bristle_clumpiness>,
-     percent, value_row(58, 0, 1), on_bristles},
-    {"Set Bristle Hair Scale", "Bristle Hair Scale", "hair_scale_slider", get<&Dab::bristle_hair_scale>, set<&Dab::bristle_hair_scale>,
-     real, value_row(60, 1, 10), on_bristles},
-    {"Set Bristle Scale Size", "Bristle Scale Size", "scale_size_slider", get<&Dab::bristle_scale_size>, set<&Dab::bristle_scale_size>,
-     percent, value_row(61, 0, 1), on_bristles},
+    {"Set Bristle Thickness", "Bristle Thickness", "thickness_slider", plain<&Dab::bristle_thickness>, percent,
+     value_row(59, 0, 1), on_bristles},
+    {"Set Bristle Clumpiness", "Bristle Clumpiness", "clumpiness_slider", plain<&Dab::bristle_clumpiness>, percent,
+     value_row(58, 0, 1), on_bristles},
+    {"Set Bristle Hair Scale", "Bristle Hair Scale", "hair_scale_slider", plain<&Dab::bristle_hair_scale>, real,
+     value_row(60, 1, 10), on_bristles},
+    {"Set Bristle Scale Size", "Bristle Scale Size", "scale_size_slider", plain<&Dab::bristle_scale_size>, percent,
+     value_row(61, 0, 1), on_bristles},
 
-    {"Set Brush Opacity", "Brush Opacity", "concentration_slider", get<&Method::opacity>, set<&Method::opacity>, percent,
-     value_row(40, 0, 1)},
-    {"Set Brush Grain", "Brush Grain", "penetration_slider", get<&Method::grain>, set<&Method::grain>, percent, value_row(39, 0, 1)},
-    {"Set Dab Spacing Size", "Dab Spacing Size", "advance_slider", get<&Method::spacing>, set<&Method::spacing>, real,
-     value_row(18, 0.01, 1)},
-    {"Set Dab Min Spacing", "Dab Min Spacing", "min_advance_slider", get<&Method::min_spacing>, set<&Method::min_spacing>, real,
-     value_row(19, 0.1, 20, 2)},
-    {"Set Dab Placement Randomness", "Dab Location Randomness", "jitter_slider", get<&Method::jitter>, set<&Method::jitter>, real,
-     value_row(20, 0, 4, 3)},
-    {"Set Brush Resaturation", "Brush Resaturation", "resaturation_slider", get_resaturation, set_resaturation, percent,
-     value_row(27, 0, 1)},
-    {"Set Brush Bleed", "Brush Bleed", "bleed_slider", get_bleed, set_bleed, percent, value_row(28, 0, 1)},
-    {"Set Brush Dryout", "Brush Dryout", "resat_taper_slider", get_dryout, set_dryout_slider, real, value_row(29, 0, 10, 9)},
+    {"Set Brush Opacity", "Brush Opacity", "concentration_slider", plain<&Method::opacity>, percent, value_row(40, 0, 1)},
+    {"Set Brush Grain", "Brush Grain", "penetration_slider", plain<&Method::grain>, percent, value_row(39, 0, 1)},
+    {"Set Dab Spacing Size", "Dab Spacing Size", "advance_slider", plain<&Method::spacing>, real, value_row(18, 0.01, 1)},
+    {"Set Dab Min Spacing", "Dab Min Spacing", "min_advance_slider", plain<&Method::min_spacing>, real, value_row(19, 0.1, 20, 2)},
+    {"Set Dab Placement Randomness", "Dab Location Randomness", "jitter_slider", plain<&Method::jitter>, real, value_row(20, 0, 4, 3)},
+    {"Set Brush Resaturation", "Brush Resaturation", "resaturation_slider", resaturation, percent, value_row(27, 0, 1)},
+    {"Set Brush Bleed", "Brush Bleed", "bleed_slider", bleed, percent, value_row(28, 0, 1)},
+    {"Set Brush Dryout", "Brush Dryout", "resat_taper_slider", dryout, real, value_row(29, 0, 10, 9)},
     {"Set Clone Location Randomness", "Clone Location Randomness", "clone_jitter_amount_slider",
-     get_whole<&Method::clone_location_randomness>, set_whole<&Method::clone_location_randomness, 0, 50>, real, value_row(21, 0, 50, 1),
-     on_strokes, true},
-    {"Set Clone Time Randomness", "Clone How Often Randomness", "clone_jitter_time_slider", get_whole<&Method::clone_time_randomness>,
-     set_whole<&Method::clone_time_randomness, 0, 15>, real, value_row(22, 0, 15, 1), on_strokes, true},
-    {"Set Wet Brush Fringe", "Wet Brush Fringe", "wet_fringe_slider", get<&Method::wet_fringe>, set_fringe, real, value_row(30, 0, 1)},
-    {"Set Wet Brush Diffusion", "Wet Brush Diffusion", "post_diffuse_slider", get_whole<&Method::wet_diffusion>,
-     set_whole<&Method::wet_diffusion, 0, 20>, real, value_row(31, 0, 20, 1), on_strokes, true},
-    {"Set Bristle Number", "Bristle Number", "n_multi_slider", get_whole<&Method::bristle_count>, set_whole<&Method::bristle_count, 2, 30>,
-     real, value_row(26, 2, 30, 1), on_strokes, true},
-    {"Set Rake Contact Angle", "Rake Contact Angle", "contact_slider", get<&Method::rake_contact_angle>, set<&Method::rake_contact_angle>,
-     degrees, value_row(23, 0, pi, 5)},
-    {"Set Rake Brush Scale", "Rake Brush Scale", "bristle_scale_slider", get<&Method::rake_brush_scale>, set<&Method::rake_brush_scale>,
-     percent, value_row(24, 0, 25)},
-    {"Set Rake Turn Amount", "Rake Turn Amount", "turn_angle_slider", get<&Method::rake_turn_amount>, set<&Method::rake_turn_amount>,
-     degrees, value_row(25, 0, 2)},
+     whole<&Method::clone_location_randomness, 0, 50>, real, value_row(21, 0, 50, 1), on_strokes, whole_number},
+    {"Set Clone Time Randomness", "Clone How Often Randomness", "clone_jitter_time_slider",
+     whole<&Method::clone_time_randomness, 0, 15>, real, value_row(22, 0, 15, 1), on_strokes, whole_number},
+    {"Set Wet Brush Fringe", "Wet Brush Fringe", "wet_fringe_slider", fringe, real, value_row(30, 0, 1)},
+    {"Set Wet Brush Diffusion", "Wet Brush Diffusion", "post_diffuse_slider", whole<&Method::wet_diffusion, 0, 20>, real,
+     value_row(31, 0, 20, 1), on_strokes, whole_number},
+    {"Set Bristle Number", "Bristle Number", "n_multi_slider", whole<&Method::bristle_count, 2, 30>, real,
+     value_row(26, 2, 30, 1), on_strokes, whole_number},
+    {"Set Rake Contact Angle", "Rake Contact Angle", "contact_slider", plain<&Method::rake_contact_angle>, degrees,
+     value_row(23, 0, pi, 5)},
+    {"Set Rake Brush Scale", "Rake Brush Scale", "bristle_scale_slider", plain<&Method::rake_brush_scale>, percent,
+     value_row(24, 0, 25)},
+    {"Set Rake Turn Amount", "Rake Turn Amount", "turn_angle_slider", plain<&Method::rake_turn_amount>, degrees, value_row(25, 0, 2)},
 };
 
 template <size_t i> void run_slider(const CommandArgs& args)
@@ -125,9 +135,9 @@ Fixed mapped_value(const BrushSlider& slider, const PlayedToken& token)
     if (!token.playback.maps_coordinates)
         return value;
     const Fixed scale = token.playback.mapping.scale_x;
-    if (slider.get == get_size)
+    if (slider.setting.get == get_size)
         return Fixed(std::clamp<int64_t>(int64_t(value) + fixed_log(scale), INT32_MIN, INT32_MAX));
-    return slider.get == get<&Method::min_spacing> ? mtb_fixed_mul(value, scale) : value;
+    return slider.setting.get == plain<&Method::min_spacing>.get ? mtb_fixed_mul(value, scale) : value;
 }
 
 template <size_t i> bool play_slider(const PlayedToken& token)
@@ -142,11 +152,12 @@ template <size_t i> bool play_slider(const PlayedToken& token)
 
 // Percents are whole numbers of 16 bits.
 constexpr FieldRange percents = {0, 327};
-template <size_t i> constexpr ScriptField field_of = {FieldType::fixed, sliders[i].line == percent ? percents : FieldRange(), sliders[i].row};
+template <size_t i> constexpr ScriptField script_field = {
+    FieldType::fixed, sliders[i].line == percent ? percents : FieldRange(), sliders[i].row};
 
 template <size_t... i> void register_all(std::index_sequence<i...>)
 {
-    static constexpr std::initializer_list<ScriptField> fields[] = {{field_of<i>}...};
+    static constexpr std::initializer_list<ScriptField> fields[] = {{script_field<i>}...};
     static constexpr Command commands[] = {{sliders[i].command, run_slider<i>}...};
     static constexpr ScriptCommand script_commands[] = {
         {sliders[i].token, no_rule, sliders[i].line, fields[i], play_slider<i>}...};
@@ -166,7 +177,7 @@ const BrushSlider* find_brush_slider(std::string_view command)
 
 void announce_brush_slider(const BrushSlider& slider)
 {
-    const Fixed value = slider.get(current_brush);
+    const Fixed value = slider.setting.get(current_brush);
     if (slider.whole)
         announce_int(slider.shown_as, value >> 16);
     else
@@ -175,11 +186,11 @@ void announce_brush_slider(const BrushSlider& slider)
 
 void move_brush_slider(const BrushSlider& slider, Fixed value)
 {
-    slider.set(current_brush, value);
+    slider.setting.set(current_brush, value);
     announce_brush_slider(slider);
     if (slider.effect != on_strokes)
         announce_redraw("Brush Dab Preview");
-    else if (slider.set == set_fringe)
+    else if (slider.setting.set == fringe.set)
         show_wet_fringe();
 }
 

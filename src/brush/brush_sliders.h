@@ -10,12 +10,16 @@
 
 namespace canvora {
 
+struct SliderSetting {
+    Fixed (*get)(const BrushSettings& brush);
+    void (*set)(BrushSettings& brush, Fixed value);     // within what the program can stand
+};
+
 struct BrushSlider {
     std::string_view command;           // run when the user has moved it
     std::string_view shown_as;          // announced under this name
     TokenName token;
-    Fixed (*get)(const BrushSettings& brush);
-    void (*set)(BrushSettings& brush, Fixed value);     // within what the program can stand
+    SliderSetting setting;
     std::string_view line;              // of text scripts
     FieldRow row;                       // of the script list, with the ends of the slider
     enum Effect : uint8_t { on_strokes, on_shape, on_bristles } effect = on_strokes;    // the latter two ask for new dabs

@@ -87,8 +87,8 @@ struct StateWriter {
     {
         bool changed = false;
         for (const BrushSlider& slider : brush_sliders()) {
-            const Fixed now = slider.get(current_brush);
-            if ((slider.effect != BrushSlider::on_strokes) != of_shape || now == slider.get(stored))
+            const Fixed now = slider.setting.get(current_brush);
+            if ((slider.effect != BrushSlider::on_strokes) != of_shape || now == slider.setting.get(stored))
                 continue;
             put(slider.token, now);
             changed = true;
@@ -104,7 +104,8 @@ void put_brush_state(Recording& recording)
     const BrushSettings stored = stored_brush_variant().value_or(BrushVariant());
     const StateWriter out{recording, stored};
     if (brush_choice.variant >= 0)
-        put_command(recording, "variant", {library_name_for_scripts(brush_library.file.name), brush_choice.brush, current_variant_name()});
+        put_command(recording, "variant",
+                    {library_name_for_scripts(brush_library.file.name), brush_choice.brush, current_variant_name()});
 
     // Not one after the other in a condition: each writes what it finds.
     const bool sliders_changed = out.put_changed_sliders(true), shape_changed = out.put_changed(shape_rows);

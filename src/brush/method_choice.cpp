@@ -22,7 +22,8 @@ MethodChoice method_choice;
 
 // By category and item. Those that paint into masks have the cover methods as their own.
 static constexpr std::array<int8_t, 6> methods[] = {
-    {3, 6, 21, 9, 10}, {1, 2, 4, 5, 7, 8}, {15, 19, 20, 16, 34}, {17, 26, 25, 27}, {1, 2, 4, 5, 7, 8}, {13, 11, 14, 12, 18}, {22, 24, 23},
+    {3, 6, 21, 9, 10}, {1, 2, 4, 5, 7, 8}, {15, 19, 20, 16, 34}, {17, 26, 25, 27},
+    {1, 2, 4, 5, 7, 8}, {13, 11, 14, 12, 18}, {22, 24, 23},
 };
 
 MethodChoice choice_of_method(int method)

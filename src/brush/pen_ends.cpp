@@ -45,7 +45,8 @@ static void switch_end(bool to_eraser)
     eraser_in_use = to_eraser;
     std::optional<PenEnd>& before = to_eraser ? tip : eraser;
     const std::optional<PenEnd>& now = to_eraser ? eraser : tip;
-    before = PenEnd{current_tool, current_sub_tool(), {brush_library.file, brush_choice.brush, current_variant_name()}, current_brush};
+    const BrushName brush{brush_library.file, brush_choice.brush, current_variant_name()};
+    before = PenEnd{current_tool, current_sub_tool(), brush, current_brush};
     if (now)
         take_up(*now);
 }

@@ -116,7 +116,8 @@ bool parse_body(TextCursor& line, TokenName, Recording& out)
     for (std::string& name : body.names)
         if (!parse_string_param(line, name))
             return false;
-    if (!parse_long_param(line, "size", size, {0, most}) || !parse_end_of_line(line) || !parse_hex_data(line, size_t(size), body.settings))
+    if (!parse_long_param(line, "size", size, {0, most}) || !parse_end_of_line(line) ||
+        !parse_hex_data(line, size_t(size), body.settings))
         return false;
     body.names[0] = library_name_for_scripts(body.names[0]);
     put_body(out, body);
@@ -143,8 +144,10 @@ constexpr int16_t library_label = 36, brush_label = 37, variant_label = 38;
 
 bool describe_body(const Token&, DescribeRows& rows)
 {
-    return describe_field(rows, FieldType::word, {}) && describe_field(rows, FieldType::text, value_row(library_label)) &&
-           describe_field(rows, FieldType::text, value_row(brush_label)) && describe_field(rows, FieldType::text, value_row(variant_label));
+    return describe_field(rows, FieldType::word, {}) &&
+           describe_field(rows, FieldType::text, value_row(library_label)) &&
+           describe_field(rows, FieldType::text, value_row(brush_label)) &&
+           describe_field(rows, FieldType::text, value_row(variant_label));
 }
 
 bool play_body(const PlayedToken& token)

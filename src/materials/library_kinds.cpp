@@ -133,7 +133,9 @@ bool new_library_file(LibraryKind kind, FileSpec& out)
 ResFile open_library_res_file(const FileSpec& file)
 {
     const ResFileScope scope(mtb_current_res_file());
-    ResFile opened = mtb_open_res_file(writable_file_path(file), true);
+    const std::string path = writable_file_path(file);
+    const bool comes_with_program = path.starts_with(program_folder());         // and stays as it came
+    ResFile opened = comes_with_program ? no_res_file : mtb_open_res_file(path, true);
     if (opened == no_res_file)
         opened = mtb_open_res_file(file_path(file), false);
     if (opened == no_res_file)

@@ -4,6 +4,7 @@
 #include "platform/bytes.h"
 #include "shell/document_scripts.h"
 #include "shell/feature_hooks.h"
+#include "shell/preferences.h"
 #include "shell/tools.h"
 
 #include "brush/brush_commands.h"
@@ -152,6 +153,28 @@ TEST_F(Brushes, LibrariesThatCannotBeReadStayAsTheyAre)
     }
 }
 
+TEST_F(Brushes, ComeFromTheProgramWhenTheUsersAreDamaged)
+{
+    const std::string path = user_data_folder() + "Canvora.BRS";
+    std::ofstream(path) << "damaged";
+    general_prefs.brush_library = "Canvora.BRS";
+    open_default_brush_library();
+    EXPECT_FALSE(Messages::told.empty());
+    EXPECT_GE(brush_library.brushes.size(), 10u);
+    EXPECT_EQ(brush_choice.brush, brush_library.brushes.front());
+    EXPECT_EQ(current_brush, BrushSettings()) << "the first one is the brush that is there without a library";
+    EXPECT_EQ(std::filesystem::file_size(path), 7u);
+    for (const std::string& brush : std::vector(brush_library.brushes)) {
+        EXPECT_TRUE(choose_brush(brush));
+        for (int i = 0; i < int(brush_choice.variants.size()); ++i) {
+            EXPECT_TRUE(choose_variant(i));
+            EXPECT_TRUE(brush_can_paint()) << current_variant_name();
+        }
+    }
+    close_brush_library();
+    std::filesystem::remove(path);
+}
+
 TEST_F(Brushes, AreFoundByScriptsOrMissed)
 {
     recorded();
@@ -165,6 +188,25 @@ TEST_F(Brushes, AreFoundByScriptsOrMissed)
     EXPECT_EQ(spacing(), 0.2);
     alert_answer = [](int16_t, const std::string&) { return 2; };
     EXPECT_EQ(play_lines("variant \"Other\" \"Chalk\" \"Sharp\"\n", false), "");
+}
+
+// Played into an area twice as wide as the one that was recorded.
+TEST_F(Brushes, GrowWithTheAreaOfAScript)
+{
+    PlaybackState playback;
+    playback.maps_coordinates = true;
+    playback.mapping.scale_x = 2 * fixed_one;
+    const auto play = [&](TokenName name, std::vector<FieldValue> values) {
+        const Token token{name.code, name.sub_code, {}};
+        EXPECT_TRUE(command_of(token)->execute({token, playback, values}));
+    };
+    play("variant", {"Mine.BRS", "Chalk", "Sharp"});
+    EXPECT_NEAR(current_brush.dab.max_size, 2 * BrushDabSettings().max_size, 100);
+    EXPECT_FALSE(dab_set_is_stale());
+    play("size_slider", {fixed(1)});
+    EXPECT_NEAR(brush_size_sliders(current_brush.dab).size, fixed(1 + std::log(2)), 4);
+    play("min_advance_slider", {fixed(3)});
+    EXPECT_EQ(current_brush.method.min_spacing, fixed(6));
 }
 
 TEST_F(Brushes, TravelWithScripts)

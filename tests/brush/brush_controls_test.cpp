@@ -90,7 +90,7 @@ TEST_F(BrushControls, SlidersSayTheSameInPalettesAndScripts)
         EXPECT_EQ(play_lines(line), line) << "what plays is recorded again";
         // Whole percents and degrees are all that a line tells.
         const BrushSlider& slider = *find_brush_slider(c.command);
-        EXPECT_NEAR(slider.get(current_brush), slider.get(changed), fixed(0.0088));
+        EXPECT_NEAR(slider.setting.get(current_brush), slider.setting.get(changed), fixed(0.0088));
         recorded();
     }
     EXPECT_TRUE(current_brush.method.dryout_enabled);

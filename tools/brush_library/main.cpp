@@ -76,13 +76,14 @@ bool write_library(const std::string& path, const std::vector<Brush>& brushes)
     int16_t picture = 1, id = 1;
     for (const Brush& brush : brushes) {
         const SampleStroke sample = paint_sample_stroke(brush.variants.front(), brush.colors);
-        if (!mtb_add_resource(make_stored_picture(sample.pixels, sample.side, sample.side), type_code("PICT"), picture++, brush.name))
+        std::vector<uint8_t> icon = make_stored_picture(sample.pixels, sample.side, sample.side);
+        if (!mtb_add_resource(std::move(icon), type_code("PICT"), picture++, brush.name))
             return false;
         for (const BrushVariant& variant : brush.variants)
             if (!mtb_add_resource(write_brush_variant(variant), type_code("QVVG"), id++, brush.name))
                 return false;
     }
-    // Opening it adds the icons that palettes show.
+    // Opening it again, while it may still be written, adds the icons that palettes show.
     const bool good = mtb_update_res_file(file) && open_brush_library_file(path_to_spec(path));
     close_brush_library();
     return mtb_close_res_file(file) && good;

@@ -10,7 +10,8 @@ using namespace canvora;
 
 namespace {
 
-constexpr std::string_view sources[] = {"none", "velocity", "direction", "pressure", "tilt", "bearing", "source", "random", "sequence"};
+constexpr std::string_view sources[] = {"none",    "velocity", "direction", "pressure", "tilt",
+                                        "bearing", "source",   "random",    "sequence"};
 
 // "3..10:pressure": up to two numbers, then what the setting follows.
 struct Value {
@@ -126,7 +127,8 @@ void read_settings(Words& words, BrushVariant& variant)
         const std::string word = next_word(words);
         std::string_view value = word;
         const std::string_view name = take_until(value, "=");
-        const auto row = std::find_if(std::begin(settings), std::end(settings), [&](const auto& setting) { return setting.name == name; });
+        const auto row = std::find_if(std::begin(settings), std::end(settings),
+                                      [&](const auto& setting) { return setting.name == name; });
         if (row == std::end(settings))
             fail(words.line, "brushes have no \"" + std::string(name) + "\"");
         row->set(variant, read_value(value, words.line));
