@@ -2,11 +2,10 @@
 
 #include "brush/dab.h"
 #include "brush/methods.h"
-#include "brush/paper.h"
+#include "brush/paper_library.h"
 #include "brush/wet_layer.h"
 #include "foundation/byte_order.h"
 #include "foundation/program_files.h"
-#include "foundation/random.h"
 #include "picture/picture.h"
 #include "picture/sampling.h"
 #include "picture/tile_ring.h"
@@ -32,21 +31,15 @@ static bool load_densities()
     return loaded;
 }
 
-static void lay_paper()
+static bool lay_paper()
 {
-    constexpr int paper_side = 200;
-    std::vector<uint8_t> grain(paper_side * paper_side);
-    for (size_t i = 0; i < grain.size(); ++i) {
-        const uint8_t beside = i > 0 ? grain[i - 1] : 0, above = i >= paper_side ? grain[i - paper_side] : 0;
-        grain[i] = uint8_t((beside + above + (random_u16() >> 7)) / 4);
-    }
-    current_paper = make_paper_texture(paper_side, paper_side, grain);
+    return open_paper_library(path_to_spec(program_folder() + "Canvora.PAP")) && choose_paper("Cold Press");
 }
 
 static bool choose_watercolor()
 {
     current_brush = {.dab = {.min_size = 40 * fixed_one, .max_size = 40 * fixed_one, .tip_profile = 5},
-                     .method = {.method = 22, .opacity = fixed_one / 8, .grain = fixed_one / 4, .wet_diffusion = 1}};
+                     .method = {.method = 22, .opacity = fixed_one / 8, .grain = fixed_one * 3 / 10, .wet_diffusion = 1}};
     set_paint_color(0x204060);
     set_brush_method_procs();
     return build_dab_set(current_brush.dab);
@@ -55,9 +48,8 @@ static bool choose_watercolor()
 static bool paint_wash()
 {
     memory_budget = {2'000 * tile_bytes + 500'000, 0};
-    if (!load_densities() || !init_tile_pool(false) || !choose_watercolor())
+    if (!load_densities() || !init_tile_pool(false) || !choose_watercolor() || !lay_paper())
         return false;
-    lay_paper();
     picture = new_document_picture(side, side, {});
     if (!picture || !new_tiled_buffer(picture->wet.plane, side, side))
         return false;

@@ -33,7 +33,7 @@ constexpr int16_t stays = -1;
 
 // One row, and what surrounds each of its pixels.
 struct FlowRow {
-    const int16_t *red, *green, *blue, *grain;
+    const uint8_t *red, *green, *blue, *grain;
     const int16_t* settled;             // all bits where paint stays
 };
 
@@ -65,7 +65,7 @@ inline int16_t higher(int16_t first_grain, int16_t first, int16_t second_grain, 
 CANVORA_WIDE_LOOPS void find_flow(const std::array<FlowRow, 5>& rows, int count, int16_t* __restrict flow)
 {
     const FlowRow above = rows[0], here = rows[2], below = rows[4];
-    const int16_t *up = rows[1].grain, *down = rows[3].grain;
+    const uint8_t *up = rows[1].grain, *down = rows[3].grain;
 #pragma GCC ivdep
     for (int x = reach; x < count + reach; ++x) {
         Flow straight, diagonal;
@@ -82,13 +82,13 @@ CANVORA_WIDE_LOOPS void find_flow(const std::array<FlowRow, 5>& rows, int count,
     }
 }
 
-CANVORA_WIDE_LOOPS void split_channels(const uint32_t* __restrict pixels, int count, int16_t* __restrict red,
-                                       int16_t* __restrict green, int16_t* __restrict blue, int16_t* __restrict settled)
+CANVORA_WIDE_LOOPS void split_channels(const uint32_t* __restrict pixels, int count, uint8_t* __restrict red,
+                                       uint8_t* __restrict green, uint8_t* __restrict blue, int16_t* __restrict settled)
 {
     for (int i = 0; i < count; ++i) {
-        red[i] = int16_t(pixels[i] >> 16 & 255);
-        green[i] = int16_t(pixels[i] >> 8 & 255);
-        blue[i] = int16_t(pixels[i] & 255);
+        red[i] = uint8_t(pixels[i] >> 16 & 255);
+        green[i] = uint8_t(pixels[i] >> 8 & 255);
+        blue[i] = uint8_t(pixels[i] & 255);
         settled[i] = int16_t(pixels[i] & wet_settled ? stays : 0);
     }
 }
@@ -168,11 +168,12 @@ class Diffusion {
 public:
     Diffusion(Picture& document, const Rect& area, UndoRecord* record)
         : document(document), area(area), record(record), count(area.right - area.left), stride(count + 2 * reach),
-          pixels(size_t(stride)), grain_bytes(size_t(stride)), flow(size_t(stride)), sources(size_t(stride))
+          pixels(size_t(stride)), flow(size_t(stride)), sources(size_t(stride))
     {
         const size_t size = size_t(stride) * rows;
-        for (auto* channel : {&red, &green, &blue, &grain, &settled})
+        for (auto* channel : {&red, &green, &blue, &grain})
             channel->resize(size);
+        settled.resize(size);
         before.resize(size);
         after.resize(size);
         weights.resize(document.look.mask_on ? size : 0);
@@ -202,13 +203,13 @@ private:
     const DyeTables dyes;
 
     // Five rows each, one after the other; see start_of.
-    std::vector<int16_t> red, green, blue, grain, settled;
+    std::vector<uint8_t> red, green, blue, grain;
+    std::vector<int16_t> settled;
     std::vector<Dye> before, after;
     std::vector<uint8_t> weights;       // how far the selection lets paint change; empty: it doesn't count
 
     // One row.
     std::vector<uint32_t> pixels;
-    std::vector<uint8_t> grain_bytes;
     std::vector<int16_t> flow;
     std::vector<int> sources;
 
@@ -240,8 +241,7 @@ private:
         split_channels(pixels.data(), stride, &red[start], &green[start], &blue[start], &settled[start]);
         std::transform(pixels.begin(), pixels.end(), &before[start], [this](uint32_t p) { return dyes.of_pixel(p); });
         std::transform(&before[start], &before[start] + stride, &after[start], [](Dye dye) { return dye | untouched; });
-        read_paper_grain_row(y, area.left - reach, grain_bytes);
-        std::copy(grain_bytes.begin(), grain_bytes.end(), &grain[start]);
+        read_paper_grain_row(y, area.left - reach, {&grain[start], size_t(stride)});
     }
 
     void spread(int y)
