@@ -1,9 +1,13 @@
 #include "bench.h"
 
+#include "platform/dialogs.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <malloc.h>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <vector>
 
 using namespace canvora::bench;
@@ -49,11 +53,29 @@ static bool measure(const Workload& workload)
     return true;
 }
 
+// Nobody is there to answer.
+static int print_alert(int16_t, const std::string& text)
+{
+    std::fprintf(stderr, "%s\n", text.c_str());
+    return 1;
+}
+
+// In a process of its own: what one workload registers, opens or allocates is not there for the next.
+static bool measure_apart(const Workload& workload)
+{
+    const pid_t child = fork();
+    if (child == 0)
+        _exit(measure(workload) ? 0 : 1);
+    int status = 1;
+    return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+}
+
 // canvora_bench [--files FOLDER] [NAME ...]
 int main(int count, char** arguments)
 {
     mallopt(M_MMAP_MAX, 0);
     mallopt(M_TRIM_THRESHOLD, -1);
+    canvora::alert_answer = print_alert;
     std::vector<std::string> wanted;
     for (int i = 1; i < count; ++i) {
         if (std::strcmp(arguments[i], "--files") == 0 && i + 1 < count)
@@ -65,7 +87,7 @@ int main(int count, char** arguments)
     for (const auto table : tables) {
         for (const Workload& workload : table()) {
             if (is_wanted(workload.name, wanted))
-                ++(measure(workload) ? run : failed);
+                ++(measure_apart(workload) ? run : failed);
         }
     }
     if (run + failed == 0)
