@@ -1,6 +1,7 @@
 #include "brush/brush_choice.h"
 
 #include "brush/brush_controls.h"
+#include "brush/brush_menus.h"
 #include "brush/brush_values.h"
 #include "brush/method_choice.h"
 #include "foundation/folder_search.h"
@@ -47,6 +48,7 @@ static int place_of_brush(std::string_view brush)
 
 static void show_choice()
 {
+    rebuild_brush_menus();
     announce_int("Current Brush", place_of_brush(brush_choice.brush));
     announce_int("Brush Variant", brush_choice.variant);
 }
@@ -140,8 +142,10 @@ static void take_new_name(BrushName& name)
 static bool open_library(const FileSpec& file)
 {
     const bool opened = open_brush_library_file(file);
-    if (opened)
+    if (opened) {
         brush_choice = {};
+        show_choice();
+    }
     return opened;
 }
 

@@ -11,7 +11,7 @@ namespace canvora {
 
 enum class CommandKind : uint8_t {
     plain,
-    value, item, state,         // run only from a control that holds such a thing
+    value, item, state,         // run only from a control that holds such a thing; items also from menus
     effect,                     // remembered as the last effect
     submenu,                    // names an item that opens a menu
     empty,                      // known from older settings; does nothing

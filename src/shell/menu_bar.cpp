@@ -12,8 +12,9 @@ static constexpr int16_t titles[] = {program_menu, file_menu,  edit_menu,  effec
 
 // 133 opens nowhere: its items are there for their keys.
 static constexpr int16_t submenus[] = {
-    200, 201, clone_source_menu, 163, 189, 168, 169, 170, 172, 173, 139, 138, 140, 137, 161, 133, 23,  148,
-    134, 135, 24,                178, 17,  147, 18,  19,  181, 22,  164, 28,  176, 31,  32};
+    200, 201, 163, 189, 168, 169, 170, 172, 173, 139, 138, 140, 137, 161, 133, 23, 148, 134,
+    135, 24,  178, 17,  147, 18,  19,  181, 22,  164, 28,  176, 31,  32,
+    clone_source_menu, brushes_menu, variants_menu};
 
 static void add_menus(std::span<const int16_t> ids, int16_t before)
 {

@@ -1,6 +1,7 @@
 #include "shell/menu_commands.h"
 
 #include "picture/tile_pool.h"
+#include "shell/command_control.h"
 #include "shell/command_menus.h"
 #include "shell/command_table.h"
 #include "shell/commands.h"
@@ -95,10 +96,11 @@ void restrict_menus_for_net_session(bool on)
     adjust_menus();
 }
 
-// Their item says which picture, palette or plug-in is meant: nothing else can stand for it.
+// Their item says which picture, brush, palette or plug-in is meant: nothing else can stand for it.
 static constexpr std::string_view commands_of_one_item[] = {
     "Clean Up Palettes", "Invoke AI Filter Plugin", "Invoke AI Plugin Floater", "Invoke Acquire Plugin",
-    "Invoke Filter Plugin", "Set Clone Source", "Set Current Image", "Set Output Preview", "Toggle Custom Palette"};
+    "Invoke Filter Plugin", "Set Brush", "Set Brush Variant", "Set Clone Source", "Set Current Image",
+    "Set Output Preview", "Toggle Custom Palette"};
 
 void capture_menu_choices(void (*captured)(MenuChoice choice))
 {
@@ -116,6 +118,17 @@ void capture_menu_choices(void (*captured)(MenuChoice choice))
 
 bool menu_choices_are_captured() { return captured_choice != nullptr; }
 
+// To a command that takes one item of several, the menu is what a popup is on a palette.
+static void run_item(int command, CommandArgs args)
+{
+    CommandControl popup;
+    popup.holds = CommandControl::item;
+    popup.chosen = int16_t(args.choice.item - 1);
+    if (command_entry(command).kind == CommandKind::item)
+        args.control = &popup;
+    run_command(command, args);
+}
+
 void do_menu_command(MenuChoice choice, uint16_t modifiers, CommandControl* control)
 {
     const Menu* menu = mtb_get_menu_handle(choice.menu);
@@ -123,7 +136,7 @@ void do_menu_command(MenuChoice choice, uint16_t modifiers, CommandControl* cont
     if (captured_choice)
         captured_choice(choice);
     else if (has_item && menu->items[size_t(choice.item) - 1].command)
-        run_command(menu->items[size_t(choice.item) - 1].command, {choice, modifiers, control});
+        run_item(menu->items[size_t(choice.item) - 1].command, {choice, modifiers, control});
     mtb_highlight_menu(0);
     keep_memory_reserve();
 }

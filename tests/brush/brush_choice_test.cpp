@@ -10,6 +10,7 @@
 #include "brush/brush_commands.h"
 #include "brush/canvas.h"
 #include "script/play_lines.h"
+#include "shell/menus.h"
 
 #include <filesystem>
 #include <fstream>
@@ -114,6 +115,42 @@ TEST_F(Brushes, OfOthersMayBeMarkedInOddWays)
     reopen();
     EXPECT_TRUE(choose_brush("Chalk"));
     EXPECT_EQ(current_variant_name(), "Blunt") << "only one is marked now";
+}
+
+TEST_F(Brushes, AreChosenFromMenus)
+{
+    add("Chalk", "Made for a plug-in", 0.4, variant_has_brush_plugin);
+    add("Chalk", "-", 0.5);
+    add("Chalk", "Old|New…", 0.6);
+    reopen();
+    add_program_menus();
+    EXPECT_TRUE(choose_brush("Pen"));
+    // Checked items in [ ], disabled ones in ( ).
+    const auto shown = [](int16_t id) {
+        update_now();
+        std::string texts;
+        for (const MenuItem& item : mtb_get_menu_handle(id)->items)
+            texts += item.checked ? '[' + item.text + "] " : item.enabled ? item.text + ' ' : '(' + item.text + ") ";
+        return texts;
+    };
+    EXPECT_EQ(shown(brushes_menu), "Chalk [Pen] (-) Other Library… ");
+    EXPECT_EQ(shown(variants_menu), "[Fine] ");
+
+    recorded();
+    do_menu_command({brushes_menu, 1}, 0);
+    do_menu_command({variants_menu, 5}, 0);
+    EXPECT_EQ(spacing(), 0.6);
+    EXPECT_EQ(recorded(), "variant \"Mine.BRS\" \"Chalk\" \"Blunt\"\nvariant \"Mine.BRS\" \"Chalk\" \"Old|New…\"\n");
+    EXPECT_EQ(shown(brushes_menu), "[Chalk] Pen (-) Other Library… ");
+    EXPECT_EQ(shown(variants_menu), "Blunt Sharp (Made for a plug-in) – [Old|New…] ");
+
+    play_lines("variant \"Mine.BRS\" \"Pen\" \"Fine\"\n");
+    EXPECT_EQ(shown(variants_menu), "[Fine] ");
+
+    // A function key can't keep which item was meant.
+    capture_menu_choices([](MenuChoice) {});
+    EXPECT_FALSE(mtb_is_menu_item_enabled(mtb_get_menu_handle(variants_menu), 1));
+    capture_menu_choices(nullptr);
 }
 
 TEST_F(Brushes, LibrariesThatCannotBeReadStayAsTheyAre)
