@@ -56,8 +56,6 @@ static void show_choice()
 static void use_variant(int index)
 {
     brush_choice.variant = index;
-    for (int i = 0; i < int(brush_choice.variants.size()); ++i)
-        mark_variant_as_used(brush_choice.variants[size_t(i)].id, i == index);
     if (const std::optional<BrushVariant> variant = stored_brush_variant())
         (void)use_brush_variant(*variant);      // one without dabs refuses to paint; the user was told
     select_tool(brush_tool);
@@ -112,6 +110,8 @@ bool choose_variant(int index)
 {
     if (!can_use(brush_choice.variants, index))
         return false;
+    for (int i = 0; i < int(brush_choice.variants.size()); ++i)
+        mark_variant_as_used(brush_choice.variants[size_t(i)].id, i == index);
     use_variant(index);
     show_choice();
     record_brush_variant();
@@ -155,28 +155,49 @@ static void choose_first_brush()
         choose_brush(brush_library.brushes.front());
 }
 
-bool choose_brush_by_name(const BrushName& wanted)
+bool choose_brush_by_name(const BrushName& wanted, bool report)
 {
-    constexpr int no_such_brush = 199, no_such_variant = 344;
-    if (!same_file(wanted.library, brush_library.file) && !open_library(wanted.library))
+    constexpr int no_such_library = 198, no_such_brush = 199, no_such_variant = 344;
+    const auto tell = [&](int message, const BrushName& name) {
+        if (report)
+            show_message_with(message, name.brush, name.library.name, name.variant);
+    };
+    if (!same_file(wanted.library, brush_library.file) && !open_library(wanted.library)) {
+        tell(no_such_library, wanted);
         return false;
+    }
     BrushName name = wanted;
     if (place_of_variant(variants_of_brush(name.brush), name.variant) < 0)
         take_new_name(name);
-    if (place_of_brush(name.brush) < 0) {
-        show_message_with(no_such_brush, name.brush, brush_library.file.name);
-        if (!brush_library.brushes.empty())
-            use_brush(brush_library.brushes.front(), variants_of_brush(brush_library.brushes.front()), 0);
-        return false;
+    const bool has_brush = place_of_brush(name.brush) >= 0;
+    if (!has_brush) {
+        tell(no_such_brush, name);
+        if (brush_library.brushes.empty())
+            return false;
+        name.brush = brush_library.brushes.front();
     }
     std::vector<LibraryVariant> variants = variants_of_brush(name.brush);
     const int variant = place_of_variant(variants, name.variant);
-    if (variant < 0)
-        show_message_with(no_such_variant, name.brush, brush_library.file.name, name.variant);
-    if (!use_brush(name.brush, std::move(variants), std::max(variant, 0)) || variant < 0)
+    if (variant < 0 && has_brush)
+        tell(no_such_variant, name);
+    if (!use_brush(name.brush, std::move(variants), std::max(variant, 0)) || !has_brush || variant < 0)
         return false;
     record_brush_variant();
     return true;
+}
+
+bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data)
+{
+    const bool added = add_library_variant(name, std::move(data));
+    if (brush_choice.variant >= 0) {
+        // It may have come before the one in use.
+        const int16_t in_use = brush_choice.variants[size_t(brush_choice.variant)].id;
+        brush_choice.variants = variants_of_brush(brush_choice.brush);
+        const auto found = std::ranges::find(brush_choice.variants, in_use, &LibraryVariant::id);
+        brush_choice.variant = found == brush_choice.variants.end() ? -1 : int(found - brush_choice.variants.begin());
+    }
+    show_choice();
+    return added;
 }
 
 void open_default_brush_library()

@@ -24,8 +24,12 @@ std::optional<BrushVariant> stored_brush_variant();     // as the library has it
 bool choose_brush(std::string_view brush);          // with the variant that was used last
 bool choose_variant(int index);
 
-// What a script wants. False when something had to be taken instead; the user is told.
-bool choose_brush_by_name(const BrushName& wanted);
+// What a script or an end of the pen wants; the variant that the user chose last stays marked.
+// False when something else had to be taken. `report`: the user is told so.
+bool choose_brush_by_name(const BrushName& wanted, bool report);
+
+// add_library_variant, after which the menus offer it too.
+bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data);
 
 // At start: the library that the preferences name, else the program's own, with its first brush.
 // Without any the built-in brush stays.

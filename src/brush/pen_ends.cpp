@@ -26,7 +26,7 @@ static bool eraser_in_use = false;
 
 static void take_up(const PenEnd& end)
 {
-    const bool chosen = end.tool == brush_tool && (end.brush.brush.empty() || choose_brush_by_name(end.brush));
+    const bool chosen = end.tool == brush_tool && (end.brush.brush.empty() || choose_brush_by_name(end.brush, false));
     if (chosen && current_brush != end.settings) {
         current_brush = end.settings;
         set_brush_method_procs();

@@ -66,7 +66,7 @@ bool play_variant(const PlayedToken& token)
 {
     constexpr int16_t needs_clone_source = 114;
     if (const std::optional<BrushName> found = find_variant(token)) {
-        if (!choose_brush_by_name(*found))
+        if (!choose_brush_by_name(*found, true))
             return false;
         if (token.playback.maps_coordinates)
             scale_brush(token.playback.mapping.scale_x);
@@ -156,7 +156,7 @@ bool play_body(const PlayedToken& token)
     if (!body)
         return false;
     swap_resource_bytes(variant_type, 0, body->settings, false);
-    return add_library_variant({library_of_script(body->names[0]), body->names[1], body->names[2]}, std::move(body->settings));
+    return add_brush_variant({library_of_script(body->names[0]), body->names[1], body->names[2]}, std::move(body->settings));
 }
 
 // Brushes of plug-ins. Without the plug-in a plain one paints instead.

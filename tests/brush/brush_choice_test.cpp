@@ -147,6 +147,13 @@ TEST_F(Brushes, AreChosenFromMenus)
     play_lines("variant \"Mine.BRS\" \"Pen\" \"Fine\"\n");
     EXPECT_EQ(shown(variants_menu), "[Fine] ");
 
+    BrushVariant sent;
+    sent.name = "Broad";
+    EXPECT_TRUE(add_brush_variant({file, "Pen", "Broad"}, write_brush_variant(sent)));
+    EXPECT_TRUE(add_brush_variant({file, "Feather", "Broad"}, write_brush_variant(sent)));
+    EXPECT_EQ(shown(brushes_menu), "Chalk [Pen] Feather (-) Other Library… ");
+    EXPECT_EQ(shown(variants_menu), "[Fine] Broad ");
+
     // A function key can't keep which item was meant.
     capture_menu_choices([](MenuChoice) {});
     EXPECT_FALSE(mtb_is_menu_item_enabled(mtb_get_menu_handle(variants_menu), 1));
@@ -225,6 +232,34 @@ TEST_F(Brushes, AreFoundByScriptsOrMissed)
     EXPECT_EQ(spacing(), 0.2);
     alert_answer = [](int16_t, const std::string&) { return 2; };
     EXPECT_EQ(play_lines("variant \"Other\" \"Chalk\" \"Sharp\"\n", false), "");
+}
+
+TEST_F(Brushes, WantedByNameMayBeMissing)
+{
+    add("Chalk", "Fine", 0.4);
+    reopen();
+    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_TRUE(choose_variant(1));
+    const FileSpec gone = path_to_spec(user_data_folder() + "Gone.BRS");
+    const struct { BrushName wanted; const char* taken; const char* told; } cases[] = {
+        {{file, "Feather", "Fine"}, "Fine", "The library “Mine.BRS” has no brush “Feather”."},
+        {{file, "Chalk", "Worn"}, "Blunt", "The brush “Chalk” in “Mine.BRS” has no variant “Worn”."},
+        {{gone, "Pen", "Fine"}, "Blunt", "The script needs the brush “Pen” of the library “Gone.BRS”."},
+    };
+    for (const auto& c : cases) {
+        for (const bool report : {false, true}) {
+            SCOPED_TRACE(c.told);
+            recorded();
+            Messages::told.clear();
+            EXPECT_FALSE(choose_brush_by_name(c.wanted, report));
+            EXPECT_EQ(brush_choice.brush, "Chalk");
+            EXPECT_EQ(current_variant_name(), c.taken);
+            EXPECT_EQ(std::ranges::count(Messages::told, c.told), report ? 1 : 0);
+            EXPECT_EQ(recorded(), "");
+        }
+    }
+    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_EQ(current_variant_name(), "Sharp") << "what the user chose himself";
 }
 
 // Played into an area twice as wide as the one that was recorded.
