@@ -101,10 +101,13 @@ void drive_wet_rows(const DabMask& mask, const DabTile& tile, const DabParams& p
 void build_color_ramp()
 {
     static std::array<uint32_t, 256> ramp;
+    const NoisePlace others = noise_place();
+    set_noise_place({});                // a replay must get the same ramp, whatever was mixed before
     for (int i = 0; i < 256; ++i) {
         const int weight = std::min(mtb_fixed_ratio(i, 255), 0xFFFF);
         ramp[size_t(i)] = mix_pixels(dab_params.second_color, dab_params.paint_color, uint16_t(weight));
     }
+    set_noise_place(others);
     dab_params.color_ramp = ramp.data();
 }
 

@@ -250,6 +250,23 @@ TEST_F(Dabs, TakeTheirColorsFromWhereTheBrushSays)
     EXPECT_NEAR(dab_params.opacity.level, (0xC0 * 11 + 50) / 100 * 257, 1);
 }
 
+// Drawing the screen uses the same noise, and a replay draws other things at other times.
+TEST_F(Dabs, OfTwoColorsDontDependOnWhatWasMixedBefore)
+{
+    init_noise_tables();
+    set_paint_color(0x123456);
+    set_paint_color2(0xF0E0D0);
+    const auto ramp_after = [&](int mixed) {
+        set_noise_place({mixed, mixed});
+        use_brush(34, 5);
+        return Pixels(dab_params.color_ramp, dab_params.color_ramp + 256);
+    };
+    const Pixels ramp = ramp_after(0);
+    EXPECT_EQ(ramp.front(), 0xF0E0D0u);
+    EXPECT_EQ(ramp.back(), 0x123456u);
+    EXPECT_TRUE(ramp_after(77) == ramp);
+}
+
 // The order of random numbers is part of every recorded stroke.
 TEST_F(Dabs, ScatterAroundThePen)
 {
