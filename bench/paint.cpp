@@ -60,11 +60,12 @@ static bool choose_brush(int radius)
 }
 
 // Shades an area to and fro, each line a radius below the last one.
-template <int radius> static double paint_stroke()
+template <int radius, int method = 2> static double paint_stroke()
 {
     constexpr int extent = 1200;
     if (!choose_brush(radius))
         return 0;
+    current_brush.method.method = method;
     set_brush_method_procs();
     static int dabs;
     dabs = 0;
@@ -135,6 +136,7 @@ std::span<const Workload> paint_workloads()
         {"paint.r5", "dabs/s", paint_stroke<5>, open_canvas, close_canvas},
         {"paint.r20", "dabs/s", paint_stroke<20>, open_canvas, close_canvas},
         {"paint.r100", "dabs/s", paint_stroke<100>, open_canvas, close_canvas},
+        {"paint.smear.r20", "dabs/s", paint_stroke<20, 17>, open_canvas, close_canvas},
         {"paint.latency", "ms", slowest_point, open_window, close_window},
         {"brush.build", "ms", build_set},
     };

@@ -1,8 +1,10 @@
 #include "brush/dab_walk.h"
 #include "brush/paper.h"
+#include "brush/wrapped_copies.h"
 #include "picture/color_math.h"
 #include "picture/sampling.h"
 
+#include <cstring>
 #include <vector>
 
 // Brushes that push the paint about: each pixel takes the color that lies behind it against
@@ -12,8 +14,7 @@ namespace canvora {
 
 namespace {
 
-// The pixels under a dab and behind it, as they were before it. Beyond the edges of the
-// picture they go on as those of sampling.h do.
+// The pixels under a dab and behind it, as they were before it.
 struct Surroundings {
     DabArea area;
     std::vector<uint32_t> pixels;
@@ -31,9 +32,9 @@ struct Surroundings {
             if (inside)
                 read_tiled_row(picture.image, y, left, {row + (left - area.left), size_t(right - left)});
             for (int x = area.left; x < first; ++x)
-                row[x - area.left] = get_picture_pixel(picture, x, y);
+                row[x - area.left] = pixel_beyond_edges(picture, x, y);
             for (int x = end; x < area.right; ++x)
-                row[x - area.left] = get_picture_pixel(picture, x, y);
+                row[x - area.left] = pixel_beyond_edges(picture, x, y);
         }
     }
 
@@ -43,22 +44,41 @@ struct Surroundings {
     }
 };
 
+// Where colors come from, along the rows or along the columns.
+struct SmearAxis {
+    Fixed shift = 0;                    // at a weight of 1.0
+    int64_t first = INT64_MIN, last = INT64_MAX;    // 16.16
+
+    int64_t from(int place, int weight) const
+    {
+        return std::clamp((int64_t(place) << 16) - ((int64_t(shift) * weight + 0x8000) >> 16), first, last);
+    }
+    // Pixels before and after a dab that it may read: one more for rounding, one for the neighbour.
+    int before() const { return std::max(shift >> 16, 0) + 2; }
+    int after() const { return -std::min(shift >> 16, 0) + 2; }
+};
+
 struct Smear {
     bool grainy, smooth;                // weighed by the grain too; between pixels, not from whole ones
-    int full_weight;
-    int64_t across, down;               // how far the color moves at full weight, 16.16
+    bool selected;                      // the selection counts
+    SmearAxis across, down;
 
-    Smear(int method, const DabParams& params)
-        : grainy(method == 25 || method == 27), smooth(method == 17 || method == 25)
+    Smear(int method, const Picture& target, const DabParams& params)
+        : grainy(method == 25 || method == 27), smooth(method == 17 || method == 25), selected(params.selection_mode != 1)
     {
-        const bool selected = params.selection_mode != 1;
-        full_weight = grainy ? (selected ? 0xFD02 : 0xFE01) : selected ? 0xFE01 : 0xFF00;
-        const Fixed distance = mtb_fixed_mul(params.grain.level, current_dab_size);
-        across = mtb_fixed_mul(distance, mtb_fraction_cos(stroke.direction) >> 14);
-        down = mtb_fixed_mul(distance, mtb_fraction_sin(stroke.direction) >> 14);
+        const Fixed distance = mtb_fixed_mul(params.grain.level, current_dab_size);     // at the largest weight
+        const auto axis = [&](Fraction part, int size) {
+            const Fixed shift = mtb_fixed_div(mtb_fixed_mul(distance, part >> 14), weight(255, 255, 255));
+            // As in sampling.h: almost all the way to the last pixel.
+            const int64_t last = std::max<int64_t>((int64_t(size - 1) << 16) - 1, 0);
+            return picture_wraps(target) ? SmearAxis{shift} : SmearAxis{shift, 0, last};
+        };
+        across = axis(mtb_fraction_cos(stroke.direction), target.width);
+        down = axis(mtb_fraction_sin(stroke.direction), target.height);
     }
 
-    int weight(int coverage, int grain, int free, bool selected) const
+    // Of 65,536.
+    int weight(int coverage, int grain, int free) const
     {
         if (!selected)
             return grainy ? coverage * grain : coverage * 256;
@@ -67,14 +87,15 @@ struct Smear {
 
     uint32_t color(const Surroundings& window, int x, int y, int weight) const
     {
-        const int64_t from_x = (int64_t(x) << 16) - across * weight / full_weight;
-        const int64_t from_y = (int64_t(y) << 16) - down * weight / full_weight;
+        const int64_t from_x = across.from(x, weight), from_y = down.from(y, weight);
         if (!smooth)
             return *window.at(int((from_x + 0x8000) >> 16), int((from_y + 0x8000) >> 16));
         const int column = int(from_x >> 16), row = int(from_y >> 16);
-        const uint32_t *upper = window.at(column, row), *lower = window.at(column, row + 1);
-        return blend_four_pixels({{upper[0], upper[1]}, {lower[0], lower[1]}, int(from_x >> 1 & 0x7FFF),
-                                  int(from_y >> 1 & 0x7FFF)});
+        BilinearNeighbours four{.x_fraction = int(from_x >> 1 & 0x7FFF), .y_fraction = int(from_y >> 1 & 0x7FFF)};
+        // In pairs, as they are read: the processor stalls on a pair that was written in halves.
+        std::memcpy(four.upper.data(), window.at(column, row), sizeof four.upper);
+        std::memcpy(four.lower.data(), window.at(column, row + 1), sizeof four.lower);
+        return blend_neighbours(four);
     }
 };
 
@@ -89,13 +110,12 @@ void write_dab_direct(const DabMask& mask, DabPlace place, Picture& target, cons
     place_paper_grain();
     mark_document_changed();
 
-    const Smear smear(current_brush.method.method, params);
+    const Smear smear(current_brush.method.method, target, params);
     const DabArea area = dab_area(mask, place);
-    const int to_left = int(smear.across >> 16), to_top = int(smear.down >> 16);
-    window.read(target, {area.top - std::max(to_top, 0) - 2, area.left - std::max(to_left, 0) - 2,
-                         area.bottom - std::min(to_top, 0) + 2, area.right - std::min(to_left, 0) + 2});
+    window.read(target, {std::max(area.top, 0) - smear.down.before(), std::max(area.left, 0) - smear.across.before(),
+                         std::min(area.bottom, target.height) + smear.down.after(),
+                         std::min(area.right, target.width) + smear.across.after()});
     moved.resize(std::max(moved.size(), mask.coverage.size()));
-    const bool selected = params.selection_mode != 1;
     const int flip = params.selection_mode == 3 ? 255 : 0;
     const int tint = smear.grainy ? params.opacity.x258 : params.opacity.x257;
     for_each_run(mask, {area.top, area.left}, target.height, target.width, [&](const ClippedRun& run) {
@@ -105,9 +125,9 @@ void write_dab_direct(const DabMask& mask, DabPlace place, Picture& target, cons
             const int coverage = mask.coverage[run.coverage + i], free = int(before[i] >> 24) ^ flip;
             uint32_t& color = moved[run.coverage + i];
             color = before[i];
-            if (selected && free == 0)
+            if (smear.selected && free == 0)
                 continue;
-            const int weight = smear.weight(coverage, grain ? grain[i] : 0, free, selected);
+            const int weight = smear.weight(coverage, grain ? grain[i] : 0, free);
             color = smear.color(window, run.column + i, run.row, weight);
             const int tint_weight = smear.grainy ? tint * weight >> 8 : tint * coverage;
             if (tint != 0)

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <cstdint>
 
 // A picture that tiles goes on beyond its edges with itself. What is painted near one edge
 // has to appear at the others too: everything is painted at nine places, of which most lie
@@ -16,6 +17,10 @@ struct CopyOffset {
 
 bool picture_wraps(const Picture& picture);
 std::array<CopyOffset, 9> wrapped_copy_offsets(const Picture& picture);     // the first one is none
+
+// Where the picture tiles, the pixel that paint laid there lands on; else the nearest one.
+// get_picture_pixel shifts bricks the other way. May evict.
+uint32_t pixel_beyond_edges(const Picture& picture, int x, int y);
 
 template <typename Visit> void for_each_wrapped_copy(const Picture& picture, Visit&& visit)
 {
