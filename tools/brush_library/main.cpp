@@ -32,7 +32,7 @@ uint32_t read_color(Words& words)
     return uint32_t(next_number(number, 0, 0xFFFFFF));
 }
 
-// brush "Chalk" color 7A4B2A tip=4 spacing=0.2
+// brush "Chalk" color F0F0F0 over 333333 tip=4 spacing=0.2
 //     Blunt | size=5..10:pressure
 Brush read_brush(const Block& block)
 {
@@ -40,10 +40,12 @@ Brush read_brush(const Block& block)
     if (!take_word(headline, "brush"))
         fail(block.headline, "a brush begins with: brush \"Name\"");
     Brush brush{next_quoted(headline), {}, {}};
-    if (take_word(headline, "over"))
-        brush.colors.ground = read_color(headline);
-    else if (take_word(headline, "color"))
+    if (take_word(headline, "color"))
         brush.colors.paint = read_color(headline);
+    if (take_word(headline, "over")) {
+        brush.colors.ground = read_color(headline);
+        brush.colors.striped = take_word(headline, "stripes");
+    }
     BrushVariant shared;
     shared.method.size_expression = shared.method.opacity_expression = ExpressionSource::none;
     read_settings(headline, shared);

@@ -50,28 +50,30 @@ bool can_paint_with(const BrushVariant& variant)
 // Thin brushes are shown larger than they are and thick ones smaller, so that each has a shape.
 static BrushVariant scaled_to_icon(BrushVariant variant)
 {
-    constexpr double thinnest = 3, thickest = 10;
+    constexpr double thinnest = 3, thickest = 8;
     const double size = double(variant.dab.max_size) / fixed_one, wanted = std::clamp(size, thinnest, thickest);
     variant.dab.min_size = Fixed(variant.dab.min_size * (wanted / size));
     variant.dab.max_size = Fixed(wanted * fixed_one);
     return variant;
 }
 
-// A wave from the lower left to the upper right, pressed harder and harder.
+// A wave from the lower left to the upper right, pressed hardest in its middle.
 static StrokePoint point_at(double way)
 {
-    constexpr double margin = 10;
+    constexpr double margin = 9;
     const double x = margin + way * (side - 2 * margin), wave = std::sin(way * 2 * std::numbers::pi);
-    const double y = side - margin - way * (side - 2 * margin) - 14 * wave;
+    const double y = side / 2 + 16 * (1 - 2 * way) - 17 * wave;
+    const double pressure = std::min(1.0, 0.4 + 0.8 * std::sin(way * std::numbers::pi));
     const auto fixed = [](double value) { return Fixed(std::lround(value * fixed_one)); };
-    return {.x = fixed(x), .y = fixed(y), .time = int32_t(way * 60), .pressure = fixed(0.2 + 0.8 * way)};
+    return {.x = fixed(x), .y = fixed(y), .time = int32_t(way * 60), .pressure = fixed(pressure)};
 }
 
-static void fill_ground(Picture& picture, uint32_t color)
+static void fill_ground(Picture& picture, const SampleColors& colors)
 {
+    picture.paper_color = colors.paper;
     for (int y = 0; y < side; ++y) {
-        const bool in_band = y > side / 4 && y < side * 3 / 4;
-        write_tiled_row(picture.image, y, 0, std::vector<uint32_t>(side, in_band ? color : 0xFFFFFF));
+        const uint32_t color = colors.striped && y / 12 % 2 == 0 ? colors.paper : colors.ground;
+        write_tiled_row(picture.image, y, 0, std::vector<uint32_t>(side, color));
     }
 }
 
@@ -79,7 +81,7 @@ SampleStroke paint_sample_stroke(const BrushVariant& variant, const SampleColors
 {
     const Owned<Picture> picture = new_document_picture(side, side, {});
     current_picture = picture.get();
-    fill_ground(*picture, colors.ground);
+    fill_ground(*picture, colors);
     (void)use_brush_variant(scaled_to_icon(variant));
     set_paint_color(colors.paint);
     if (wet_brush_active)

@@ -14,7 +14,9 @@ struct SampleStroke {
     std::vector<uint32_t> pixels;       // 0x00RRGGBB
 };
 struct SampleColors {
-    uint32_t paint = 0;
-    uint32_t ground = 0xFFFFFF;         // of a band that the stroke crosses
+    static constexpr uint32_t paper = 0xF0F0F0;
+    uint32_t paint = 0x222222;
+    uint32_t ground = paper;
+    bool striped = false;               // the ground leaves stripes of paper free
 };
 SampleStroke paint_sample_stroke(const canvora::BrushVariant& variant, const SampleColors& colors);
