@@ -95,7 +95,7 @@ struct Smear {
         // In pairs, as they are read: the processor stalls on a pair that was written in halves.
         std::memcpy(four.upper.data(), window.at(column, row), sizeof four.upper);
         std::memcpy(four.lower.data(), window.at(column, row + 1), sizeof four.lower);
-        return blend_neighbours(four);
+        return blend_to_nearest(four);
     }
 };
 

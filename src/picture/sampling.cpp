@@ -319,7 +319,9 @@ static uint32_t to_pixel(Lanes lanes)
 
 uint32_t blend_four_pixels(const BilinearNeighbours& pixels) { return to_pixel(blend_lanes(pixels, 1, false)); }
 
-uint32_t blend_neighbours(const BilinearNeighbours& pixels)
+uint32_t blend_to_nearest(const BilinearNeighbours& pixels) { return to_pixel((blend_lanes(pixels, 64, true) + 16) >> 5); }
+
+static uint32_t blend(const BilinearNeighbours& pixels)
 {
     return use_mmx ? to_pixel(blend_lanes(pixels, 64, true) >> 5) : blend_four_pixels(pixels);
 }
@@ -334,17 +336,17 @@ static FinePixel blend_fine(const BilinearNeighbours& pixels)
 
 uint32_t sample_picture_bilinear(const Picture& picture, Fixed x, Fixed y)
 {
-    return blend_neighbours(neighbours_in(picture, picture.image, x, y, picture.tiling.on)) & color_bits;
+    return blend(neighbours_in(picture, picture.image, x, y, picture.tiling.on)) & color_bits;
 }
 
 uint32_t sample_picture_bilinear_clamped(const Picture& picture, Fixed x, Fixed y)
 {
-    return blend_neighbours(neighbours_in(picture, picture.image, x, y, false));
+    return blend(neighbours_in(picture, picture.image, x, y, false));
 }
 
 uint32_t sample_undo_image_bilinear(const Picture& picture, Fixed x, Fixed y)
 {
-    return blend_neighbours(find_neighbours(picture, x, y, false, [&](int column, int row) -> const TiledBuffer& {
+    return blend(find_neighbours(picture, x, y, false, [&](int column, int row) -> const TiledBuffer& {
         return buffer_before_change(picture, column, row);
     }));
 }

@@ -47,7 +47,8 @@ struct BilinearNeighbours {
 };
 BilinearNeighbours get_bilinear_neighbours(const Picture& picture, bool wet_layer, Fixed x, Fixed y);
 uint32_t blend_four_pixels(const BilinearNeighbours& pixels);       // all four bytes
-uint32_t blend_neighbours(const BilinearNeighbours& pixels);        // the same in the arithmetic of use_mmx
+// The other blends round down: a pixel that goes through them again and again grows darker.
+uint32_t blend_to_nearest(const BilinearNeighbours& pixels);
 
 uint32_t sample_picture_bilinear(const Picture& picture, Fixed x, Fixed y);             // top byte 0
 uint32_t sample_picture_bilinear_clamped(const Picture& picture, Fixed x, Fixed y);     // never tiles; four bytes

@@ -40,8 +40,9 @@ struct Smears : Canvas {
             return place * fixed_one + 0x8000 - mtb_fixed_mul(weight, mtb_fixed_div(way, full));
         };
         const Fixed from_x = behind(x, mtb_fraction_cos(stroke.direction)), from_y = behind(y, mtb_fraction_sin(stroke.direction));
-        uint32_t color = brush.method == 17 || brush.method == 25 ? sample_picture_bilinear(*picture, from_x, from_y)
-                                                                  : get_picture_pixel(*picture, from_x >> 16, from_y >> 16);
+        uint32_t color = brush.method == 17 || brush.method == 25
+                             ? blend_to_nearest(get_bilinear_neighbours(*picture, false, from_x, from_y))
+                             : get_picture_pixel(*picture, from_x >> 16, from_y >> 16);
         const ScaledLevel opacity = scaled_level(brush.opacity);
         if (brush.opacity > 0)
             color = mix_pixels(color, 0x3060C0, uint16_t(grainy ? opacity.x258 * weight >> 8 : opacity.x257 * coverage));
@@ -89,6 +90,26 @@ TEST_F(Smears, GiveTheSameBytesAsTheirFormulas)
             paint_dab(dab_at(x, y));
             ASSERT_TRUE(pixels() == expected);
         }
+    }
+}
+
+TEST_F(Smears, StirPaintWithoutDarkeningIt)
+{
+    constexpr int side = 120;
+    for (const bool fast : {false, true}) {
+        use_mmx = fast;
+        open(side, side);
+        for (int y = 0; y < side; ++y)
+            write_tiled_row(picture->image, y, 0, Pixels(side, y % 8 < 4 ? 120 : 136));
+        current_brush.method.opacity = 0;
+        current_brush.method.grain = fixed(0.135);
+        use_brush(17, 12);
+        for (double turn = 0; turn < 63; turn += 0.06) {
+            stroke.direction = mtb_fixed_atan2(fixed(-std::sin(turn)), fixed(std::cos(turn)));
+            paint_dab(dab_at(60 + 30 * std::cos(turn), 60 + 30 * std::sin(turn)));
+        }
+        for (const auto& [x, y] : {std::array{30, 60}, {90, 60}, {60, 30}, {60, 90}})
+            EXPECT_NEAR(get_picture_pixel(*picture, x, y), 128, 3) << x << ", " << y;
     }
 }
 
