@@ -1,13 +1,12 @@
 #include "bench.h"
 
 #include "brush/brush_choice.h"
-#include "brush/dab_set.h"
 #include "brush/register_brush.h"
 #include "platform/files.h"
 
 #include <filesystem>
 
-// What it takes to choose another variant, beside building its dabs.
+// What it takes to choose another variant, building its dabs included.
 
 namespace canvora::bench {
 
@@ -35,10 +34,8 @@ static double choose_variants()
     int chosen = 0;
     for (const std::string& brush : brush_library.brushes) {
         choose_brush(brush);
-        for (int i = 0; i < int(brush_choice.variants.size()); ++i, ++chosen) {
+        for (int i = 0; i < int(brush_choice.variants.size()); ++i, ++chosen)
             seconds += seconds_of([i] { choose_variant(i); });
-            seconds -= seconds_of([] { (void)build_dab_set(current_brush.dab); });
-        }
     }
     return seconds * 1000 / chosen;
 }
