@@ -22,7 +22,7 @@ namespace {
 
 struct Papers : testing::Test {
     Messages messages;
-    static inline const PaperTexture even = current_paper;
+    const PaperTexture even = current_paper;
 
     static void SetUpTestSuite() { register_papers(); }
     Papers()
