@@ -24,6 +24,8 @@ namespace canvora {
 static Picture* stroke_document = nullptr;      // shows the target
 static FixedPoint stroke_origin;                // of the target in it
 static bool is_open = false, painting = false;
+static uint32_t own_step = 0;                   // undo_step_serial while the step is the stroke's
+static bool paints_wet = false;                 // a step holds tiles of the image or of the wet layer
 
 // The target
 
@@ -60,6 +62,8 @@ void begin_stroke_target()
     stroke_origin = stroke_target_origin();
     stroke.mask = mask_of(current_picture);
     stroke.undo = nullptr;
+    own_step = undo_step_serial;
+    paints_wet = wet_brush_active;
 }
 
 void prepare_stroke_undo(int name_index)
@@ -70,6 +74,15 @@ void prepare_stroke_undo(int name_index)
     stroke.undo = stroke_target == stroke_document
                       ? new_image_undo_record(*stroke_document, stored_mask, name_index)
                       : new_floater_undo_record(*stroke_document, stroke_target, stored_mask, name_index);
+    own_step = undo_step_serial;
+}
+
+// Between its points a script may do anything: undo, begin other steps, take a wet brush. The
+// record and the target of the stroke may then be gone.
+static bool was_interrupted()
+{
+    return own_step != undo_step_serial || paints_wet != wet_brush_active ||
+           stroke_target != image_of(get_stroke_target()) || stroke.mask != mask_of(current_picture);
 }
 
 // What appears on the screen
@@ -140,12 +153,9 @@ static StrokePoint recorded(StrokePoint point)
     return record_stroke_point(point);
 }
 
-void begin_stroke(const StrokePoint& document_point)
+static void begin_painting()
 {
     begin_stroke_target();
-    record_stroke_start();
-    is_open = true;
-    const StrokePoint point = recorded(document_point);
     painting = stroke_target && !lacks_clone_source();
     if (!painting)
         return;
@@ -154,6 +164,24 @@ void begin_stroke(const StrokePoint& document_point)
     stroke.painted = note_painted;
     if (stroke_target != brush_look_preview)
         prepare_stroke_undo();
+}
+
+// What was painted before an interruption stays as it is.
+static void give_up_painting()
+{
+    painting = false;
+    invalidate_picture_rect(*stroke_document, whole_picture(*stroke_document));
+}
+
+void begin_stroke(const StrokePoint& document_point)
+{
+    end_stroke();                       // one that a script left open
+    record_stroke_start();
+    is_open = true;
+    begin_painting();
+    const StrokePoint point = recorded(document_point);
+    if (!painting)
+        return;
     const int seed = int(uint32_t(point.x >> 8) + 7 * uint32_t(point.y >> 8) + 31 * uint32_t(point.time));
     noise = {seed, seed};
     const StrokeNoise own_noise;
@@ -162,6 +190,12 @@ void begin_stroke(const StrokePoint& document_point)
 
 void continue_stroke(const StrokePoint& document_point)
 {
+    if (!is_open)
+        return;
+    if (painting && was_interrupted()) {
+        give_up_painting();
+        begin_painting();               // the rest is a step of its own
+    }
     const StrokePoint point = recorded(document_point);
     if (!painting)
         return;
@@ -207,6 +241,8 @@ void end_stroke()
 {
     constexpr int16_t stroke_is_outside = 29;
     bool missed = false;
+    if (painting && was_interrupted())
+        give_up_painting();
     if (painting) {
         show_stroke();
         if (wet_brush_active)

@@ -61,6 +61,7 @@ static StrokeCheck check_stroke()
 
 static bool play_start(const PlayedToken& token)
 {
+    end_stroke();                       // one that lacks its end
     const StrokeCheck check = check_stroke();
     token.playback.in_stroke = token.playback.first_point_pending = true;
     token.playback.stroke_refused = check != StrokeCheck::good;
@@ -102,10 +103,8 @@ static bool play_points(const PlayedToken& token)
 
 static bool play_end(const PlayedToken& token)
 {
-    PlaybackState& playback = token.playback;
-    if (playback.in_stroke && !playback.stroke_refused && !playback.first_point_pending)
+    if (std::exchange(token.playback.in_stroke, false))
         end_stroke();
-    playback.in_stroke = false;
     return true;
 }
 
@@ -212,6 +211,7 @@ void register_stroke_commands()
         {TokenName(53), rules, "", {}, play_points, nullptr, write_points, describe_points},
     };
     register_script_commands(commands);
+    script_hooks.end_stroke = end_stroke;
     script_hooks.save_stroke_undo = [] { prepare_stroke_undo(stroke_undo_name); };
 }
 

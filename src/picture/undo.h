@@ -30,6 +30,9 @@ void drop_undo_record(UndoRecord& record);      // an operation gives up the ste
 // be dropped when memory runs short. Or this one is not complete yet.
 void finish_undo_step();
 void hold_undo_record(UndoRecord& record);
+// Changes whenever a step is finished, replayed or lost unfinished. Who keeps a record while
+// others may act knows by it that the record is still there, and his.
+extern uint32_t undo_step_serial;
 
 // These begin a record and save before anything changes. When the user cancels, the record
 // is gone and user_abort stays set: the operation must not go on.

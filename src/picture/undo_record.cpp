@@ -11,6 +11,7 @@
 namespace canvora {
 
 int undo_levels = 5;
+uint32_t undo_step_serial = 0;
 FixedPoint last_stroke_point;
 
 static std::vector<UndoRecord*> all_records;        // of all pictures, oldest first
@@ -32,8 +33,10 @@ bool undo_code_saves_wet_layer(UndoCode code) { return code == undo_dry || code 
 UndoRecord::~UndoRecord()
 {
     std::erase(all_records, this);
-    if (unfinished == this)
+    if (unfinished == this) {
         unfinished = nullptr;
+        ++undo_step_serial;
+    }
     for (const ObjectChange& change : changes) {
         if (change.type == ObjectChange::removed)
             dispose_cruiser(change.object);
@@ -53,6 +56,7 @@ static void trim_tiles(TiledBuffer& saved)
 
 void finish_undo_step()
 {
+    ++undo_step_serial;
     if (!unfinished)
         return;
     trim_tiles(unfinished->saved_tiles);

@@ -243,6 +243,8 @@ static bool end_playbacks(bool all)
     complete_thumbnail(*innermost->stream);
     const bool aborted = user_abort;
     do {
+        if (innermost->in_stroke)
+            script_hooks.end_stroke();
         innermost = std::move(innermost->outer);
         if (on_movie())
             script_hooks.next_frame();

@@ -18,6 +18,8 @@ struct ScriptHooks {
 
     bool (*clipboard_holds_picture)() = [] { return false; };
 
+    void (*end_stroke)() = [] {};                       // a script stops in the middle of one
+
     // A small view of the current document. False: the script gets none.
     bool (*draw_thumbnail)(std::span<uint32_t, session_thumbnail_pixels> pixels) =
         [](std::span<uint32_t, session_thumbnail_pixels>) { return false; };

@@ -2,6 +2,8 @@
 #include "brush/stroke.h"
 #include "brush/stroke_recording.h"
 #include "foundation/random.h"
+#include "picture/undo_record.h"
+#include "script/play_lines.h"
 #include "script/playback.h"
 #include "script/recording.h"
 
@@ -116,6 +118,48 @@ TEST_F(Strokes, ReplayToTheSamePixelsAndAreUndoneInOneStep)
         perform_redo();
         EXPECT_EQ(pixels(), painted_live);
     }
+}
+
+// Only scripts can do this to a stroke.
+TEST_F(Strokes, CanBeUndoneWhateverCameBetweenTheirPoints)
+{
+    const struct { const char* what; void (*between)(); size_t steps; } cases[] = {
+        {"another color", [] { set_paint_color(0xFF0000); }, 1},
+        {"undo", [] { perform_undo(); }, 1},
+        {"its record is gone", [] { perform_undo(true); }, 1},
+        {"another step", [] { save_undo_rect(*current_picture, whole_picture(*current_picture), 1); }, 3},
+        {"a wet brush", [] { current_brush.method.method = 22, set_brush_method_procs(); }, 2},
+        {"another stroke", [] { begin_stroke(at(100, 50, 20)); }, 2},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        open_white(200, 300);
+        ASSERT_TRUE(new_tiled_buffer(picture->wet.plane, 300, 200));
+        use_brush(2, 8);
+        const Pixels before = pixels();
+        begin_stroke(at(20, 20, 0));
+        continue_stroke(at(100, 50, 10));
+        c.between();
+        continue_stroke(at(280, 180, 30));
+        end_stroke();
+        EXPECT_EQ(picture->history.undo.size(), c.steps);
+        while (!picture->history.undo.empty())
+            perform_undo();
+        EXPECT_TRUE(pixels() == before);
+        EXPECT_FALSE(picture->wet.holds_paint);
+    }
+}
+
+TEST_F(Strokes, EndWithTheScriptThatPlaysThem)
+{
+    open_white(100, 300);
+    use_brush(2, 8);
+    std::string begun = "stroke_start\n";
+    for (int i = 0; i < 20; ++i)
+        begun += "pnt x  " + std::to_string(100 + i) + ".00 y   20.00 time " + std::to_string(i) + "\n";
+    EXPECT_EQ(play_lines(begun), begun + "stroke_end\n");
+    EXPECT_EQ(play_lines(begun + begun + "stroke_end"), begun + "stroke_end\n" + begun + "stroke_end\n");
+    EXPECT_EQ(play_lines("pnt x 1 y 2 time 3\nstroke_end"), "");
 }
 
 // Rolled to another place on the tiles, or over the edges of a picture that tiles, a stroke
