@@ -4,6 +4,7 @@
 #include "script/keywords.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace canvora {
 
@@ -35,10 +36,12 @@ struct RunningValue {
 
 static bool needs_long_steps(std::span<const StrokePoint> points, Fixed StrokePoint::* coordinate)
 {
+    constexpr int64_t longest_short_way = 8'388'606;    // just under 128 pixels
     RunningValue running{points[0].*coordinate};
-    for (const StrokePoint& point : points.subspan(1)) {
-        const int step = running.short_step(point.*coordinate);
-        if (step != int16_t(step))
+    for (size_t i = 1; i < points.size(); ++i) {
+        const int64_t way = int64_t(points[i].*coordinate) - points[i - 1].*coordinate;
+        const int step = running.short_step(points[i].*coordinate);
+        if (std::abs(way) > longest_short_way || step != int16_t(step))
             return true;
     }
     return false;

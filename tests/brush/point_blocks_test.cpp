@@ -48,6 +48,7 @@ TEST_F(PointBlocks, KeepWhatStrokesArePaintedFrom)
         {"short steps", {start, after(256, -512, 3, fixed_one), after(300, -500, 300, 0x80FF)}, 26 + 2 * 6, 0,
          {start, after(256, -512, 3, fixed_one), after(256, -512, 258, 0x8000)}},
         {"far to the side", {start, after(128 * pixel, 0, 1, 0)}, 26 + 8, 1, {start, after(128 * pixel, 0, 1, 0)}},
+        {"as far back", {start, after(-128 * pixel, 0, 1, 0)}, 26 + 8, 1, {start, after(-128 * pixel, 0, 1, 0)}},
         {"far down", {start, after(0, -129 * pixel + 1, 1, 0)}, 26 + 8, 2, {start, after(0, -129 * pixel + 1, 1, 0)}},
         {"leaning", {start, after(0, 0, 1, 0, 0xFFFF), after(0, 0, 2, 0, 7, 8)}, 26 + 2 * 10, 12,
          {start, after(0, 0, 1, 0, 0x10000), after(0, 0, 2, 0, 7, 8)}},
@@ -63,6 +64,24 @@ TEST_F(PointBlocks, KeepWhatStrokesArePaintedFrom)
         EXPECT_EQ(read, c.read);
         token.body = token.body.first(token.body.size() - 2);
         EXPECT_FALSE(read_point_token(token, read)) << "cut short";
+    }
+}
+
+TEST_F(PointBlocks, AreStoredByteForByte)
+{
+    const StrokePoint points[] = {{0x10000, 0x20000, 0x304, 0x8000, 5, 6}, {0xFE00, 0x1020001, 0x307, 0x40FF, 0x10000, 0x708}};
+    const std::vector<uint8_t> block = {
+        0, 53, 0, 14, 0, 0, 0, 46, 0, 2,
+        0, 1, 0, 0, 0, 2, 0, 0, 0, 0, 3, 4, 0, 0, 0x80, 0, 0, 0, 0, 5, 0, 0, 0, 6,
+        0xFF, 0xFE, 1, 0, 0, 1, 3, 0x40, 0xFF, 0xFF, 7, 8};
+    std::vector<uint8_t> bytes;
+    ASSERT_TRUE(append_token(bytes, point_token(points)));
+    EXPECT_EQ(bytes, block);
+
+    std::vector<StrokePoint> read;
+    for (const int count : {0, 1, 3, 21, 255}) {
+        bytes[9] = uint8_t(count);
+        EXPECT_FALSE(read_point_token({53, 14, std::span(bytes).subspan(token_header_size)}, read)) << count << " points";
     }
 }
 
