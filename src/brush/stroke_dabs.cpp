@@ -62,7 +62,7 @@ static void dry_out(Fixed length)
     if (!method.dryout_enabled)
         return;
     tip.travelled = fixed_add(tip.travelled, length);
-    const Fixed left = std::max(method.dryout - tip.travelled, 0);
+    const Fixed left = std::max(method.dryout, tip.travelled) - tip.travelled;
     const Fixed own = left > 0 ? mtb_fixed_mul(0xFFFF - method.resaturation_complement, mtb_fixed_div(left, method.dryout)) : 0;
     stroke.resaturation_complement = uint16_t(0xFFFF - own);
 }
