@@ -16,7 +16,7 @@ namespace canvora {
 // Lines start at last_stroke_point, which undo takes back with them.
 struct LineStart {
     bool set = false, mark_shown = false;
-    Point mark;                         // where it was drawn
+    FixedPoint mark;                    // in the picture: it scrolls with it
     Point start, end;                   // of the line that is being stretched
     bool line_shown = false;
 };
@@ -46,8 +46,8 @@ void erase_line_mark()
 {
     if (line.mark_shown && current_picture && current_picture->window) {
         PortScope port(current_picture->window);
-        const Point at = line.mark;
-        mtb_invalidate_rect(make_rect(at.v - 6, at.h - 6, at.v + 7, at.h + 7));
+        const Point at = picture_fixed_to_window_point(current_picture->view, line.mark);
+        mtb_invalidate_rect(make_rect(at.v - 7, at.h - 7, at.v + 8, at.h + 8));     // one more for rounding
     }
     line.set = line.mark_shown = false;
 }
@@ -74,6 +74,8 @@ bool press_line(Point point)
     const PictureView& view = current_picture->view;
     line.line_shown = false;
     if (line.set) {
+        if (line.mark_shown)
+            last_stroke_point = line.mark;      // undo may have brought back an older one
         erase_line_mark();
         line.set = true;
         line.start = picture_fixed_to_window_point(view, last_stroke_point);
@@ -83,7 +85,7 @@ bool press_line(Point point)
     snap(point);
     last_stroke_point = window_point_to_picture_fixed(view, point);
     draw_mark(point);
-    line.mark = point;
+    line.mark = last_stroke_point;
     line.set = line.mark_shown = true;
     return false;
 }
@@ -123,6 +125,9 @@ void paint_line()
     if (line.line_shown)
         flip_line();
     line.line_shown = false;
+    if (!line.set)
+        return;                         // another document has come to the front
+    snap(line.end);
     const FixedPoint start = last_stroke_point;
     const FixedPoint end = window_point_to_picture_fixed(current_picture->view, line.end);
     const Fixed length = fixed_hypot(fixed_add(end.x, -int64_t(start.x)), fixed_add(end.y, -int64_t(start.y)));

@@ -114,7 +114,7 @@ void apply_report(const PointerReport& report)
         break;
     case PointerReport::Kind::pressed:
         state.tip_down = true;
-        last_pressure = to_pressure(report.pressure);
+        last_pressure = 0;              // that of a press is often the highest there is
         if (!report.from_pen) {
             state.pressure = 65535;
             count_report();

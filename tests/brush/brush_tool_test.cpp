@@ -30,7 +30,9 @@ struct BrushTool : DocumentTest {
             register_stroke_commands();
             return tool_actions[brush_tool];
         }();
+        static const BrushHooks hooks = brush_hooks;
         tool_actions[brush_tool] = brush;
+        brush_hooks = hooks;
         EXPECT_TRUE(use_brush_variant({}));
         recording->active = true;
         // Other tests have the real clock, and the pen's never runs backwards. Whoever waits gets on.
@@ -138,6 +140,14 @@ TEST_F(BrushTool, TakesThePressureOfTapsFromReports)
 
     Desktop::ms += 2000;
     recorded();
+    host::inject(pen(host::Kind::pen_down, 50, 60, 1));
+    host::inject(pen(host::Kind::pen_up, 50, 60, 0));
+    run_loop();
+    points = recorded();
+    ASSERT_FALSE(points.empty());
+    EXPECT_EQ(points[0].pressure, 0) << "nothing but the press told a pressure";
+
+    Desktop::ms += 2000;
     const Point at = global(*current_picture, 70, 80);
     Desktop::click(at.h, at.v);
     run_loop();
@@ -217,6 +227,16 @@ TEST_F(BrushTool, DrawsStraightLinesFromClickToClick)
     EXPECT_FALSE(end_straight_lines());
     click(picture, 100, 100);
     EXPECT_TRUE(recorded().empty());
+
+    perform_undo();
+    recorded();
+    click(picture, 200, 100);
+    EXPECT_EQ(recorded()[0].x, 100 * fixed_one) << "from the mark, whatever was taken back since it was set";
+
+    press(picture, 300, 100);
+    open(300, 300);                     // a second start of the program hands over a file
+    release(picture, 300, 100);
+    EXPECT_TRUE(recorded().empty()) << "the line was not meant for that one";
 }
 
 TEST(LineDirections, AreMultiplesOf45Degrees)
