@@ -3,54 +3,79 @@
 #include "brush/brush_choice.h"
 #include "brush/brush_controls.h"
 #include "brush/brush_state.h"
-#include "brush/brush_values.h"
 #include "brush/dab_set.h"
+#include "brush/method_choice.h"
 #include "brush/methods.h"
+#include "foundation/folder_search.h"
 #include "shell/feature_hooks.h"
+#include "shell/idle_steps.h"
+#include "shell/preferences.h"
 #include "shell/tools.h"
 
 #include <optional>
-#include <utility>
 
 namespace canvora {
 
 struct PenEnd {
     Tool tool = brush_tool;
-    int sub_tool = 0;
     BrushName brush;
     BrushSettings settings;             // with what the user has changed since he chose it
 };
 
-static std::optional<PenEnd> tip, eraser;
-static bool eraser_in_use = false;
+static std::optional<PenEnd> other_end;         // none until the pen is first turned over
+static bool eraser_in_use = false, eraser_is_down = false;
 
+// The brush also where the tool is another one: else the tip would find the eraser's later.
 static void take_up(const PenEnd& end)
 {
-    const bool chosen = end.tool == brush_tool && (end.brush.brush.empty() || choose_brush_by_name(end.brush, false));
-    if (chosen && current_brush != end.settings) {
+    if (!end.brush.brush.empty())
+        choose_brush_by_name(end.brush, false);
+    if (current_brush != end.settings) {
         current_brush = end.settings;
         set_brush_method_procs();
         (void)build_dab_set(current_brush.dab);
         show_brush();
         record_brush_state();
+        ensure_wet_layer();
     }
     select_tool(end.tool);
-    select_sub_tool(end.sub_tool);
 }
 
-static void switch_end(bool to_eraser)
+// Where no library has it, the eraser end begins with the brush of the tip.
+static void take_up_first_eraser()
 {
-    if (to_eraser == eraser_in_use)
-        return;
-    eraser_in_use = to_eraser;
-    std::optional<PenEnd>& before = to_eraser ? tip : eraser;
-    const std::optional<PenEnd>& now = to_eraser ? eraser : tip;
-    const BrushName brush{brush_library.file, brush_choice.brush, current_variant_name()};
-    before = PenEnd{current_tool, current_sub_tool(), brush, current_brush};
-    if (now)
-        take_up(*now);
+    constexpr int16_t names = 29;
+    for (const FileSpec& library : {brush_library.file, file_spec_in_app_folder(general_prefs.brush_library)}) {
+        const BrushName eraser{library, mtb_get_indexed_string(names, 1), mtb_get_indexed_string(names, 2)};
+        if (library_has_variant(eraser) && choose_brush_by_name(eraser, false))
+            return;
+    }
 }
 
-void register_pen_ends() { feature_hooks.switch_tablet_end = switch_end; }
+// Not while a script plays: it would go on with the brush of the pen.
+static void follow_pen_end()
+{
+    if (eraser_is_down == eraser_in_use || feature_hooks.playback().running)
+        return;
+    eraser_in_use = eraser_is_down;
+    const PenEnd before{current_tool, {brush_library.file, brush_choice.brush, current_variant_name()}, current_brush};
+    if (other_end)
+        take_up(*other_end);
+    else
+        take_up_first_eraser();
+    other_end = before;
+}
+
+void register_pen_ends()
+{
+    feature_hooks.switch_tablet_end = [](bool eraser) {
+        eraser_is_down = eraser;
+        follow_pen_end();
+    };
+    register_idle_step({false, [] {
+        follow_pen_end();
+        return false;
+    }});
+}
 
 }  // namespace canvora

@@ -334,8 +334,8 @@ TEST_F(Brushes, StateTellsWhatTheUserChanged)
 TEST_F(Brushes, EachEndOfThePenHasItsOwn)
 {
     feature_hooks.switch_tablet_end(true);
-    EXPECT_EQ(spacing(), 0.3) << "nothing was chosen for the eraser yet";
-    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_EQ(current_brush.method.method, 15) << "this library has no eraser, the program's own has";
+    EXPECT_TRUE(choose_brush_by_name({file, "Chalk", "Blunt"}, true));
     current_brush.method.opacity = 7;
     feature_hooks.switch_tablet_end(false);
     EXPECT_EQ(spacing(), 0.3);
@@ -346,4 +346,10 @@ TEST_F(Brushes, EachEndOfThePenHasItsOwn)
     EXPECT_EQ(current_tool, brush_tool);
     feature_hooks.switch_tablet_end(false);
     EXPECT_EQ(current_tool, dropper_tool);
+    EXPECT_EQ(spacing(), 0.3) << "for when the brush tool is chosen again";
+
+    set_current_tool(oval_selection_tool);
+    feature_hooks.switch_tablet_end(true);
+    feature_hooks.switch_tablet_end(false);
+    EXPECT_EQ(current_tool, oval_selection_tool) << "not another one of its group";
 }
