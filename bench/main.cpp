@@ -1,5 +1,6 @@
 #include "bench.h"
 
+#include "foundation/byte_order.h"
 #include "platform/dialogs.h"
 
 #include <algorithm>
@@ -76,6 +77,7 @@ int main(int count, char** arguments)
     mallopt(M_MMAP_MAX, 0);
     mallopt(M_TRIM_THRESHOLD, -1);
     canvora::alert_answer = print_alert;
+    canvora::resource_byte_order = canvora::swap_resource_bytes;
     std::vector<std::string> wanted;
     for (int i = 1; i < count; ++i) {
         if (std::strcmp(arguments[i], "--files") == 0 && i + 1 < count)
