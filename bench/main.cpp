@@ -1,7 +1,9 @@
 #include "bench.h"
 
 #include "foundation/byte_order.h"
+#include "foundation/byte_order.h"
 #include "platform/dialogs.h"
+#include "platform/resources.h"
 
 #include <algorithm>
 #include <cstdio>
