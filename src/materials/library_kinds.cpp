@@ -6,7 +6,7 @@
 #include "platform/bytes.h"
 #include "platform/dialogs.h"
 #include "platform/host.h"
-#include "script/session_file.h"
+#include "script/script_library.h"
 #include "shell/preferences.h"
 #include "shell/saved_folders.h"
 
@@ -35,18 +35,24 @@ struct KindRow {
     bool (*create)(const FileSpec& file) = nullptr;
 };
 
+bool create_resource_library(const FileSpec& file)
+{
+    mtb_pb_delete(file);                // the user has agreed when there was one
+    return create_resource_file(file);
+}
+
 constexpr uint32_t icon_picture = type_code("PICT"), preferences = type_code("QVST");
 
 constexpr KindRow kinds[] = {
     {type_code("QVPB"), icon_picture, {more_texts, 24}},
     {type_code("QVPP"), type_code("QVPG"), {more_texts, 36}},
-    {type_code("QVPF"), type_code("QVKT"), {texts, 289}, 0, 142, create_resource_file},
+    {type_code("QVPF"), type_code("QVKT"), {texts, 289}, 0, 142, create_resource_library},
     {type_code("QVBL"), type_code("BLKS"), {more_texts, 25}, preferences},
-    {type_code("K4SD"), type_code("RECS"), {more_texts, 28}, type_code("QVSE"), 205, create_session_file},
+    {type_code("K4SD"), type_code("RECS"), {more_texts, 28}, type_code("QVSE"), 205, create_script_library},
     {type_code("PICD"), icon_picture, {texts, 233}},
     {type_code("QVGZ"), type_code("QVRI"), {more_texts, 27}, preferences},
     {type_code("QVWZ"), type_code("QVWI"), {more_texts, 26}, preferences},
-    {type_code("QVLZ"), type_code("LITE"), {}, preferences, 321, create_resource_file},
+    {type_code("QVLZ"), type_code("LITE"), {}, preferences, 321, create_resource_library},
     {type_code("PATL"), icon_picture, {texts, 358}},
     {type_code("NOZL"), icon_picture, {more_texts, 29}},
 };
@@ -121,7 +127,6 @@ bool new_library_file(LibraryKind kind, FileSpec& out)
     if (!row.create || !ask_save_file(mtb_get_indexed_string(texts, row.new_file_prompt), name, row.file_type, made))
         return false;
     set_saved_folder(SavedFolder::libraries, made);
-    mtb_pb_delete(made);                // the user has agreed when there was one
     if (!row.create(made)) {
         show_message_with(could_not_open, made.name);
         return false;

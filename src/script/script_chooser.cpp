@@ -91,16 +91,6 @@ void go_to_scripts_folder()
     mtb_pb_set_default_dir(folder.volume, folder.folder);
 }
 
-// The user has agreed when a file of that name goes. One that is open stays what it is: the
-// session of this run may be in it.
-bool create_script_library(const FileSpec& file)
-{
-    if (same_file(file, script_library.spec) || session_file_is_open(file))
-        return true;
-    mtb_pb_delete(file);
-    return create_session_file(file);
-}
-
 bool change_library(const Chooser& chooser)
 {
     std::vector<uint32_t> types = {type_code("K4SD")};

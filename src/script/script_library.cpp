@@ -36,6 +36,14 @@ bool open_script_library_file(const FileSpec& spec)
     return true;
 }
 
+bool create_script_library(const FileSpec& file)
+{
+    if (same_file(file, script_library.spec) || session_file_is_open(file))
+        return true;
+    mtb_pb_delete(file);
+    return create_session_file(file);
+}
+
 std::vector<ScriptName> script_names()
 {
     std::vector<ScriptName> names;

@@ -25,6 +25,9 @@ extern ScriptLibrary script_library;
 // In place of the one before. A missing or empty session file is made first; one that can't
 // be read is left alone. False after a message: the library before stays.
 bool open_script_library_file(const FileSpec& spec);
+// The user has agreed when a file of that name goes. One that is open stays what it is: the
+// session of this run may be in it.
+bool create_script_library(const FileSpec& file);
 extern ResFile brush_look_library;              // set with the library of brush looks
 
 constexpr uint32_t script_thumbnail_type = type_code("SESP");  // beside a script in resources, with its id

@@ -79,3 +79,16 @@ TEST_F(LibraryDialog, OffersNewLibrariesWhereTheyCanBeMade)
     EXPECT_EQ(buttons, std::vector<std::string>{"More on the Web"});
     library_address.clear();
 }
+
+TEST_F(LibraryDialog, NeverReplacesTheScriptsThatAreInUse)
+{
+    constexpr int confirm = 1, new_library = 11;
+    FileSpec made;
+    spec = new_file("Untitled.SSD");
+    ASSERT_TRUE(create_session_file(spec));
+    reopen();
+    record("Mine", random_tokens(100));
+    EXPECT_TRUE(choose(LibraryKind::script, {new_library, confirm}, made));
+    reopen();
+    EXPECT_GE(find_session_entry(*file, "Mine"), 0);
+}
