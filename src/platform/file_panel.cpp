@@ -17,19 +17,6 @@ namespace {
 constexpr int16_t panel_strings = 1600;
 enum PanelString { all_readable_files = 1, home_place = 2, libraries_place = 3 };
 
-// Where the last dialog ended, and the default folder at that time.
-struct {
-    std::string folder, default_folder;
-} last;
-
-std::string default_folder()
-{
-    int16_t volume = 0;
-    int32_t folder = 0;
-    mtb_pb_get_default_dir(volume, folder);
-    return folder_path(volume, folder);
-}
-
 bool is_folder(const std::string& path)
 {
     std::error_code error;
@@ -162,8 +149,7 @@ void start_file_panel(FilePanel& panel, Dialog* dialog)
     list.draw_row = draw_entry;
     list.ref_value = &panel;
     list_places(panel);
-    const std::string start = default_folder();
-    open_panel_folder(panel, start == last.default_folder && is_folder(last.folder) ? last.folder : start);
+    open_panel_folder(panel, is_folder(last_dialog_folder) ? last_dialog_folder : folder_path(0, 0));
 }
 
 const FileInfo* chosen_entry(const FilePanel& panel)
@@ -205,7 +191,7 @@ bool panel_filter(Dialog* dialog, Event& event, int& item)
 
 void finish_file_panel(FilePanel& panel)
 {
-    last = {panel.folder, default_folder()};
+    last_dialog_folder = panel.folder;
     mtb_dispose_dialog(panel.dialog);
     panel.dialog = nullptr;
 }

@@ -72,6 +72,8 @@ std::vector<FileInfo> folder_entries(int16_t volume, int32_t folder);
 // The default folder of the program, not of the process.
 void mtb_pb_get_default_dir(int16_t& volume, int32_t& folder);
 void mtb_pb_set_default_dir(int16_t volume, int32_t folder);
+// A file dialog begins where the last one ended, unless the default folder was set since.
+extern std::string last_dialog_folder;
 
 // A new file at `path` only when all of it has reached the disk; else the old one stays.
 [[nodiscard]] bool replace_file(const std::string& path, std::span<const uint8_t> bytes);

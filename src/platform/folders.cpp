@@ -258,6 +258,8 @@ std::vector<FileInfo> folder_entries(int16_t volume, int32_t folder)
     return entries;
 }
 
+std::string last_dialog_folder;
+
 void mtb_pb_get_default_dir(int16_t& volume, int32_t& folder)
 {
     if (default_folder == 0) {
@@ -279,6 +281,7 @@ void mtb_pb_set_default_dir(int16_t volume, int32_t folder)
     const FileSpec spec = path_to_spec(path);
     default_volume = spec.volume;
     default_folder = spec.folder;
+    last_dialog_folder.clear();
 }
 
 std::string program_folder()

@@ -92,3 +92,13 @@ TEST_F(LibraryDialog, NeverReplacesTheScriptsThatAreInUse)
     reopen();
     EXPECT_GE(find_session_entry(*file, "Mine"), 0);
 }
+
+TEST_F(LibraryDialog, BeginsWithTheLibrariesWhereverTheUserLookedLast)
+{
+    constexpr int cancel = 2;
+    FileSpec chosen;
+    EXPECT_FALSE(choose(LibraryKind::brush, {cancel}, chosen));
+    last_dialog_folder = user_cache_folder();       // as after a dialog without a folder of its own
+    EXPECT_FALSE(choose(LibraryKind::brush, {cancel}, chosen));
+    EXPECT_EQ(last_dialog_folder, user_data_folder());
+}
