@@ -91,8 +91,12 @@ static bool play_texture(const PlayedToken& token)
     file.name = library_name_from_script(token.text(0), LibraryKind::paper);
     const std::string& paper = token.text(1);
     const bool is_open = equal_ignoring_case(file.name, paper_choice.library.name);
-    if (is_open ? std::ranges::find(paper_names(), paper) == paper_names().end() : !library_holds(file, paper))
-        return ask_missing_library_item(LibraryKind::paper, paper);
+    if (is_open ? std::ranges::find(paper_names(), paper) == paper_names().end() : !library_holds(file, paper)) {
+        if (!ask_missing_library_item(LibraryKind::paper, paper))
+            return false;
+        record_paper();                 // the one that takes its place
+        return true;
+    }
     if ((!is_open && !open_paper_library(file)) || !choose_paper(paper))
         return false;
     if (token.playback.maps_coordinates)

@@ -6,6 +6,7 @@
 #include "picture/pic.h"
 #include "platform/bytes.h"
 #include "script/command_registry.h"
+#include "script/play_lines.h"
 #include "script/playback.h"
 #include "script/recording.h"
 #include "script/script_text.h"
@@ -165,4 +166,8 @@ TEST_F(Papers, AreChosenByScriptsAndRecorded)
     for (Token token; read_token(*stream, token) == TokenResult::good;)
         EXPECT_TRUE(write_script_lines(token, recorded));
     EXPECT_EQ(recorded, "grain_inverted checked\n" + text + text);
+
+    EXPECT_EQ(play_lines("texture \"Paper Textures\" \"Lost\""), text.substr(0, text.find('\n') + 1))
+        << "the user goes on with the current paper";
+    EXPECT_EQ(Messages::told.size(), 1u);
 }
