@@ -22,7 +22,7 @@ static ActiveColor& color_of(ColorSide side)
 
 ActiveColor& active_color() { return color_of(active_colors.active); }
 
-static void show_colors()
+void show_colors()
 {
     const auto [rgb, hls] = active_color();
     const auto byte = [](uint32_t word, int shift) { return int(word >> shift & 255); };
@@ -37,7 +37,7 @@ static void show_colors()
     announce_int("Color Saturation", byte(hls, 16) * 100 / 255);
     announce_int("Color Value", byte(hls, 8) * 100 / 255);
     announce_redraw("Current Color");
-    announce_int("Current Color", int(rgb));
+    announce_formatted("Current Color", rgb);
     announce_redraw("Background Color");
 }
 
@@ -100,7 +100,7 @@ void set_printable_colors_only(bool on)
     printable_colors_only = on;
     give_colors_to_brush();
     show_colors();
-    announce_int("Printable Color Only", on);
+    announce_state("Printable Color Only", on);
 }
 
 }  // namespace canvora

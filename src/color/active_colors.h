@@ -34,6 +34,7 @@ void swap_colors();
 uint32_t varied_current_color();
 
 // What palettes show of the colors.
+void show_colors();
 extern bool color_palette_shows_rgb;    // numbers: red, green and blue, or else hue, saturation and value
 extern bool printable_colors_only;
 void set_printable_colors_only(bool on);

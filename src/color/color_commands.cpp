@@ -21,6 +21,7 @@ static void choose_layout(ColorLayout layout)
 {
     general_prefs.color_layout = layout;
     (void)save_general_prefs();
+    show_colors();
 }
 
 static void add_color_conditions(Conditions& conditions)
@@ -56,7 +57,7 @@ static void set_variability(const Variability& which, Fixed value)
     value = std::clamp(value, 0, fixed_one);
     current_brush.method.*which.setting = value;
     announce_fixed(which.shown_as, value);
-    announce_redraw("Current Color");
+    show_colors();
     record_command(which.token, {value});
 }
 

@@ -12,6 +12,7 @@ namespace canvora {
 struct Announcements {
     void (*integer)(std::string_view name, int value) = [](std::string_view, int) {};
     void (*fixed)(std::string_view name, Fixed value, bool live) = [](std::string_view, Fixed, bool) {};
+    void (*formatted)(std::string_view name, uint32_t number) = [](std::string_view, uint32_t) {};
     void (*state)(std::string_view name, bool on) = [](std::string_view, bool) {};
     void (*redraw)(std::string_view name) = [](std::string_view) {};
     void (*enable)(std::string_view name, bool on) = [](std::string_view, bool) {};
@@ -23,6 +24,8 @@ inline void announce_fixed(std::string_view name, Fixed value, bool live = false
 {
     announcements.fixed(name, value, live);
 }
+// Only for read-outs, which print all 32 bits by a format of their own.
+inline void announce_formatted(std::string_view name, uint32_t number) { announcements.formatted(name, number); }
 inline void announce_state(std::string_view name, bool on) { announcements.state(name, on); }
 inline void announce_redraw(std::string_view name) { announcements.redraw(name); }
 // The controls bound to the name, while what they change has no effect.

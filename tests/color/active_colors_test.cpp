@@ -99,6 +99,19 @@ TEST_F(Colors, OneOfTwoIsChanged)
     EXPECT_EQ(background, 0x0000FFu);
 }
 
+// Each kind of control hears only some kinds of announcement.
+TEST_F(Colors, AreAnnouncedAsTheirControlsNeedIt)
+{
+    announcements = {};
+    announcements.formatted = [](std::string_view name, uint32_t number) { shown[std::string(name)] = int(number); };
+    announcements.state = [](std::string_view name, bool on) { shown[std::string(name)] = on; };
+    shown.clear();
+    set_active_color(0x123456);
+    set_printable_colors_only(true);
+    EXPECT_EQ(shown, (std::map<std::string, int>{{"Current Color", 0x123456}, {"Printable Color Only", 1}}));
+    set_printable_colors_only(false);
+}
+
 TEST_F(Colors, SlidersChangeOneChannel)
 {
     run_with_value("Set Red", 254.6);
@@ -178,7 +191,9 @@ TEST_F(Colors, LayoutIsKept)
 {
     std::string kept_as;
     ASSERT_EQ(open_preferences(kept_as), PreferencesState::good);
+    shown.clear();
     run_command_by_name("RGB Colors");
+    EXPECT_TRUE(shown.contains("Color Red")) << "the other page shows the color";
     run_command_by_name("Toggle HSV RGB Square");
     Conditions now = current_conditions();
     EXPECT_TRUE(now[Condition::rgb_colors] && now[Condition::color_shows_rgb]);
