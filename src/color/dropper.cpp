@@ -3,12 +3,12 @@
 #include "picture/compositing.h"
 #include "picture/masks.h"
 #include "picture/picture.h"
+#include "picture/sampling.h"
 #include "platform/drawing.h"
 #include "platform/windows.h"
 #include "shell/documents.h"
 #include "shell/tools.h"
 
-#include <algorithm>
 #include <optional>
 
 // The dropper picks colors from documents: what is seen there, or with Shift and while masks are
@@ -26,7 +26,7 @@ static Pick pick;
 // With its objects and wet paint.
 static uint32_t visible_color(const Picture& document, Point at)
 {
-    const int x = std::clamp<int>(at.h, 0, document.width - 1), y = std::clamp<int>(at.v, 0, document.height - 1);
+    const auto [x, y] = tiled_place(document, at.h, at.v);
     uint32_t pixel;
     composite_picture_rect(document, make_rect(y, x, y + 1, x + 1), &pixel, 1);
     return pixel;

@@ -20,10 +20,6 @@ Picture* clone_source_picture = nullptr;
 constexpr uint32_t color_bits = 0x00FFFFFF;
 constexpr uint32_t no_paint = 0xFFFFFFFF;
 
-struct PixelPlace {
-    int x, y;
-};
-
 static int64_t floor_divide(int64_t value, int64_t by) { return value / by - (value % by < 0); }
 static int floor_modulo(int64_t value, int64_t by) { return int(value - floor_divide(value, by) * by); }
 
@@ -33,7 +29,7 @@ static PixelPlace clamped_place(const Picture& picture, int64_t x, int64_t y)
             int(std::clamp<int64_t>(y, 0, std::max(picture.height - 1, 0)))};
 }
 
-static PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y)
+PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y)
 {
     const PictureTiling& tiling = picture.tiling;
     if (!tiling.on || picture.width <= 0 || picture.height <= 0)

@@ -20,6 +20,11 @@ extern bool read_wet_plane;             // get_picture_pixel reads the wet layer
 extern Picture* stroke_target;          // what strokes paint into, or null; averages of it obey its mask
 extern Picture* clone_source_picture;   // what brushes clone from, or null
 
+struct PixelPlace {
+    int x, y;
+};
+PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y);     // the pixel inside that stands for it
+
 uint32_t get_picture_pixel(const Picture& picture, int x, int y);
 // Never tiles. As it was before the step that is being made.
 uint32_t get_undo_image_pixel(const Picture& picture, int x, int y);

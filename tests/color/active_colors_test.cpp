@@ -255,6 +255,16 @@ TEST_F(Colors, PickedWhileDragging)
     EXPECT_EQ(recorded(), "") << "not yet";
     release(document, at.h + 9, at.v);
     EXPECT_EQ(recorded(), "color red 0 green 0 blue 39\n");
+
+    // Beyond the edge: the last pixel, or the next copy of a pattern.
+    for (const bool tiles : {false, true}) {
+        document.tiling.on = tiles;
+        press(document, at.h, at.v);
+        event.where = global(document, at.h + 205, at.v);
+        last_click_object->idle(last_click_object, event);
+        release(document, at.h + 205, at.v);
+        EXPECT_EQ(current_color(), tiles ? 35u : 199u);
+    }
 }
 
 TEST_F(Colors, PickedFromMasks)
