@@ -27,6 +27,12 @@ enum DabFlag : uint16_t {
     dab_is_nozzle = 0x10,               // only in old variants
 };
 
+// Natural logarithms of pixels: the brush goes from e^(size - plus_minus) to e^(size + plus_minus).
+struct BrushSizeSliders {
+    Fixed size = 0, plus_minus = 0;
+    bool operator==(const BrushSizeSliders&) const = default;
+};
+
 // The shape of one dab. The defaults here and below are the soft round brush that is current
 // before a library is loaded.
 struct BrushDabSettings {
@@ -41,6 +47,7 @@ struct BrushDabSettings {
     Fixed bristle_thickness = 0x4000, bristle_clumpiness = 0x8000;
     Fixed bristle_hair_scale = 0x50000, bristle_scale_size = 0;
     std::array<uint32_t, 2> controls_options = {};     // which extra controls its palette holds
+    BrushSizeSliders sizes_set_from = {};              // not stored; ask brush_size_sliders
     bool operator==(const BrushDabSettings&) const = default;
 };
 

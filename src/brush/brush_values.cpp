@@ -32,12 +32,13 @@ BrushVariant variant_of_current_brush(std::string name, bool with_colors)
     return variant;
 }
 
-static struct { Fixed min_size = 0, max_size = 0; BrushSizeSliders sliders; } last_set;
+static Fixed smallest_size(const BrushSizeSliders& sliders) { return fixed_exp(fixed_add(sliders.size, -int64_t(sliders.plus_minus))); }
+static Fixed largest_size(const BrushSizeSliders& sliders) { return fixed_exp(fixed_add(sliders.size, sliders.plus_minus)); }
 
 BrushSizeSliders brush_size_sliders(const BrushDabSettings& dab)
 {
-    if (dab.min_size == last_set.min_size && dab.max_size == last_set.max_size)
-        return last_set.sliders;
+    if (dab.min_size == smallest_size(dab.sizes_set_from) && dab.max_size == largest_size(dab.sizes_set_from))
+        return dab.sizes_set_from;
     const int64_t smallest = fixed_log(std::max(dab.min_size, 1)), largest = fixed_log(std::max(dab.max_size, 1));
     const Fixed size = Fixed((smallest + largest) / 2);
     return {size, Fixed(largest - size)};
@@ -45,9 +46,9 @@ BrushSizeSliders brush_size_sliders(const BrushDabSettings& dab)
 
 void set_brush_sizes(BrushDabSettings& dab, const BrushSizeSliders& sliders)
 {
-    dab.min_size = fixed_exp(sliders.size - sliders.plus_minus);
-    dab.max_size = fixed_exp(sliders.size + sliders.plus_minus);
-    last_set = {dab.min_size, dab.max_size, sliders};
+    dab.min_size = smallest_size(sliders);
+    dab.max_size = largest_size(sliders);
+    dab.sizes_set_from = sliders;
 }
 
 Fixed dryout_slider(const BrushMethodSettings& method)

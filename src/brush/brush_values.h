@@ -11,11 +11,8 @@ bool use_brush_variant(const BrushVariant& variant);
 // What Save Variant stores.
 BrushVariant variant_of_current_brush(std::string name, bool with_colors);
 
-// Natural logarithms of pixels: the brush goes from e^(size - plus_minus) to e^(size + plus_minus).
-// Those of a brush that they were set for come back as they were, so that replays get its very dabs.
-struct BrushSizeSliders {
-    Fixed size = 0, plus_minus = 0;
-};
+// Logarithms are rounded. Those that the sizes were set from come back as they were, so that
+// replays get the very same dabs.
 BrushSizeSliders brush_size_sliders(const BrushDabSettings& dab);
 void set_brush_sizes(BrushDabSettings& dab, const BrushSizeSliders& sliders);
 

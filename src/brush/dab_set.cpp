@@ -122,6 +122,7 @@ bool dab_set_is_stale()
     const auto shape_of = [](BrushDabSettings settings) {
         settings.flags &= kinds;
         settings.controls_options = {};
+        settings.sizes_set_from = {};
         return settings;
     };
     return dab_set.nibs.empty() || shape_of(dab_set.built_from) != shape_of(current_brush.dab);

@@ -56,7 +56,7 @@ std::optional<BrushName> find_variant(const PlayedToken& token)
 void scale_brush(Fixed scale)
 {
     BrushSizeSliders sliders = brush_size_sliders(current_brush.dab);
-    sliders.size += fixed_log(scale);
+    sliders.size = fixed_add(sliders.size, fixed_log(scale));
     set_brush_sizes(current_brush.dab, sliders);
     (void)build_dab_set(current_brush.dab);
     show_brush();

@@ -14,6 +14,15 @@ TEST(BrushSliders, ShowTheSettingsAndChangeThem)
     EXPECT_EQ(dab.min_size, dab.max_size);
     EXPECT_NEAR(dab.min_size, 4 * fixed_one, 8);
 
+    // Each brush keeps its own, also where the sizes are too small or too large to tell them.
+    BrushDabSettings other;
+    for (const BrushSizeSliders set : {BrushSizeSliders{100, fixed_one}, {INT32_MAX, INT32_MAX}, {INT32_MIN, 1}}) {
+        set_brush_sizes(dab, set);
+        set_brush_sizes(other, sliders);
+        EXPECT_EQ(brush_size_sliders(dab), set);
+        EXPECT_LE(dab.min_size, dab.max_size);
+    }
+
     BrushMethodSettings method;
     EXPECT_EQ(dryout_slider(method), never_dry);
     set_dryout(method, never_dry - 1);
