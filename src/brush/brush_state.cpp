@@ -3,20 +3,24 @@
 #include "brush/brush_choice.h"
 #include "brush/brush_controls.h"
 #include "brush/brush_sliders.h"
+#include "brush/brush_values.h"
+#include "brush/method_choice.h"
 #include "brush/paper_library.h"
 #include "materials/library_kinds.h"
 #include "script/recording.h"
 #include "script/script_hooks.h"
 #include "shell/tools.h"
 
+#include <algorithm>
+
 namespace canvora {
 
 namespace {
 
-// What has no slider.
 struct StateRow {
     TokenName token;
-    int (*get)(const BrushSettings& brush);
+    int (*get)(const BrushSettings& brush) = nullptr;                           // null: it has a slider
+    bool (*differs)(const BrushSettings& a, const BrushSettings& b) = nullptr;  // null: `get` tells
 };
 
 using Method = BrushMethodSettings;
@@ -26,95 +30,122 @@ template <Fixed Method::*field> int value(const BrushSettings& brush) { return b
 template <MethodFlag which> int flag(const BrushSettings& brush) { return (brush.method.flags & which) != 0; }
 template <uint8_t option> int clone_option(const BrushSettings& brush) { return (brush.method.clone_options & option) != 0; }
 
+// Rounded logarithms may be the same where the settings are not. Both sizes follow from both sliders.
+bool sizes_differ(const BrushSettings& a, const BrushSettings& b)
+{
+    return a.dab.min_size != b.dab.min_size || a.dab.max_size != b.dab.max_size ||
+           brush_size_sliders(a.dab) != brush_size_sliders(b.dab);
+}
+
+bool dryout_differs(const BrushSettings& a, const BrushSettings& b)
+{
+    return a.method.dryout_enabled != b.method.dryout_enabled || (a.method.dryout_enabled && a.method.dryout != b.method.dryout);
+}
+
+// When one of these is written, "build" follows.
 constexpr StateRow shape_rows[] = {
+    {"random_cloning", flag<method_random_clone_source>},
+    {"size_slider", nullptr, sizes_differ},
+    {"plus_or_minus_size_slider", nullptr, sizes_differ},
+    {"percent_of_size_slider"},
+    {"base_angle_slider"},
+    {"thinness_slider"},
     {"brush_tip", [](const BrushSettings& brush) -> int { return brush.dab.tip_profile; }},
+    {"delta_angle_slider"},
+    {"angle_delta_slider"},
     {"dab_type", [](const BrushSettings& brush) { return int(dab_type(brush.dab)); }},
+    {"thickness_slider"},
+    {"clumpiness_slider"},
+    {"hair_scale_slider"},
+    {"scale_size_slider"},
 };
 
 constexpr StateRow method_rows[] = {
-    {"method", [](const BrushSettings& brush) -> int { return brush.method.method; }},
+    {"method", [](const BrushSettings& brush) { return method_for_scripts(brush.method.method); }},
     {"stroke_type", [](const BrushSettings& brush) -> int { return brush.method.stroke_type; }},
     {"clone_type", [](const BrushSettings& brush) -> int { return brush.method.clone_type; }},
     {"obey_source_selection", clone_option<1>},
     {"copy_source_selection", clone_option<2>},
     {"4_pt_tiling", clone_option<4>},
-    {"random_cloning", flag<method_random_clone_source>},
     {"random_grain", flag<method_random_grain>},
     {"edge_soften", flag<method_soft_bristle_edge>},
-    {"spread_bristles", [](const BrushSettings& brush) -> int { return brush.method.spread_bristles; }},
-    {"use_clone_color", [](const BrushSettings& brush) -> int { return brush.method.use_clone_color; }},
+    {"penetration_slider"},
+    {"advance_slider"},
+    {"min_advance_slider"},
+    {"jitter_slider"},
     {"hue_variability_slider", value<&Method::hue_variability>},
     {"saturation_variability_slider", value<&Method::saturation_variability>},
     {"value_variability_slider", value<&Method::value_variability>},
     {"expression_palette_radius", source<&Method::size_expression>},
     {"expression_palette_jitter", source<&Method::jitter_expression>},
+    {"clone_jitter_amount_slider"},
+    {"clone_jitter_time_slider"},
+    {"use_clone_color", [](const BrushSettings& brush) -> int { return brush.method.use_clone_color; }},
     {"expression_palette_penetration", source<&Method::grain_expression>},
-    {"expression_palette_concentration", source<&Method::opacity_expression>},
+    {"n_multi_slider"},
     {"expression_palette_color", source<&Method::color_expression>},
+    {"resaturation_slider"},
+    {"bleed_slider"},
+    {"resat_taper_slider", nullptr, dryout_differs},
+    {"expression_palette_concentration", source<&Method::opacity_expression>},
+    {"concentration_slider"},
+    {"spread_bristles", [](const BrushSettings& brush) -> int { return brush.method.spread_bristles; }},
     {"expression_palette_angle", source<&Method::angle_expression>},
+    {"wet_fringe_slider"},
+    {"contact_slider"},
     {"expression_palette_resaturation", source<&Method::resaturation_expression>},
     {"expression_palette_bleed", source<&Method::bleed_expression>},
+    {"bristle_scale_slider"},
+    {"turn_angle_slider"},
+    {"post_diffuse_slider"},
     {"rank_1", rank_source<0>},
     {"rank_2", rank_source<1>},
     {"rank_3", rank_source<2>},
 };
 
-// Writes what differs from the stored variant.
-struct StateWriter {
-    Recording& recording;
-    const BrushSettings& stored;
+int value_of(const StateRow& row, const BrushSettings& brush)
+{
+    if (row.get)
+        return row.get(brush);
+    const auto slider_code_of = [](const BrushSlider& slider) { return slider.token.sub_code; };
+    return std::ranges::find(brush_sliders(), row.token.sub_code, slider_code_of)->setting.get(brush);
+}
 
-    // Commands of features that aren't here have nothing to tell.
-    void put(TokenName name, int value) const
-    {
-        if (command_of({name.code, name.sub_code, {}}))
-            put_command(recording, name, {value});
-    }
+// Commands of features that aren't here have nothing to tell.
+void put_known(Recording& recording, TokenName name, int value)
+{
+    if (command_of({name.code, name.sub_code, {}}))
+        put_command(recording, name, {value});
+}
 
-    bool put_changed(std::span<const StateRow> rows) const
-    {
-        bool changed = false;
-        for (const StateRow& row : rows) {
-            if (row.get(current_brush) == row.get(stored))
-                continue;
-            put(row.token, row.get(current_brush));
+// What differs from the stored variant. Without one a replay starts from any brush, and needs
+// them all. False: there was nothing.
+bool put_changed(Recording& recording, std::span<const StateRow> rows, const std::optional<BrushVariant>& stored)
+{
+    bool changed = false;
+    for (const StateRow& row : rows) {
+        const int now = value_of(row, current_brush);
+        if (!stored || (row.differs ? row.differs(current_brush, *stored) : now != value_of(row, *stored))) {
+            put_known(recording, row.token, now);
             changed = true;
         }
-        return changed;
     }
-
-    bool put_changed_sliders(bool of_shape) const
-    {
-        bool changed = false;
-        for (const BrushSlider& slider : brush_sliders()) {
-            const Fixed now = slider.setting.get(current_brush);
-            if ((slider.effect != BrushSlider::on_strokes) != of_shape || now == slider.setting.get(stored))
-                continue;
-            put(slider.token, now);
-            changed = true;
-        }
-        return changed;
-    }
-};
+    return changed;
+}
 
 }  // namespace
 
 void put_brush_state(Recording& recording)
 {
-    const BrushSettings stored = stored_brush_variant().value_or(BrushVariant());
-    const StateWriter out{recording, stored};
-    if (brush_choice.variant >= 0)
+    const std::optional<BrushVariant> stored = stored_brush_variant();
+    if (stored)
         put_command(recording, "variant",
                     {library_name_for_scripts(brush_library.file.name), brush_choice.brush, current_variant_name()});
-
-    // Not one after the other in a condition: each writes what it finds.
-    const bool sliders_changed = out.put_changed_sliders(true), shape_changed = out.put_changed(shape_rows);
-    if (sliders_changed || shape_changed)
-        out.put("build", 0);
-    out.put_changed(method_rows);
-    out.put_changed_sliders(false);
+    if (put_changed(recording, shape_rows, stored))
+        put_known(recording, "build", 0);
+    put_changed(recording, method_rows, stored);
     put_paper(recording);
-    out.put("new_tool", current_tool);
+    put_known(recording, "new_tool", current_tool);
 }
 
 void record_brush_state()

@@ -52,6 +52,8 @@ int method_of_choice(MethodChoice choice)
     return known ? methods[choice.category][size_t(choice.item)] : 0;
 }
 
+int method_for_scripts(int method) { return method < first_plugin_method ? method : method_without_plugin; }
+
 void show_method()
 {
     method_choice = choice_of_method(current_brush.method.method);
@@ -73,7 +75,7 @@ void use_brush_method(int method)
     set_brush_method_procs();
     show_brush();
     ensure_wet_layer();
-    record_command("method", {method});
+    record_command("method", {method_for_scripts(method)});
 }
 
 static void choose(MethodChoice choice)

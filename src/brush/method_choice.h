@@ -22,6 +22,10 @@ int method_of_choice(MethodChoice choice);          // 0: there is none
 
 constexpr bool is_wet_method(int method) { return method >= 22 && method <= 24; }
 
+// The soft cover stands in for methods of plug-ins that aren't here.
+constexpr int16_t method_without_plugin = 2;
+int method_for_scripts(int method);
+
 void use_brush_method(int method);      // for the current brush; recorded
 void show_method();                     // of the current brush in the controls
 

@@ -162,7 +162,7 @@ bool play_body(const PlayedToken& token)
 // Brushes of plug-ins. Without the plug-in a plain one paints instead.
 bool play_plugin_method(const PlayedToken&)
 {
-    use_brush_method(2);
+    use_brush_method(method_without_plugin);
     return true;
 }
 

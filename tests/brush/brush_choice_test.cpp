@@ -323,12 +323,50 @@ TEST_F(Brushes, StateTellsWhatTheUserChanged)
     set_brush_sizes(current_brush.dab, {fixed(1.25), fixed(0.5)});
     EXPECT_EQ(state(), "size_slider    1.25000\nplus_or_minus_size_slider    0.50000\nbuild\nconcentration_slider 50 percent\n" + unchanged);
 
-    const BrushSettings before = current_brush;
-    const auto recording = create_memory_recording();
-    put_brush_state(*recording);
-    current_brush = {};
-    EXPECT_TRUE(play_now(open_memory_session(recording->tokens), SessionKind::script));
-    EXPECT_EQ(current_brush, before);
+    // The sliders stand where they stood, but the sizes are now those of their rounded values.
+    ASSERT_TRUE(choose_variant(0));
+    set_brush_sizes(current_brush.dab, brush_size_sliders(current_brush.dab));
+    EXPECT_EQ(state(), "size_slider    1.70059\nplus_or_minus_size_slider    0.60199\nbuild\n" + unchanged);
+}
+
+TEST_F(Brushes, StateBringsTheBrushBackWhicheverIsCurrent)
+{
+    const auto change_settings = [&](int one_in) {
+        for (const BrushSlider& slider : brush_sliders()) {
+            const FieldRange range = slider.row.range;
+            const double most = slider.command == "Set Brush Size" ? 1 : range.max;
+            if (random() % one_in == 0)
+                move_brush_slider(slider, fixed(std::uniform_real_distribution(range.min, most)(random)));
+        }
+        current_brush.dab.angle_range = 0;      // quick to build
+        current_brush.dab.tip_profile = int16_t(1 + random() % 6);
+        current_brush.dab.flags = random() % 2 ? dab_is_pixel : 0;
+        current_brush.method.method = int16_t(1 + random() % 10);
+        current_brush.method.flags = random() % 2 ? method_random_grain : method_soft_bristle_edge;
+        current_brush.method.stroke_type = StrokeType(random() % 3);
+        current_brush.method.spread_bristles = random() % 2;
+    };
+    for (int round = 0; round < 20; ++round) {
+        const bool has_variant = round % 2;
+        SCOPED_TRACE(round);
+        ASSERT_TRUE(choose_brush("Pen"));
+        change_settings(3);
+        if (!has_variant) {
+            brush_choice = {};
+            set_brush_sizes(current_brush.dab, {fixed(0.1), fixed(0.9)});
+        }
+        const BrushSettings before = current_brush;
+        const auto recording = create_memory_recording();
+        put_brush_state(*recording);
+
+        ASSERT_TRUE(choose_brush("Chalk"));
+        change_settings(1);
+        EXPECT_TRUE(play_now(open_memory_session(recording->tokens), SessionKind::script));
+        if (!before.method.dryout_enabled)
+            current_brush.method.dryout = before.method.dryout;
+        EXPECT_EQ(current_brush, before);
+        EXPECT_FALSE(dab_set_is_stale());
+    }
 }
 
 TEST_F(Brushes, EachEndOfThePenHasItsOwn)
