@@ -51,38 +51,16 @@ constexpr BrushSwitch switches[] = {
      [](BrushMethodSettings& method, bool on) { method.use_clone_color = on; }, 15},
 };
 
-void enable_controls()
-{
-    const BrushMethodSettings& method = current_brush.method;
-    const bool bristles = dab_type(current_brush.dab) == DabType::bristle, wet = is_wet_method(method.method);
-    const bool rake = method.stroke_type == rake_stroke, strokes = rake || method.stroke_type == multi_stroke;
-    const bool clones = brush_clones();
-    const struct { bool on; std::initializer_list<std::string_view> names; } groups[] = {
-        {rake, {"Rake Brush Scale", "Rake Contact Angle", "Rake Spread Bristles", "Rake Soften Bristle Edge", "Rake Turn Amount"}},
-        {strokes, {"Bristle Number"}},
-        {wet, {"Wet Brush Diffusion", "Wet Brush Fringe"}},
-        {bristles, {"Bristle Clumpiness", "Bristle Hair Scale", "Bristle Scale Size", "Bristle Thickness"}},
-        {clones, {"Clone Location Randomness", "Clone How Often Randomness", "Clone Source Random", "Clone Type",
-                    "Obey Source Selection", "Copy Source Selection"}},
-        {clones && method.clone_type == 4, {"4-Point Tiling"}},
-        {!method.use_clone_color, {"Current Color", "Background Color"}},
-        {dab_set_is_stale(), {"Built Brush"}},
-    };
-    for (const auto& group : groups)
-        for (const std::string_view name : group.names)
-            enable_bound_controls(name, group.on);
-}
-
 void set_switch(const BrushSwitch& which, bool on)
 {
     which.set(current_brush.method, on);
     announce_state(which.shown_as, on);
-    enable_controls();
+    enable_brush_controls();
 }
 
 template <size_t i> void run_switch(const CommandArgs& args)
 {
-    const bool on = args.control ? command_arg_toggle(args.control) : !switches[i].get(current_brush.method);
+    const bool on = command_arg_has_toggle(args.control) ? command_arg_toggle(args.control) : !switches[i].get(current_brush.method);
     set_switch(switches[i], on);
     record_command(switches[i].token, {on});
 }
@@ -121,12 +99,13 @@ void set_stroke_type(int type)
 {
     current_brush.method.stroke_type = StrokeType(type);
     announce_int("Stroke Type", type);
-    enable_controls();
+    enable_brush_controls();
 }
 
 void choose_stroke_type(int type)
 {
     set_stroke_type(type);
+    check_dab_set_built();
     record_command("stroke_type", {type});
 }
 
@@ -160,7 +139,7 @@ void build_brush()
 {
     if (build_dab_set(current_brush.dab))
         record_command("build", {0});
-    enable_controls();
+    enable_brush_controls();
 }
 
 void choose_random_clone_source(const CommandArgs& args)
@@ -202,6 +181,28 @@ DabType dab_type(const BrushDabSettings& dab)
     return dab.flags & dab_has_bristles ? DabType::bristle : dab.flags & dab_is_captured ? DabType::captured : DabType::computed;
 }
 
+void enable_brush_controls()
+{
+    const BrushMethodSettings& method = current_brush.method;
+    const bool bristles = dab_type(current_brush.dab) == DabType::bristle, wet = is_wet_method(method.method);
+    const bool rake = method.stroke_type == rake_stroke, strokes = rake || method.stroke_type == multi_stroke;
+    const bool clones = brush_clones();
+    const struct { bool on; std::initializer_list<std::string_view> names; } groups[] = {
+        {rake, {"Rake Brush Scale", "Rake Contact Angle", "Rake Spread Bristles", "Rake Soften Bristle Edge", "Rake Turn Amount"}},
+        {strokes, {"Bristle Number"}},
+        {wet, {"Wet Brush Diffusion", "Wet Brush Fringe"}},
+        {bristles, {"Bristle Clumpiness", "Bristle Hair Scale", "Bristle Scale Size", "Bristle Thickness"}},
+        {clones, {"Clone Location Randomness", "Clone How Often Randomness", "Clone Source Random", "Clone Type",
+                    "Obey Source Selection", "Copy Source Selection"}},
+        {clones && method.clone_type == 4, {"4-Point Tiling"}},
+        {!method.use_clone_color, {"Current Color", "Background Color"}},
+        {dab_set_is_stale(), {"Built Brush"}},
+    };
+    for (const auto& group : groups)
+        for (const std::string_view name : group.names)
+            enable_bound_controls(name, group.on);
+}
+
 void show_wet_fringe()
 {
     if (!is_wet_method(current_brush.method.method))
@@ -214,6 +215,10 @@ void show_brush()
 {
     for (const BrushSlider& slider : brush_sliders())
         announce_brush_slider(slider);
+    announce_fixed("Color Variability Hue", current_brush.method.hue_variability);
+    announce_fixed("Color Variability Saturation", current_brush.method.saturation_variability);
+    announce_fixed("Color Variability Value", current_brush.method.value_variability);
+    announce_redraw("Current Color");           // shown as it varies
     for (const BrushSwitch& which : switches)
         announce_state(which.shown_as, which.get(current_brush.method));
     announce_state("Clone Source Random", current_brush.method.flags & method_random_clone_source);
@@ -223,7 +228,7 @@ void show_brush()
     announce_redraw("Brush Dab Preview");
     show_method();
     show_wet_fringe();
-    enable_controls();
+    enable_brush_controls();
 }
 
 void check_dab_set_built()
@@ -233,7 +238,7 @@ void check_dab_set_built()
     if (dab_set_is_stale() && (quick || general_prefs.auto_build_brush) && dab_set_can_be_built(dab))
         build_brush();
     else
-        enable_controls();
+        enable_brush_controls();
 }
 
 void register_brush_controls()

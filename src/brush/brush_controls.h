@@ -7,6 +7,7 @@
 namespace canvora {
 
 void show_brush();                      // in all controls, after another one became current
+void enable_brush_controls();           // those that have an effect on it
 void show_wet_fringe();                 // wet paint looks as the wet brush in use wants it
 
 bool brush_clones();                    // it takes its pixels or colors from the clone source

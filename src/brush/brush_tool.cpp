@@ -1,5 +1,6 @@
 #include "brush/brush_tool.h"
 
+#include "brush/brush_controls.h"
 #include "brush/line_directions.h"
 #include "brush/methods.h"
 #include "brush/pen_queue.h"
@@ -190,7 +191,10 @@ void register_brush_tool()
     brush.leave = [](Picture*) { erase_line_mark(); };
 
     brush_hooks.is_stale = dab_set_is_stale;
-    brush_hooks.build = [] { (void)build_dab_set(current_brush.dab); };
+    brush_hooks.build = [] {
+        (void)build_dab_set(current_brush.dab);
+        enable_brush_controls();
+    };
     brush_hooks.clones = clones;
     brush_hooks.paints_wet = [] { return current_brush.method.method >= 22 && current_brush.method.method <= 24; };
     brush_hooks.erase_cursor_mark = erase_line_mark;

@@ -2,6 +2,7 @@
 
 #include "brush/brush_controls.h"
 #include "brush/methods.h"
+#include "foundation/messages.h"
 #include "picture/picture.h"
 #include "script/command_registry.h"
 #include "script/playback.h"
@@ -54,12 +55,14 @@ int method_of_choice(MethodChoice choice)
 
 int method_for_scripts(int method) { return method < first_plugin_method ? method : method_without_plugin; }
 
-void show_method()
+static void show_choice(MethodChoice choice)
 {
-    method_choice = choice_of_method(current_brush.method.method);
-    announce_int("Brush Method", method_choice.category);
-    announce_int("Brush Submethod", method_choice.item);
+    method_choice = choice;
+    announce_int("Brush Method", choice.category);
+    announce_int("Brush Submethod", choice.item);
 }
+
+void show_method() { show_choice(choice_of_method(current_brush.method.method)); }
 
 void ensure_wet_layer()
 {
@@ -69,19 +72,26 @@ void ensure_wet_layer()
     record_wet_paint();
 }
 
-void use_brush_method(int method)
+// A method may stand in two categories: the user stays in the one that he chose.
+static void use_method(int method, MethodChoice shown)
 {
     current_brush.method.method = int16_t(method);
     set_brush_method_procs();
-    show_brush();
+    show_choice(shown);
+    show_wet_fringe();
+    enable_brush_controls();
     ensure_wet_layer();
     record_command("method", {method_for_scripts(method)});
 }
 
+void use_brush_method(int method) { use_method(method, choice_of_method(method)); }
+
 static void choose(MethodChoice choice)
 {
-    if (const int method = method_of_choice(choice))
-        use_brush_method(method);
+    if (choice.category < 0 || choice.category >= unknown_methods)
+        debug_message("bad method in methods_respond_proc");
+    else if (const int method = method_of_choice(choice))
+        use_method(method, choice);
 }
 
 void register_method_choice()
@@ -96,7 +106,7 @@ void register_method_choice()
     register_commands(commands);
     brush_hooks.prepare_document = ensure_wet_layer;
     static constexpr ScriptCommand script_commands[] = {
-        {"method", no_rule, "%d", {{FieldType::word, {}, value_row(251)}}, [](const PlayedToken& token) {
+        {"method", no_rule, "%d", {{FieldType::word, {}, value_row(250)}}, [](const PlayedToken& token) {
              use_brush_method(token.number(0));
              return true;
          }},

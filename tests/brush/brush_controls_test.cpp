@@ -115,6 +115,11 @@ TEST_F(BrushControls, DabsAreBuiltAtOnceWhenThatIsQuick)
     EXPECT_FALSE(dab_set_is_stale()) << "one size only";
     EXPECT_EQ(recorded(), "size_slider    1.00000\nbuild\n");
 
+    play_lines("size_slider 1.5\n");
+    EXPECT_TRUE(dab_set_is_stale()) << "a script tells when they are built";
+    choose("Set Stroke Type", single_stroke);
+    EXPECT_FALSE(dab_set_is_stale());
+
     general_prefs.auto_build_brush = true;
     slide("Set Brush Size Plus Minus", fixed(0.5));
     EXPECT_FALSE(dab_set_is_stale());
@@ -144,6 +149,16 @@ TEST_F(BrushControls, MethodsAreChosenByKindAndItem)
     choose("Set Brush Submethod", 20);
     EXPECT_EQ(current_brush.method.method, 15);
     EXPECT_EQ(recorded(), "method 19\nmethod 15\n");
+
+    choose("Set Brush Method", mask_methods);
+    choose("Set Brush Submethod", 5);
+    EXPECT_EQ(shown["Brush Method"], mask_methods) << "though its methods are those of another category";
+    choose("Set Brush Method", plugin_methods);
+    EXPECT_EQ(recorded(), "method 2\nmethod 8\nmethod 2\n") << "there is no plug-in to name";
+    EXPECT_TRUE(Messages::told.empty());
+    choose("Set Brush Method", unknown_methods);
+    EXPECT_EQ(Messages::told.size(), 1u);
+    EXPECT_EQ(current_brush.method.method, first_plugin_method);
 }
 
 TEST_F(BrushControls, ShowOnlyWhatHasAnEffect)
@@ -160,4 +175,12 @@ TEST_F(BrushControls, ShowOnlyWhatHasAnEffect)
               "use_clone_color unchecked\nmultiple_bristles checked\n");
     EXPECT_TRUE(enabled["Current Color"]);
     EXPECT_EQ(current_brush.method.stroke_type, single_stroke);
+
+    CommandControl button;
+    run_command_by_name("Toggle Use Clone Color", {{}, 0, &button});
+    EXPECT_TRUE(current_brush.method.use_clone_color) << "a button has no state to pass on";
+
+    current_brush.method.saturation_variability = 77;
+    show_brush();
+    EXPECT_EQ(shown["Color Variability Saturation"], 77);
 }
