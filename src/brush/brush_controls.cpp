@@ -203,12 +203,16 @@ void enable_brush_controls()
             enable_bound_controls(name, group.on);
 }
 
+void set_wet_fringe(Fixed fringe)
+{
+    wet_fringe_value = fringe;
+    invalidate_wet_layer_area();
+}
+
 void show_wet_fringe()
 {
-    if (!is_wet_method(current_brush.method.method))
-        return;
-    wet_fringe_value = current_brush.method.wet_fringe;
-    invalidate_wet_layer_area();
+    if (is_wet_method(current_brush.method.method))
+        set_wet_fringe(current_brush.method.wet_fringe);
 }
 
 void show_brush()

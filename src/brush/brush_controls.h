@@ -8,7 +8,10 @@ namespace canvora {
 
 void show_brush();                      // in all controls, after another one became current
 void enable_brush_controls();           // those that have an effect on it
-void show_wet_fringe();                 // wet paint looks as the wet brush in use wants it
+
+// All wet paint looks, and dries, as the last wet brush or the fringe slider wanted it.
+void set_wet_fringe(Fixed fringe);
+void show_wet_fringe();                 // that of the current brush, if it is a wet one
 
 bool brush_clones();                    // it takes its pixels or colors from the clone source
 

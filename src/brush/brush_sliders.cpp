@@ -3,7 +3,6 @@
 #include "brush/brush_controls.h"
 #include "brush/brush_values.h"
 #include "foundation/fixed_math.h"
-#include "picture/scrolling.h"
 #include "script/playback.h"
 #include "script/recording.h"
 #include "shell/announcements.h"
@@ -35,11 +34,9 @@ template <auto field> constexpr SliderSetting plain = {
     [](BrushSettings& brush, Fixed value) { field_of<field>(brush) = value; },
 };
 
-template <int16_t Method::*field, int least, int most> constexpr SliderSetting whole = {
+template <int16_t Method::*field> constexpr SliderSetting whole = {
     [](const BrushSettings& brush) -> Fixed { return brush.method.*field * fixed_one; },
-    [](BrushSettings& brush, Fixed value) {
-        brush.method.*field = int16_t(std::clamp<int64_t>((int64_t(value) + fixed_one / 2) >> 16, least, most));
-    },
+    [](BrushSettings& brush, Fixed value) { brush.method.*field = int16_t(fixed_add(value, fixed_one / 2) >> 16); },
 };
 
 Fixed get_plus_minus(const BrushSettings& brush) { return brush_size_sliders(brush.dab).plus_minus; }
@@ -68,7 +65,7 @@ constexpr SliderSetting fringe = {
 };
 
 constexpr std::string_view real = "%10.5f", percent = "%d percent", degrees = "%d degrees";
-constexpr double pi = 3.1415863;                    // as 16.16 numbers have it here: 0x32440
+constexpr double pi = double(0x32440) / fixed_one;  // as brushes have it
 constexpr double largest_size = 6.62007;            // e^ that is 750 pixels
 constexpr auto on_strokes = BrushSlider::on_strokes, on_shape = BrushSlider::on_shape, on_bristles = BrushSlider::on_bristles;
 constexpr bool whole_number = true;
@@ -104,13 +101,13 @@ constexpr BrushSlider sliders[] = {
     {"Set Brush Bleed", "Brush Bleed", "bleed_slider", bleed, percent, value_row(28, 0, 1)},
     {"Set Brush Dryout", "Brush Dryout", "resat_taper_slider", dryout, real, value_row(29, 0, 10, 9)},
     {"Set Clone Location Randomness", "Clone Location Randomness", "clone_jitter_amount_slider",
-     whole<&Method::clone_location_randomness, 0, 50>, real, value_row(21, 0, 50, 1), on_strokes, whole_number},
+     whole<&Method::clone_location_randomness>, real, value_row(21, 0, 50, 1), on_strokes, whole_number},
     {"Set Clone Time Randomness", "Clone How Often Randomness", "clone_jitter_time_slider",
-     whole<&Method::clone_time_randomness, 0, 15>, real, value_row(22, 0, 15, 1), on_strokes, whole_number},
+     whole<&Method::clone_time_randomness>, real, value_row(22, 0, 15, 1), on_strokes, whole_number},
     {"Set Wet Brush Fringe", "Wet Brush Fringe", "wet_fringe_slider", fringe, real, value_row(30, 0, 1)},
-    {"Set Wet Brush Diffusion", "Wet Brush Diffusion", "post_diffuse_slider", whole<&Method::wet_diffusion, 0, 20>, real,
+    {"Set Wet Brush Diffusion", "Wet Brush Diffusion", "post_diffuse_slider", whole<&Method::wet_diffusion>, real,
      value_row(31, 0, 20, 1), on_strokes, whole_number},
-    {"Set Bristle Number", "Bristle Number", "n_multi_slider", whole<&Method::bristle_count, 2, 30>, real,
+    {"Set Bristle Number", "Bristle Number", "n_multi_slider", whole<&Method::bristle_count>, real,
      value_row(26, 2, 30, 1), on_strokes, whole_number},
     {"Set Rake Contact Angle", "Rake Contact Angle", "contact_slider", plain<&Method::rake_contact_angle>, degrees,
      value_row(23, 0, pi, 5)},
@@ -136,7 +133,7 @@ Fixed mapped_value(const BrushSlider& slider, const PlayedToken& token)
         return value;
     const Fixed scale = token.playback.mapping.scale_x;
     if (slider.setting.get == get_size)
-        return Fixed(std::clamp<int64_t>(int64_t(value) + fixed_log(scale), INT32_MIN, INT32_MAX));
+        return fixed_log(mtb_fixed_mul(fixed_exp(value), scale));
     return slider.setting.get == plain<&Method::min_spacing>.get ? mtb_fixed_mul(value, scale) : value;
 }
 
@@ -191,7 +188,7 @@ void move_brush_slider(const BrushSlider& slider, Fixed value)
     if (slider.effect != on_strokes)
         announce_redraw("Brush Dab Preview");
     else if (slider.setting.set == fringe.set)
-        show_wet_fringe();
+        set_wet_fringe(current_brush.method.wet_fringe);
 }
 
 void finish_brush_slider(const BrushSlider& slider, Fixed value)

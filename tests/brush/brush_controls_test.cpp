@@ -2,6 +2,7 @@
 
 #include "brush/brush_values.h"
 #include "brush/dab_set.h"
+#include "picture/wet_rows.h"
 #include "shell/announcements.h"
 #include "shell/command_control.h"
 #include "shell/commands.h"
@@ -96,6 +97,20 @@ TEST_F(BrushControls, SlidersSayTheSameInPalettesAndScripts)
     EXPECT_TRUE(current_brush.method.dryout_enabled);
     slide("Set Brush Dryout", never_dry);
     EXPECT_FALSE(current_brush.method.dryout_enabled);
+}
+
+TEST_F(BrushControls, ScriptsMayGoWhereSlidersDoNot)
+{
+    play_lines("n_multi_slider 0.6\npost_diffuse_slider 25\nclone_jitter_time_slider 32767.9\n");
+    EXPECT_EQ(current_brush.method.bristle_count, 1);
+    EXPECT_EQ(current_brush.method.wet_diffusion, 25);
+    EXPECT_EQ(current_brush.method.clone_time_randomness, 32767);
+
+    // Wet paint dries with it, whichever brush is in use by then.
+    play_lines("method 2\nwet_fringe_slider 0.25\n");
+    EXPECT_EQ(wet_fringe_value, fixed(0.25));
+    play_lines("wet_fringe_slider 9\n");
+    EXPECT_EQ(wet_fringe_value, fixed_one);
 }
 
 TEST_F(BrushControls, DabsAreBuiltAtOnceWhenThatIsQuick)
