@@ -64,7 +64,7 @@ void scale_brush(Fixed scale)
 
 bool play_variant(const PlayedToken& token)
 {
-    constexpr int16_t needs_clone_source = 114;
+    constexpr int16_t needs_clone_source = 114, needs_wet_paint = 218;
     if (const std::optional<BrushName> found = find_variant(token)) {
         if (!choose_brush_by_name(*found, true))
             return false;
@@ -77,12 +77,36 @@ bool play_variant(const PlayedToken& token)
         show_stop_alert(needs_clone_source);
         return false;
     }
+    if (is_wet_method(current_brush.method.method) && current_picture && !current_picture->wet.plane.table) {
+        show_message(needs_wet_paint);
+        return false;
+    }
+    return true;
+}
+
+using VariantNames = std::array<std::string, 3>;        // library, brush, variant
+
+bool parse_names(TextCursor& line, VariantNames& names)
+{
+    for (std::string& name : names)
+        if (!parse_string_param(line, name))
+            return false;
+    names[0] = library_name_for_scripts(names[0]);
+    return true;
+}
+
+bool parse_variant(TextCursor& line, TokenName token, Recording& out)
+{
+    VariantNames names;
+    if (!parse_names(line, names) || !parse_end_of_line(line))
+        return false;
+    put_command(out, token, {names[0], names[1], names[2]});
     return true;
 }
 
 // The names stand behind their size, so that a reader may step over them.
 struct VariantBody {
-    std::array<std::string, 3> names;   // library, brush, variant
+    VariantNames names;
     std::vector<uint8_t> settings;      // as a library has them on the disk
 };
 
@@ -113,13 +137,9 @@ bool parse_body(TextCursor& line, TokenName, Recording& out)
     constexpr int most = 1'000'000;
     VariantBody body;
     int32_t size = 0;
-    for (std::string& name : body.names)
-        if (!parse_string_param(line, name))
-            return false;
-    if (!parse_long_param(line, "size", size, {0, most}) || !parse_end_of_line(line) ||
+    if (!parse_names(line, body.names) || !parse_long_param(line, "size", size, {0, most}) || !parse_end_of_line(line) ||
         !parse_hex_data(line, size_t(size), body.settings))
         return false;
-    body.names[0] = library_name_for_scripts(body.names[0]);
     put_body(out, body);
     return true;
 }
@@ -174,7 +194,7 @@ void register_variant_scripts()
         {"variant", no_rule, "\"%s\" \"%s\" \"%s\"",
          {{FieldType::text, {}, value_row(library_label)}, {FieldType::text, {}, value_row(brush_label)},
           {FieldType::text, {}, value_row(variant_label)}},
-         play_variant},
+         play_variant, parse_variant},
         {variant_body, no_rule, {}, {}, play_body, parse_body, write_body, describe_body},
         {"plugin_method", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(425)}}, play_plugin_method},
     };

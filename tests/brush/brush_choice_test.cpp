@@ -262,6 +262,41 @@ TEST_F(Brushes, WantedByNameMayBeMissing)
     EXPECT_EQ(current_variant_name(), "Sharp") << "what the user chose himself";
 }
 
+TEST_F(Brushes, OfScriptsNeedWhatTheyPaintOn)
+{
+    open(10, 10);
+    current_brush.method.method = 22;
+    play_lines("variant \"Mine\" \"Feather\" \"Soft\"\n", false);
+    ASSERT_EQ(Messages::told.size(), 2u) << "the user goes on with his own brush, a wet one";
+    EXPECT_NE(Messages::told[1].find("Wet Paint"), std::string::npos);
+}
+
+TEST_F(Brushes, LibrariesOfScriptsAreOnlyNames)
+{
+    const auto script = create_memory_recording();
+    TextCursor line;
+    line.rest = "variant \"Canvora.BRS\" \"Pen\" \"Fine\"";
+    ASSERT_TRUE(put_script_line(line, *script));
+    EXPECT_EQ(recorded_lines(*script), "variant \"Canvora Brushes\" \"Pen\" \"Fine\"\n") << "as every program knows it";
+
+    const std::string outside = user_data_folder() + "../Outside.BRS", path = user_data_folder() + "body.txt";
+    alert_answer = [](int16_t, const std::string&) { return 2; };
+    for (const std::string& name : {std::string("../Outside"), outside}) {
+        SCOPED_TRACE(name);
+        std::string lines = "variant_body \"" + name + "\" \"Pen\" \"Fine\" size 516\n";
+        write_hex_data(lines, write_brush_variant({}));
+        std::ofstream(path) << lines;
+        script->tokens.clear();
+        ASSERT_TRUE(import_session_text(path_to_spec(path), *script));
+        EXPECT_FALSE(play_now(open_memory_session(script->tokens), SessionKind::script));
+        EXPECT_FALSE(std::filesystem::exists(outside));
+
+        std::filesystem::copy_file(file_path(file), outside);
+        play_lines("variant \"" + name + "\" \"Pen\" \"Fine\"\n", false);
+        std::filesystem::remove(outside);
+    }
+}
+
 // Played into an area twice as wide as the one that was recorded.
 TEST_F(Brushes, GrowWithTheAreaOfAScript)
 {
