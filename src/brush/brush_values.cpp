@@ -6,7 +6,6 @@
 #include "foundation/fixed_math.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace canvora {
 
@@ -19,17 +18,6 @@ bool use_brush_variant(const BrushVariant& variant)
     }
     set_brush_method_procs();
     return build_dab_set(current_brush.dab);
-}
-
-BrushVariant variant_of_current_brush(std::string name, bool with_colors)
-{
-    BrushVariant variant;
-    static_cast<BrushSettings&>(variant) = current_brush;
-    variant.name = std::move(name);
-    variant.color = dab_params.paint_color;
-    variant.background_color = dab_params.second_color;
-    variant.flags = with_colors ? variant_selected | variant_has_colors : variant_selected;
-    return variant;
 }
 
 static Fixed smallest_size(const BrushSizeSliders& sliders) { return fixed_exp(fixed_add(sliders.size, -int64_t(sliders.plus_minus))); }

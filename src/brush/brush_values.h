@@ -8,8 +8,6 @@ namespace canvora {
 // Makes it the current brush, with its colors if it brings any, and builds its dabs. False,
 // after a message, when it has none; the settings are those of the variant all the same.
 bool use_brush_variant(const BrushVariant& variant);
-// What Save Variant stores.
-BrushVariant variant_of_current_brush(std::string name, bool with_colors);
 
 // Logarithms are rounded. Those that the sizes were set from come back as they were, so that
 // replays get the very same dabs.

@@ -1,6 +1,8 @@
 #include "brush/brush_choice.h"
 
 #include "brush/brush_values.h"
+#include "brush/variant_saving.h"
+#include "color/active_colors.h"
 #include "platform/bytes.h"
 #include "shell/document_scripts.h"
 #include "shell/feature_hooks.h"
@@ -99,6 +101,34 @@ TEST_F(Brushes, EachRemembersItsVariant)
     EXPECT_FALSE(choose_brush("Feather"));
     EXPECT_EQ(Messages::told, std::vector<std::string>{"There is no brush “Feather”."});
     EXPECT_EQ(current_variant_name(), "Sharp");
+}
+
+TEST_F(Brushes, KeepWhatTheUserSaves)
+{
+    ASSERT_TRUE(choose_brush("Chalk") && choose_variant(1));
+    current_brush.method.spacing = fixed(0.5);
+    set_color(ColorSide::current, 0x123456);
+    EXPECT_TRUE(save_brush_variant_resource("Red", true));
+    EXPECT_TRUE(Messages::told.empty());
+    set_color(ColorSide::current, 0);
+    reopen();
+    ASSERT_TRUE(choose_brush("Chalk"));
+    EXPECT_EQ(current_variant_name(), "Red");
+    EXPECT_EQ(spacing(), 0.5);
+    EXPECT_EQ(current_color(), 0x123456u);
+    set_color(ColorSide::current, 0);
+
+    EXPECT_TRUE(save_brush_variant_resource("Blunt", false));
+    EXPECT_EQ(Messages::told, std::vector<std::string>{"This brush has a saved variant of that name. Replace it?"});
+    alert_answer = [](int16_t, const std::string&) { return 2; };
+    EXPECT_FALSE(save_brush_variant_resource("Sharp", false));
+    reopen();
+    ASSERT_TRUE(choose_brush("Chalk"));
+    EXPECT_EQ(brush_choice.variants.size(), 3u);
+    EXPECT_EQ(brush_choice.variant, 0) << "in the place of the old one";
+    EXPECT_EQ(spacing(), 0.5);
+    ASSERT_TRUE(choose_variant(1));
+    EXPECT_EQ(spacing(), 0.2);
 }
 
 TEST_F(Brushes, OfOthersMayBeMarkedInOddWays)

@@ -5,6 +5,7 @@
 #include "brush/brush_state.h"
 #include "brush/method_choice.h"
 #include "brush/pen_ends.h"
+#include "color/register_colors.h"
 
 // For all test suites together: a command may be registered once.
 inline void register_brush_commands()
@@ -17,6 +18,7 @@ inline void register_brush_commands()
         register_brush_choice();
         register_variant_scripts();
         register_brush_state();
+        register_color_scripts();
         return true;
     }();
     (void)registered;

@@ -1,0 +1,64 @@
+#include "brush/variant_saving.h"
+
+#include "brush/brush_choice.h"
+#include "color/active_colors.h"
+#include "foundation/messages.h"
+#include "platform/bytes.h"
+#include "platform/dialogs.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+static BrushVariant variant_of_current_brush(std::string_view name, bool with_colors)
+{
+    BrushVariant variant;
+    static_cast<BrushSettings&>(variant) = current_brush;
+    variant.name = name;
+    variant.color = current_color();
+    variant.background_color = background_color();
+    variant.flags = with_colors ? variant_selected | variant_has_colors : variant_selected;
+    return variant;
+}
+
+static bool may_replace()
+{
+    constexpr int16_t replace_variant = 28, messages = 1;
+    constexpr int kind_of_variant = 129, cancel = 2;
+    mtb_set_param_text(mtb_get_indexed_string(messages, kind_of_variant));
+    return show_caution_alert(replace_variant) != cancel;
+}
+
+static bool store_variant(std::vector<uint8_t> data, std::optional<int16_t> replaced, const std::vector<LibraryVariant>& variants)
+{
+    constexpr uint32_t variant_type = type_code("QVVG"), built_dabs_type = type_code("PBDF");
+    if (brush_library.resources == no_res_file)
+        return false;
+    const ResFileScope scope(brush_library.resources);
+    const int16_t id = replaced ? *replaced : mtb_unique_id(variant_type);
+    if ((!replaced && id == 0) || !mtb_add_resource(std::move(data), variant_type, id, brush_choice.brush))
+        return false;
+    for (const LibraryVariant& other : variants)
+        mark_variant_as_used(other.id, other.id == id);
+    // Other programs would paint with the dabs that they kept for the old settings.
+    if (Resource* dabs = mtb_get_resource(built_dabs_type, id))
+        mtb_remove_resource(dabs);
+    return mtb_update_res_file(brush_library.resources);
+}
+
+bool save_brush_variant_resource(std::string_view name, bool with_colors)
+{
+    constexpr int library_not_written = 630;
+    const std::vector<LibraryVariant> variants = variants_of_brush(brush_choice.brush);
+    std::optional<int16_t> replaced;
+    if (const auto namesake = std::ranges::find(variants, name, &LibraryVariant::name); namesake != variants.end())
+        replaced = namesake->id;
+    if (replaced && !may_replace())
+        return false;
+    const bool stored = store_variant(write_brush_variant(variant_of_current_brush(name, with_colors)), replaced, variants);
+    if (!stored)
+        show_message_with(library_not_written, brush_library.file.name);
+    return stored;
+}
+
+}  // namespace canvora
