@@ -26,8 +26,8 @@ void put_paper(Recording& recording)
     if (paper_choice.name.empty())
         return;
     put_command(recording, "texture", {library_name_for_scripts(paper_choice.library.name), paper_choice.name});
-    put_command(recording, "scale_slider", {paper_choice.scale});
     put_command(recording, "grain_inverted", {paper_choice.inverted});
+    put_command(recording, "scale_slider", {paper_choice.scale});
 }
 
 // Commands
