@@ -41,7 +41,7 @@ struct BrushDabSettings {
     Fixed size_step = 0x1199A;          // ratio between neighbouring sizes, 1.01 to 2.0
     Fixed angle = 0;
     Fixed squeeze = fixed_one;          // height over width; 1.0 is round
-    int16_t tip_profile = 2;            // 1 to 6, see dab_set.h
+    int16_t tip_profile = 2;            // 1 to 6, see dab_shape.h
     Fixed angle_range = 0;              // 0: one angle
     Fixed angle_step = 0;
     Fixed bristle_thickness = 0x4000, bristle_clumpiness = 0x8000;

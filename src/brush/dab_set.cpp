@@ -99,7 +99,7 @@ bool build_dab_set(const BrushDabSettings& settings)
         mtb_set_cursor(get_cursor(4));
     dab_set.nibs.reserve(sizes.size() * size_t(angles.count));
     for (int i = 0; i < angles.count; ++i) {
-        const Fixed angle = Fixed(settings.angle + std::lround(i * angles.step));
+        const Fixed angle = fixed_add(settings.angle, i * int64_t(angles.step));
         for (Fixed size : sizes)
             dab_set.nibs.push_back(build_nib(settings, size, angle));
     }

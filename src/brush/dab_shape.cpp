@@ -11,6 +11,9 @@ namespace canvora {
 
 static uint8_t to_byte(double fraction) { return uint8_t(std::clamp(int(fraction * 255 + 0.5), 0, 255)); }
 
+// mtb_fixed_mul for the loops over pixels, without its call and its limits.
+static int64_t times(int64_t a, int64_t b) { return (a * b + 0x8000) >> 16; }
+
 // Distances and profiles in steps of 1/128 and 1/4,096 of the radius.
 struct ProfileTables {
     static constexpr int steps = 128, profile_steps = 4096;
@@ -24,10 +27,10 @@ struct ProfileTables {
                 distances[i][j] = int16_t(std::min(approx_distance(i, j) >> 9, INT16_MAX));
         for (int k = 0; k <= profile_steps; ++k) {
             const double t = double(k) / profile_steps;
-            profiles[0][k] = to_byte((1 - t) * (1 - t));
-            profiles[1][k] = to_byte((2 * t - 3) * t * t + 1);
-            profiles[2][k] = to_byte(1 - t);
-            profiles[3][k] = to_byte(1 - t * t);
+            profiles[0][k] = uint8_t(255 * ((1 - t) * (1 - t)));
+            profiles[1][k] = uint8_t(255 * ((2 * t - 3) * t * t + 1));
+            profiles[2][k] = uint8_t(255 * (1 - t));
+            profiles[3][k] = uint8_t(255 * (1 - t * t));
         }
     }
 };
@@ -103,14 +106,14 @@ static void cover_row(const BrushDabSettings& settings, const ProfileTables& tab
         constexpr int64_t interior = 32 * fixed_one;
         for (int i = 0; i < width; ++i) {
             const int d = distance(i);
-            const int64_t inside = size - (int64_t(d) * 4 * size >> 16);
+            const int64_t inside = size - times(d * 4, size);
             coverage[i] = d >= rim || inside < 0 ? 0 : inside >= interior ? 65 : table[inside >> 12];
         }
     } else {
         const Fixed edge = fixed_one - mtb_fixed_div(fixed_one, size);
         for (int i = 0; i < width; ++i) {
             const int d = distance(i);
-            const int64_t beyond = std::max(int64_t(d) * 4 - edge, int64_t(0)) * size >> 16;
+            const int64_t beyond = times(std::max(int64_t(d) * 4 - edge, int64_t(0)), size);
             coverage[i] = d >= rim ? 0 : uint8_t(std::max<int64_t>(255 * (fixed_one - beyond) >> 16, 0));
         }
     }
@@ -159,6 +162,7 @@ DabMask render_dab_mask(const BrushDabSettings& settings, Fixed size, Fixed angl
 
     const Fixed squeeze = std::max(settings.squeeze, 1);
     const Fixed cosine = mtb_fraction_cos(angle) >> 14, sine = mtb_fraction_sin(angle) >> 14;
+    const Fixed wide_cosine = mtb_fixed_div(cosine, squeeze), wide_sine = mtb_fixed_div(sine, squeeze);
     DabMask mask;
     mask.height = mask.width = int16_t(side);
     mask.origin_row = mask.origin_column = int16_t(radius);
@@ -173,10 +177,11 @@ DabMask render_dab_mask(const BrushDabSettings& settings, Fixed size, Fixed angl
                       [&](int column) { return radial_distance(tables, across[column], y); });
         } else {
             // Turned back, and stretched until it is round again.
-            const int64_t u_start = int64_t(-sine) * y, w_start = int64_t(cosine) * y;
+            const int64_t u_start = times(-sine, y);
+            const int64_t w_start = angle == 0 ? mtb_fixed_div(y, squeeze) : times(wide_cosine, y);
             cover_row(settings, tables, size, side, coverage.data(), [&](int column) {
-                const int64_t u = (int64_t(cosine) * across[column] + u_start) >> 16;
-                const int64_t w = (int64_t(sine) * across[column] + w_start) / squeeze;
+                const int64_t u = times(cosine, across[column]) + u_start;
+                const int64_t w = times(wide_sine, across[column]) + w_start;
                 const auto beyond = [](int64_t v) { return v > 0xFFFF || v < -0xFFFF; };
                 return beyond(u) || beyond(w) ? rim : radial_distance(tables, Fixed(u), Fixed(w));
             });

@@ -88,6 +88,21 @@ TEST(DabMask, FollowsItsTipProfileWhereverItsCentreLies)
     }
 }
 
+// Recorded strokes rely on every last bit: flat methods paint wherever there is any coverage.
+TEST(DabMask, IsRoundedTheSameWayForEver)
+{
+    const struct { int16_t profile; std::vector<int> from_centre; } cases[] = {
+        {1, {255, 143, 63, 15, 0}}, {2, {255, 215, 127, 39, 0}}, {3, {255, 191, 127, 63, 0}},
+        {4, {255, 239, 191, 111, 0}}, {5, {65, 65, 255, 222, 0}}, {6, {255, 255, 255, 255, 0}},
+    };
+    for (const auto& c : cases) {
+        const DabMask mask = render_dab_mask({.tip_profile = c.profile}, fixed(4), 0, 0, 0);
+        const std::vector<int> map = unpack(mask);
+        const auto centre = map.begin() + mask.origin_row * mask.width + mask.origin_column;
+        EXPECT_EQ(std::vector<int>(centre, centre + 5), c.from_centre) << c.profile;
+    }
+}
+
 // Watercolour tells its edge by the lowest bit.
 TEST(DabMask, OfTheWetProfileHasASoftEdgeAroundAStrongRim)
 {
