@@ -36,12 +36,13 @@ static int phases_for(Fixed size)
     return size < 2 * fixed_one ? 8 : size < 10 * fixed_one ? 4 : size < 30 * fixed_one ? 2 : 1;
 }
 
+// Up to twice what the sliders allow. A damaged variant may ask for anything.
+static Fixed possible_size(Fixed size) { return std::clamp(size, 0x100, 4'000 * fixed_one); }
+
 static std::vector<Fixed> dab_sizes(const BrushDabSettings& settings)
 {
-    // Twice what the sliders allow. A damaged variant may ask for anything.
-    constexpr Fixed smallest = 0x100, largest = 4'000 * fixed_one;
-    const Fixed min_size = std::clamp(settings.min_size, smallest, largest);
-    const Fixed max_size = std::clamp(settings.max_size, min_size, largest);
+    const Fixed min_size = possible_size(settings.min_size);
+    const Fixed max_size = std::max(possible_size(settings.max_size), min_size);
     const Steps steps = divide_range(fixed_log(max_size) - fixed_log(min_size), fixed_log(settings.size_step));
     const Fixed ratio = fixed_exp(Fixed(std::lround(steps.step)));
     std::vector<Fixed> sizes = {min_size};
@@ -50,12 +51,14 @@ static std::vector<Fixed> dab_sizes(const BrushDabSettings& settings)
     return sizes;
 }
 
-static int64_t bytes_needed(const std::vector<Fixed>& sizes)
+// For one angle. Small masks are mostly what holds them together.
+static int64_t bytes_needed(const BrushDabSettings& settings, const std::vector<Fixed>& sizes)
 {
+    constexpr int64_t for_a_row = sizeof(DabRun) + sizeof(uint32_t), for_a_mask = sizeof(DabMask) + 80;
     int64_t bytes = 0;
     for (Fixed size : sizes) {
-        const int64_t side = 2 * ((size >> 16) + dab_margin), phases = phases_for(size);
-        bytes += side * side * phases * phases;
+        const int64_t side = settings.flags & dab_is_pixel ? 1 : 2 * ((size >> 16) + dab_margin), phases = phases_for(size);
+        bytes += (side * (side + for_a_row) + for_a_mask) * phases * phases;
     }
     return bytes;
 }
@@ -82,22 +85,25 @@ bool dab_set_can_be_built(const BrushDabSettings& settings) { return reason_not_
 bool build_dab_set(const BrushDabSettings& settings)
 {
     constexpr double finest_angle = 2288;           // 2 degrees
-    constexpr int64_t slow = 50'000'000;
+    constexpr int64_t slow = 50'000'000;            // bytes
+    constexpr int64_t too_slow = 2'000'000'000;     // to wait for, however much memory there is
+    constexpr size_t most_nibs = INT16_MAX;
     if (const int message = reason_not_to_build(settings)) {
         show_message(message);
         return false;
     }
     const std::vector<Fixed> sizes = dab_sizes(settings);
     const Steps angles = divide_range(settings.angle_range, std::max<double>(settings.angle_step, finest_angle));
-    const int64_t bytes = bytes_needed(sizes) * angles.count;
+    const int64_t bytes = bytes_needed(settings, sizes) * angles.count;
+    const size_t nibs = sizes.size() * size_t(angles.count);
     dab_set = {};
-    if (!make_room_for(bytes)) {
+    if (nibs > most_nibs || bytes > too_slow || !make_room_for(bytes)) {
         show_message(no_memory);
         return false;
     }
     if (bytes > slow)
         mtb_set_cursor(get_cursor(4));
-    dab_set.nibs.reserve(sizes.size() * size_t(angles.count));
+    dab_set.nibs.reserve(nibs);
     for (int i = 0; i < angles.count; ++i) {
         const Fixed angle = fixed_add(settings.angle, i * int64_t(angles.step));
         for (Fixed size : sizes)
@@ -146,7 +152,7 @@ void render_dab_preview(const BrushDabSettings& settings, Fixed size, Fixed angl
                         int width, int height)
 {
     std::fill(pixels.begin(), pixels.end(), 0xFFFFFFFF);
-    const DabMask mask = render_dab_mask(settings, size, angle, 0, 0);
+    const DabMask mask = render_dab_mask(settings, possible_size(size), angle, 0, 0);
     const int top = height / 2 - mask.origin_row, left = width / 2 - mask.origin_column;
     for (const DabRun& run : mask.runs) {
         const int row = top + run.row;

@@ -151,6 +151,36 @@ TEST_F(DabSets, HaveANibForEachSizeAndAngle)
     }
 }
 
+TEST_F(DabSets, ThatWouldTakeAllMemoryOrMinutesAreRefused)
+{
+    const struct { const char* what; BrushDabSettings settings; } cases[] = {
+        {"a million small nibs", {.min_size = 0x100, .max_size = fixed(1.9), .size_step = fixed(1.001), .angle_range = fixed(40)}},
+        {"huge ones at every angle", {.min_size = INT32_MAX, .max_size = INT32_MAX, .angle_range = fixed(3)}},
+        {"huge ones in every size", {.min_size = fixed(2000), .max_size = INT32_MAX, .size_step = fixed(1.001)}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        ASSERT_TRUE(build_dab_set(current_brush.dab));
+        Messages::told.clear();
+        EXPECT_FALSE(build_dab_set(c.settings));
+        EXPECT_EQ(Messages::told.size(), 1u);
+        EXPECT_TRUE(dab_set_is_stale());
+    }
+    BrushDabSettings pixel = cases[1].settings;
+    pixel.flags = dab_is_pixel;
+    EXPECT_TRUE(build_dab_set(pixel)) << "a single pixel is small in any size";
+}
+
+TEST(DabPreview, ShowsTheMiddleOfADabOfAnySize)
+{
+    for (const auto& [size, corner] : {std::pair{fixed(2), 0xFFFFFFFF}, {fixed(50), 0u}, {fixed(-9), 0xFFFFFFFF}}) {
+        std::vector<uint32_t> pixels(9 * 7);
+        render_dab_preview({.tip_profile = 6}, size, 0, pixels, 9, 7);
+        EXPECT_EQ(pixels[3 * 9 + 4] == 0, size > 0) << size;
+        EXPECT_EQ(pixels.back(), corner) << size;
+    }
+}
+
 TEST_F(DabSets, PlaceSmallDabsMoreFinely)
 {
     for (const auto& [size, phases] :
