@@ -142,6 +142,16 @@ static void paint_nozzle(FixedPoint point, const NozzleRanks& ranks, Painted&& p
     }, painted);
 }
 
+void note_wet_paint(const Rect& rect)
+{
+    WetLayer& wet = stroke_target->wet;
+    if (!wet_brush_active || !wet.plane.table)
+        return;
+    wet.active_rect = wet.holds_paint ? wet.active_rect : Rect{};
+    mtb_union_rect(wet.active_rect, rect, wet.active_rect);
+    wet.holds_paint = true;
+}
+
 // Colors that a dab changes are those of the next one again.
 struct PaintColorScope {
     uint32_t color = dab_params.paint_color;
@@ -206,19 +216,18 @@ static AutoDab by_clone_source(AutoDab dab, FixedPoint point)
 {
     const BrushMethodSettings& method = current_brush.method;
     const auto follows = [](ExpressionSource source) { return source == ExpressionSource::clone_source; };
-    const bool size = follows(method.size_expression) && dab_set.size_steps > 1;
-    const bool angle = follows(method.angle_expression) && dab_set.angle_steps > 1 && !dab.angle_given;
-    const bool grain = follows(method.grain_expression), opacity = follows(method.opacity_expression);
-    if (!clone_source_picture || !(size || angle || grain || opacity))
+    const std::array sources = {method.size_expression, method.angle_expression, method.grain_expression,
+                                method.opacity_expression};
+    if (!clone_source_picture || !(std::ranges::any_of(sources, follows) || std::ranges::any_of(method.rank_expressions, follows)))
         return dab;
     const Fixed luminance = clone_source_luminance(point);
-    if (size)
+    if (follows(method.size_expression))
         dab.size = luminance;
-    if (angle)
+    if (follows(method.angle_expression) && !dab.angle_given)
         dab.angle = luminance;
-    if (grain)
+    if (follows(method.grain_expression))
         dab.grain = mtb_fixed_mul(dab.grain, luminance);
-    if (opacity)
+    if (follows(method.opacity_expression))
         dab.opacity = mtb_fixed_mul(dab.opacity, luminance);
     for (size_t i = 0; i < dab.ranks.size(); ++i)
         if (follows(method.rank_expressions[i]))
@@ -242,7 +251,10 @@ Rect paint_dab_at(FixedPoint point, const AutoDab& values)
     dab_params.opacity = dab_level(dab.opacity, method.opacity);
 
     Rect changed;
-    const auto painted = [&](const Rect& rect) { mtb_union_rect(changed, rect, changed); };
+    const auto painted = [&](const Rect& rect) {
+        note_wet_paint(rect);
+        mtb_union_rect(changed, rect, changed);
+    };
     if (method.stroke_type == nozzle_stroke)
         paint_nozzle(point, nozzle_ranks_from(dab.ranks), painted);
     else if (method_procs.write_dab)

@@ -77,6 +77,9 @@ struct AutoDab {
 // What changed; empty if nothing.
 Rect paint_dab_at(FixedPoint point, const AutoDab& dab);
 
+// A wet brush has painted there: the target shows it from now on, and dries it.
+void note_wet_paint(const Rect& rect);
+
 // The color in use, 0x00RRGGBB, and the one that brushes of two colors mix it with.
 void set_paint_color(uint32_t color);
 void set_paint_color2(uint32_t color);

@@ -129,12 +129,7 @@ void set_stroke_points_waiting(bool waiting) { damage.points_wait = waiting; }
 static void note_painted(const Rect& rect, int factor)
 {
     constexpr int dabs_unseen = 7, ticks_unseen = 5;
-    if (wet_brush_active && stroke_target->wet.plane.table) {
-        WetLayer& wet = stroke_target->wet;
-        wet.active_rect = wet.holds_paint ? wet.active_rect : Rect{};
-        mtb_union_rect(wet.active_rect, rect, wet.active_rect);
-        wet.holds_paint = true;
-    }
+    note_wet_paint(rect);
     mtb_union_rect(damage.all, rect, damage.all);
     mtb_union_rect(damage.unseen, rect, damage.unseen);
     const bool many = ++damage.dabs > dabs_unseen * factor && !damage.points_wait;

@@ -2,9 +2,11 @@
 #include "brush/canvas.h"
 #include "brush/dab_colors.h"
 #include "brush/expressions.h"
+#include "brush/nozzle.h"
 #include "foundation/random.h"
 
 #include <algorithm>
+#include <numbers>
 
 using namespace canvora;
 
@@ -267,6 +269,26 @@ TEST_F(Dabs, OfTwoColorsDontDependOnWhatWasMixedBefore)
     EXPECT_TRUE(ramp_after(77) == ramp);
 }
 
+TEST_F(Dabs, OfEffectsLeaveWetPaintAndChooseFromNozzlesAsStrokesDo)
+{
+    open(100, 100);
+    ASSERT_TRUE(new_tiled_buffer(picture->wet.plane, 100, 100));
+    use_brush(22, 4);
+    const Rect changed = paint_dab_at({fixed(30), fixed(40)}, {});
+    EXPECT_TRUE(picture->wet.holds_paint);
+    EXPECT_EQ(picture->wet.active_rect, changed);
+
+    static NozzleRanks chosen;
+    draw_nozzle_element = [](Picture&, FixedPoint, const NozzleRanks& ranks, bool) { chosen = ranks; return Rect{}; };
+    fill_picture_rect(*picture, whole_picture(*picture), 0x404040, true, false);
+    clone_source_picture = picture.get();
+    current_brush.method.stroke_type = nozzle_stroke;
+    current_brush.method.rank_expressions = {ExpressionSource::clone_source, ExpressionSource::sequence, ExpressionSource::none};
+    paint_dab_at({fixed(30), fixed(40)}, {.ranks = {fixed_one, fixed_one, fixed_one}});
+    EXPECT_EQ(chosen, (NozzleRanks{0x4040, next_in_sequence, 0xFFFF}));
+    draw_nozzle_element = nullptr;
+}
+
 // The order of random numbers is part of every recorded stroke.
 TEST_F(Dabs, ScatterAroundThePen)
 {
@@ -287,6 +309,23 @@ TEST_F(Dabs, ScatterAroundThePen)
     for (const Rect& rect : painted)
         furthest = std::max({furthest, std::abs(rect.left + 7 - 100), std::abs(rect.top + 7 - 100)});
     EXPECT_TRUE(furthest >= 8 && furthest <= 11) << furthest;
+
+    BrushMethodSettings& method = current_brush.method;
+    method.jitter_expression = method.grain_expression = method.opacity_expression = ExpressionSource::random;
+    method.value_variability = fixed(0.1);
+    method.opacity = method.grain = fixed_one;
+    set_random_state(77);
+    const double angle = random_u16() / 65536.0 * 2 * std::numbers::pi;
+    double radius = 10 * random_u16() / 65536.0;
+    radius *= random_u16() / 65536.0;
+    random_u16();                       // for the lightness
+    const Fixed grain = random_u16(), opacity = random_u16();
+    set_random_state(77);
+    paint_dab(dab_at(100, 100));
+    EXPECT_NEAR(dab_params.position.x, fixed(100 + radius * std::cos(angle)), 30);
+    EXPECT_NEAR(dab_params.position.y, fixed(100 + radius * std::sin(angle)), 30);
+    EXPECT_EQ(dab_params.grain.level, grain);
+    EXPECT_EQ(dab_params.opacity.level, opacity);
 }
 
 // A dab of full coverage moves every color by its size times the grain.
