@@ -2,6 +2,7 @@
 
 #include "brush/brush_sliders.h"
 #include "brush/dab_set.h"
+#include "brush/expressions.h"
 #include "brush/method_choice.h"
 #include "color/active_colors.h"
 #include "picture/scrolling.h"
@@ -231,6 +232,7 @@ void show_brush()
     announce_int("Brush Tip", current_brush.dab.tip_profile - 1);
     announce_redraw("Brush Dab Preview");
     show_method();
+    announce_expression_settings();
     show_wet_fringe();
     enable_brush_controls();
 }

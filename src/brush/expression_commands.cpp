@@ -2,9 +2,11 @@
 #include "script/command_registry.h"
 #include "script/playback.h"
 #include "script/recording.h"
+#include "shell/announcements.h"
 #include "shell/command_control.h"
 #include "shell/commands.h"
 
+#include <algorithm>
 #include <iterator>
 #include <utility>
 
@@ -14,24 +16,25 @@
 namespace canvora {
 
 struct ExpressionSetting {
-    std::string_view command;
+    std::string_view command, shown_as;
     TokenName token;
     ExpressionSource BrushMethodSettings::* source = nullptr;
     int rank = -1;                      // of a nozzle, instead: it can also go on in sequence
 };
 
 static constexpr ExpressionSetting settings[] = {
-    {"Set Expression Size", "expression_palette_radius", &BrushMethodSettings::size_expression},
-    {"Set Expression Jitter", "expression_palette_jitter", &BrushMethodSettings::jitter_expression},
-    {"Set Expression Grain", "expression_palette_penetration", &BrushMethodSettings::grain_expression},
-    {"Set Expression Opacity", "expression_palette_concentration", &BrushMethodSettings::opacity_expression},
-    {"Set Expression Color", "expression_palette_color", &BrushMethodSettings::color_expression},
-    {"Set Expression Angle", "expression_palette_angle", &BrushMethodSettings::angle_expression},
-    {"Set Expression Resaturation", "expression_palette_resaturation", &BrushMethodSettings::resaturation_expression},
-    {"Set Expression Bleed", "expression_palette_bleed", &BrushMethodSettings::bleed_expression},
-    {"Set Nozzle Rank1", "rank_1", nullptr, 0},
-    {"Set Nozzle Rank2", "rank_2", nullptr, 1},
-    {"Set Nozzle Rank3", "rank_3", nullptr, 2},
+    {"Set Expression Size", "Expression Size", "expression_palette_radius", &BrushMethodSettings::size_expression},
+    {"Set Expression Jitter", "Expression Jitter", "expression_palette_jitter", &BrushMethodSettings::jitter_expression},
+    {"Set Expression Opacity", "Expression Opacity", "expression_palette_concentration", &BrushMethodSettings::opacity_expression},
+    {"Set Expression Grain", "Expression Grain", "expression_palette_penetration", &BrushMethodSettings::grain_expression},
+    {"Set Expression Color", "Expression Color", "expression_palette_color", &BrushMethodSettings::color_expression},
+    {"Set Expression Angle", "Expression Angle", "expression_palette_angle", &BrushMethodSettings::angle_expression},
+    {"Set Expression Resaturation", "Expression Resaturation", "expression_palette_resaturation",
+     &BrushMethodSettings::resaturation_expression},
+    {"Set Expression Bleed", "Expression Bleed", "expression_palette_bleed", &BrushMethodSettings::bleed_expression},
+    {"Set Nozzle Rank1", "Nozzle Rank1", "rank_1", nullptr, 0},
+    {"Set Nozzle Rank2", "Nozzle Rank2", "rank_2", nullptr, 1},
+    {"Set Nozzle Rank3", "Nozzle Rank3", "rank_3", nullptr, 2},
 };
 
 static ExpressionSource& source_of(const ExpressionSetting& setting)
@@ -40,24 +43,39 @@ static ExpressionSource& source_of(const ExpressionSetting& setting)
     return setting.source ? method.*setting.source : method.rank_expressions[size_t(setting.rank)];
 }
 
+// The first item of its popup.
+static int last_source(const ExpressionSetting& setting)
+{
+    return int(setting.rank >= 0 ? ExpressionSource::sequence : ExpressionSource::random);
+}
+
+// An unknown source is shown as what it does: none.
+static void announce_source(const ExpressionSetting& setting)
+{
+    const int source = int(source_of(setting)), none = int(ExpressionSource::none), last = last_source(setting);
+    announce_int(setting.shown_as, last - (source < none || source > last ? none : source));
+}
+
+void announce_expression_settings() { std::ranges::for_each(settings, announce_source); }
+
 template <size_t i> static void choose_source(const CommandArgs& args)
 {
     if (!command_arg_has_index(args.control))
         return;
     const ExpressionSetting& setting = settings[i];
-    const auto last = setting.rank >= 0 ? ExpressionSource::sequence : ExpressionSource::random;
-    const int source = int(last) - command_arg_index(args.control);
-    if (source < int(ExpressionSource::none) || source > int(last))
+    const int source = last_source(setting) - command_arg_index(args.control);
+    if (source < int(ExpressionSource::none) || source > last_source(setting))
         return;
     source_of(setting) = ExpressionSource(source);
     record_command(setting.token, {source});
+    if (setting.rank >= 0)
+        announce_source(setting);
 }
 
-static bool play_source(const PlayedToken& token)
+template <size_t i> static bool play_source(const PlayedToken& token)
 {
-    for (const ExpressionSetting& setting : settings)
-        if (setting.token.sub_code == (token.sub_code & 0xFF))
-            source_of(setting) = ExpressionSource(uint8_t(token.number(0)));
+    source_of(settings[i]) = ExpressionSource(uint8_t(token.number(0)));
+    announce_source(settings[i]);
     return true;
 }
 
@@ -67,7 +85,7 @@ template <size_t... i> static void register_settings(std::index_sequence<i...>)
     static constexpr std::initializer_list<ScriptField> rank_fields = {{FieldType::word, {}, menu_choice_row(102)}};
     static constexpr Command commands[] = {{settings[i].command, choose_source<i>}...};
     static constexpr ScriptCommand script_commands[] = {
-        {settings[i].token, recorded_again, "%d", settings[i].rank >= 0 ? rank_fields : fields, play_source}...};
+        {settings[i].token, recorded_again, "%d", settings[i].rank >= 0 ? rank_fields : fields, play_source<i>}...};
     register_commands(commands);
     register_script_commands(script_commands);
 }

@@ -24,5 +24,6 @@ extern Fixed velocity_scale, velocity_power;
 
 // Commands and script words that choose the sources.
 void register_expression_commands();
+void announce_expression_settings();    // of the current brush, to their popups
 
 }  // namespace canvora

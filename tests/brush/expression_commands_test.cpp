@@ -1,8 +1,12 @@
+#include "brush/brush_controls.h"
 #include "brush/brush_settings.h"
 #include "brush/expressions.h"
 #include "script/played_commands.h"
+#include "shell/announcements.h"
 #include "shell/command_control.h"
 #include "shell/commands.h"
+
+#include <map>
 
 using namespace canvora;
 
@@ -31,9 +35,20 @@ TEST_F(Scripts, ChooseWhatABrushFollows)
     EXPECT_EQ(recorded, (std::vector<uint8_t>{0, 6, 0, 19, 0, 0, 0, 10, 0, 8, 0, 6, 0, 53, 0, 0, 0, 10, 0, 9,
                                               0, 6, 0, 23, 0, 0, 0, 10, 0, 1}));
     current_brush = {};
+    static std::map<std::string_view, int> shown;
+    announcements.integer = [](std::string_view name, int item) { shown[name] = item; };
     EXPECT_TRUE(play_now(open_memory_session(recorded), SessionKind::script));
     EXPECT_EQ(current_brush.method.size_expression, ExpressionSource::random);
     EXPECT_EQ(current_brush.method.rank_expressions[1], ExpressionSource::sequence);
     EXPECT_EQ(live_recording->tokens.size(), 2 * recorded.size()) << "what plays is recorded again";
+    EXPECT_EQ(shown, (decltype(shown){{"Expression Size", 0}, {"Nozzle Rank2", 0}, {"Expression Color", 7}}));
+
+    current_brush = {};
+    current_brush.method.bleed_expression = ExpressionSource{77};
+    show_brush();
+    EXPECT_EQ(shown["Expression Size"], 4) << "pressure";
+    EXPECT_EQ(shown["Nozzle Rank3"], 8);
+    EXPECT_EQ(shown["Expression Bleed"], 7);
+    announcements = {};
     current_brush = {};
 }
