@@ -8,17 +8,22 @@
 
 namespace canvora {
 
-static constexpr int longest_direct_run = 120;      // of a tile
-
 PaperTexture make_paper_texture(int width, int height, std::span<const uint8_t> grain)
 {
-    PaperTexture paper{.width = width, .height = height, .rows = {}};
-    paper.stride = std::max(paper.stride, width + longest_direct_run);
+    PaperTexture paper{.width = width, .height = height, .stride = paper_stride(width), .rows = {}};
     paper.rows.resize(size_t(paper.stride) * height + run_slack);
     for (int row = 0; row < height; ++row)
         for (int column = 0; column < paper.stride; ++column)
             paper.rows[size_t(row) * paper.stride + column] = grain[size_t(row) * width + column % width];
     return paper;
+}
+
+void invert_paper_grain(PaperTexture& paper)
+{
+    const std::span greys = std::span(paper.rows).first(size_t(paper.stride) * paper.height);
+    const auto [low, high] = std::ranges::minmax(greys);
+    for (uint8_t& grey : greys)
+        grey = uint8_t(low + high - grey);
 }
 
 static constexpr uint8_t even_grey[] = {128};
@@ -77,7 +82,7 @@ const uint8_t* get_paper_grain_row(int x, int y, int count)
 void read_paper_grain_row(int y, int x, std::span<uint8_t> out)
 {
     const PaperTexture& paper = current_paper;
-    repeat_row(paper_row(y + paper.origin_row), paper.width, place_in(x + paper.origin_column, paper.width), out);
+    repeat_row(paper_row(y - paper.origin_row), paper.width, place_in(x - paper.origin_column, paper.width), out);
 }
 
 }  // namespace canvora

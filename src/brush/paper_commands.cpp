@@ -57,10 +57,16 @@ static void choose_item(const CommandArgs& args)
     }
 }
 
+static void scale_and_record(Fixed scale)
+{
+    if (set_paper_scale(scale))
+        record_command("scale_slider", {paper_choice.scale});
+}
+
 static void change_scale(const CommandArgs& args)
 {
-    if (command_arg_has_value(args.control) && set_paper_scale(command_arg_value(args.control)))
-        record_command("scale_slider", {paper_choice.scale});
+    if (command_arg_has_value(args.control))
+        scale_and_record(command_arg_value(args.control));
 }
 
 static void toggle_inversion(const CommandArgs&)
@@ -99,9 +105,9 @@ static bool play_texture(const PlayedToken& token)
     }
     if ((!is_open && !open_paper_library(file)) || !choose_paper(paper))
         return false;
-    if (token.playback.maps_coordinates)
-        (void)set_paper_scale(scale_of(token.playback));
     record_paper();
+    if (token.playback.maps_coordinates)
+        scale_and_record(scale_of(token.playback));
     return true;
 }
 
@@ -123,9 +129,9 @@ void register_papers()
 
     static const ScriptCommand script_commands[] = {
         {"texture", no_rule, "\"%s\" \"%s\"", {{FieldType::text, {}, value_row(225)}, {FieldType::text, {}, value_row(226)}}, play_texture},
-        {"scale_slider", recorded_again, "%10.5f", {{FieldType::fixed, {}, value_row(231, 0.25, 4, 2)}},
+        {"scale_slider", no_rule, "%10.5f", {{FieldType::fixed, {}, value_row(231, 0.25, 4, 2)}},
          [](const PlayedToken& token) {
-             (void)set_paper_scale(mtb_fixed_mul(token.number(0), scale_of(token.playback)));
+             scale_and_record(mtb_fixed_mul(token.number(0), scale_of(token.playback)));
              return true;
          }},
         {"grain_inverted", recorded_again, "%s", {{FieldType::word, {}, on_off_row(230)}},

@@ -2,6 +2,7 @@
 
 #include "brush/paper.h"
 #include "foundation/folder_search.h"
+#include "foundation/memory_room.h"
 #include "foundation/messages.h"
 #include "materials/library_kinds.h"
 #include "platform/bytes.h"
@@ -11,13 +12,14 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 namespace canvora {
 
 PaperChoice paper_choice;
 
 static constexpr uint32_t paper_type = type_code("QVPG"), old_paper_type = type_code("QVFP");
-static constexpr int no_papers_here = 143, paper_missing = 15, paper_is_empty = 91;
+static constexpr int no_memory = 11, cannot_open = 14, paper_missing = 15, paper_is_empty = 91, no_papers_here = 143;
 
 // The open library.
 struct PaperLibrary {
@@ -44,7 +46,7 @@ bool open_paper_library(const FileSpec& file)
 {
     const ResFileScope before(mtb_current_res_file());
     PaperLibrary opened;
-    opened.file = open_library_res_file(file);
+    opened.file = open_library_res_file(file, cannot_open);
     if (opened.file == no_res_file)
         return false;
     mtb_use_res_file(opened.file);
@@ -63,11 +65,19 @@ bool open_paper_library(const FileSpec& file)
     return true;
 }
 
+// Loading turns the bytes of new papers only: old ones come as they are stored.
+template <class T> static T head_field(std::span<const uint8_t> data, size_t offset, bool old)
+{
+    ByteReader in{data};
+    skip_bytes(in, offset);
+    return old ? T(read_big_endian(in, sizeof(T))) : get_field<T>(data, offset);
+}
+
 // Its head tells how large the grain is and where it begins.
 static std::optional<PaperGrainBytes> read_grain(std::span<const uint8_t> data, bool old)
 {
-    PaperGrainBytes grain{get_field<int16_t>(data, 2), get_field<int16_t>(data, 4), {}};
-    const int32_t start = get_field<int32_t>(data, 18);
+    PaperGrainBytes grain{head_field<int16_t>(data, 2, old), head_field<int16_t>(data, 4, old), {}};
+    const int32_t start = head_field<int32_t>(data, 18, old);
     const size_t pixel_size = old ? 4 : 1;
     if (grain.width <= 0 || grain.height <= 0 || start < 0 || size_t(start) > data.size())
         return {};
@@ -102,15 +112,6 @@ static std::optional<PaperGrainBytes> load_grain(std::string_view name)
     return grain;
 }
 
-// High and low change places; the greys stay the same.
-static void invert(std::vector<uint8_t>& grain)
-{
-    const auto [low, high] = std::ranges::minmax_element(grain);
-    const int sum = *low + *high;
-    for (uint8_t& grey : grain)
-        grey = uint8_t(sum - grey);
-}
-
 static void announce_paper()
 {
     const auto place = std::ranges::find(library.names, paper_choice.name);
@@ -119,7 +120,7 @@ static void announce_paper()
     announce_int("Paper Rows", current_paper.height);
     announce_fixed("Paper Scale", paper_choice.scale);
     announce_state("Paper Invert Grain", paper_choice.inverted);
-    announce_redraw("Paper Name");
+    announce_text("Paper Name", paper_choice.name);
     announce_redraw("Paper Preview");
 }
 
@@ -130,12 +131,13 @@ static bool lay_paper(const PaperChoice& choice)
         return false;
     if (choice.scale != fixed_one && library.type != old_paper_type)
         grain = scale_paper_grain(*grain, choice.scale);
+    if (!grain || !make_room_for(int64_t(paper_stride(grain->width)) * grain->height)) {
+        show_message(no_memory);
+        return false;
+    }
+    current_paper = make_paper_texture(grain->width, grain->height, grain->bytes);
     if (choice.inverted)
-        invert(grain->bytes);
-    PaperTexture paper = make_paper_texture(grain->width, grain->height, grain->bytes);
-    paper.origin_row = current_paper.origin_row;
-    paper.origin_column = current_paper.origin_column;
-    current_paper = std::move(paper);
+        invert_paper_grain(current_paper);
     paper_choice = choice;
     announce_paper();
     return true;
@@ -149,16 +151,15 @@ bool choose_paper(std::string_view name)
 bool set_paper_scale(Fixed scale)
 {
     PaperChoice choice = paper_choice;
-    choice.scale = std::clamp(scale, fixed_one / 4, 4 * fixed_one);
+    choice.scale = std::clamp(scale, fixed_one / 16, 16 * fixed_one);
     return choice.name.empty() || lay_paper(choice);
 }
 
 void set_grain_inverted(bool inverted)
 {
-    PaperChoice choice = paper_choice;
-    choice.inverted = inverted;
-    if (inverted != paper_choice.inverted && !choice.name.empty())
-        (void)lay_paper(choice);
+    if (std::exchange(paper_choice.inverted, inverted) != inverted)
+        invert_paper_grain(current_paper);
+    announce_paper();
 }
 
 void open_default_paper_library()

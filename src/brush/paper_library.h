@@ -15,7 +15,7 @@ struct Recording;
 struct PaperChoice {
     FileSpec library;
     std::string name;                   // empty: none is chosen, the paper is even
-    Fixed scale = fixed_one;            // 0.25 to 4.0
+    Fixed scale = fixed_one;            // the user sets 0.25 to 4.0; scripts played larger or smaller get 1/16 to 16
     bool inverted = false;
 };
 extern PaperChoice paper_choice;        // changed by the functions below only

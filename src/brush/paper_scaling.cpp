@@ -1,4 +1,5 @@
 #include "brush/paper.h"
+#include "foundation/memory_room.h"
 #include "picture/resample.h"
 
 #include <algorithm>
@@ -33,10 +34,12 @@ template <typename Sample> static int mix(const Place& place, Sample&& sample)
     return sum;
 }
 
-PaperGrainBytes scale_paper_grain(const PaperGrainBytes& grain, Fixed scale)
+std::optional<PaperGrainBytes> scale_paper_grain(const PaperGrainBytes& grain, Fixed scale)
 {
     const auto scaled = [scale](int size) { return std::max(int((int64_t(scale) * size + 0x8000) >> 16), 1); };
     PaperGrainBytes out{scaled(grain.width), scaled(grain.height), {}};
+    if (std::max(out.width, out.height) > INT16_MAX || !make_room_for((2 * int64_t(grain.height) + out.height) * out.width))
+        return {};
     const std::vector<Place> across = places(grain.width, out.width), down = places(grain.height, out.height);
 
     std::vector<int16_t> wide(size_t(grain.height) * out.width);        // 32 times the grain

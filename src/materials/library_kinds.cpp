@@ -17,7 +17,7 @@ namespace canvora {
 namespace {
 
 constexpr int16_t texts = 1, more_texts = 400, file_names = 3;
-constexpr int untitled_text = 6, library_damaged = 117, could_not_open = 251;
+constexpr int untitled_text = 6, could_not_open = 251;
 constexpr int browse_web_text = 38, new_library_text = 40;
 constexpr int16_t missing_item_alert = 152;
 
@@ -135,7 +135,7 @@ bool new_library_file(LibraryKind kind, FileSpec& out)
     return true;
 }
 
-ResFile open_library_res_file(const FileSpec& file)
+ResFile open_library_res_file(const FileSpec& file, int message)
 {
     const ResFileScope scope(mtb_current_res_file());
     const std::string path = writable_file_path(file);
@@ -144,7 +144,7 @@ ResFile open_library_res_file(const FileSpec& file)
     if (opened == no_res_file)
         opened = mtb_open_res_file(file_path(file), false);
     if (opened == no_res_file)
-        show_message_with(library_damaged, file.name);
+        show_message_with(message, file.name);
     return opened;
 }
 

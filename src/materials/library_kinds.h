@@ -25,8 +25,9 @@ bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& ou
 // Asks for its name and makes it, empty.
 bool new_library_file(LibraryKind kind, FileSpec& out);
 
-// To be changed, else only to be read. no_res_file after a message.
-ResFile open_library_res_file(const FileSpec& file);
+// To be changed, else only to be read. no_res_file after the message, which gets the file's name.
+constexpr int library_damaged = 117;
+ResFile open_library_res_file(const FileSpec& file, int message = library_damaged);
 
 // Scripts name the program's own libraries by names that stay the same wherever it runs.
 std::string library_name_for_scripts(std::string_view file_name);

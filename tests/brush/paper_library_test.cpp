@@ -3,6 +3,7 @@
 #include "brush/paper_library.h"
 #include "foundation/byte_order.h"
 #include "foundation/folder_search.h"
+#include "foundation/memory_room.h"
 #include "picture/pic.h"
 #include "platform/bytes.h"
 #include "script/command_registry.h"
@@ -96,7 +97,7 @@ TEST_F(Papers, AreScaledAndInvertedUntilAnotherIsChosen)
     EXPECT_NEAR(grain()[10], 255 - before[5], 1) << "still inverted";
     set_grain_inverted(false);
     EXPECT_TRUE(set_paper_scale(fixed_one / 1000));
-    EXPECT_EQ(current_paper.width, width / 4) << "the smallest there is";
+    EXPECT_EQ(current_paper.width, width / 16) << "the smallest there is";
     EXPECT_TRUE(choose_paper(paper_names().front()));
     EXPECT_EQ(grain(), before);
 
@@ -104,7 +105,7 @@ TEST_F(Papers, AreScaledAndInvertedUntilAnotherIsChosen)
     EXPECT_EQ(Messages::told.size(), 1u);
     EXPECT_EQ(grain(), before);
 
-    const PaperGrainBytes dot = scale_paper_grain({1, 1, {77}}, fixed_one / 4);
+    const PaperGrainBytes dot = scale_paper_grain({1, 1, {77}}, fixed_one / 4).value();
     EXPECT_EQ(dot.width * dot.height, 1);
     EXPECT_EQ(dot.bytes[0], 77);
 }
@@ -135,9 +136,21 @@ TEST_F(Papers, OfDamagedAndOldLibraries)
     }
     EXPECT_EQ(Messages::told.size(), std::size(damaged));
     EXPECT_EQ(grain(), before);
+    set_grain_inverted(true);
+    EXPECT_EQ(grain()[5], 255 - before[5]) << "though its library is closed";
 
-    std::vector<uint8_t> pixels = paper(2, 1, 22, 8);
-    std::copy_n((const uint8_t[]){10, 20, 31, 0, 255, 255, 255, 0}, 8, &pixels[22]);
+    EXPECT_TRUE(open_paper_library(library_with(now, "Long.PAP", paper(9000, 1, 22, 9000))));
+    EXPECT_TRUE(choose_paper("Mine"));
+    EXPECT_FALSE(set_paper_scale(4 * fixed_one)) << "too wide";
+    room_maker = [](int64_t) { return false; };
+    EXPECT_FALSE(set_paper_scale(2 * fixed_one));
+    room_maker = nullptr;
+    EXPECT_EQ(Messages::told.size(), std::size(damaged) + 2);
+    EXPECT_EQ(current_paper.width, 9000);
+    EXPECT_EQ(paper_choice.scale, fixed_one);
+
+    const std::vector<uint8_t> pixels = {0, 1, 0, 2, 0, 1, 0, 0, 0, 1, 0, 72, 0, 0, 0, 0, 0, 0, 0, 0, 0, 22,
+                                         10, 20, 31, 0, 255, 255, 255, 0};
     EXPECT_TRUE(open_paper_library(library_with(old, "Old.PAP", pixels)));
     EXPECT_TRUE(choose_paper("Mine"));
     EXPECT_EQ(grain(), (std::vector<uint8_t>{20, 255}));
@@ -170,4 +183,22 @@ TEST_F(Papers, AreChosenByScriptsAndRecorded)
     EXPECT_EQ(play_lines("texture \"Paper Textures\" \"Lost\""), text.substr(0, text.find('\n') + 1))
         << "the user goes on with the current paper";
     EXPECT_EQ(Messages::told.size(), 1u);
+}
+
+TEST_F(Papers, GrowWithTheAreaOfAScriptAndAreRecordedSo)
+{
+    const auto recording = create_memory_recording();
+    recording->active = true;
+    PlaybackState playback;
+    playback.maps_coordinates = true;
+    playback.mapping.scale_x = 3 * fixed_one;
+    const auto play = [&](TokenName name, std::vector<FieldValue> values) {
+        const Token token{name.code, name.sub_code, {}};
+        EXPECT_TRUE(command_of(token)->execute({token, playback, values}));
+    };
+    const int width = current_paper.width;
+    play("texture", {"Paper Textures", paper_choice.name});
+    play("scale_slider", {2 * fixed_one});
+    EXPECT_EQ(current_paper.width, 6 * width);
+    EXPECT_TRUE(recorded_lines(*recording).ends_with("\"\nscale_slider    3.00000\nscale_slider    6.00000\n"));
 }

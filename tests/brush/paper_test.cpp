@@ -27,8 +27,19 @@ TEST(Paper, RepeatsItselfUnderRunsOfAnyLength)
                 ASSERT_EQ(row[i], grain[size_t(line * width + column)]) << x << " + " << i;
             }
         }
+        std::vector<uint8_t> from_origin(size_t(width) + 1);
+        read_paper_grain_row(-2, 4, from_origin);
+        EXPECT_EQ(from_origin[0], grain[size_t(width) - 1]);
+        EXPECT_TRUE(std::equal(from_origin.begin() + 1, from_origin.end(), grain.begin()));
         current_paper = before;
     }
+}
+
+TEST(Paper, IsInvertedWithinItsOwnGreys)
+{
+    PaperTexture paper = make_paper_texture(3, 1, std::vector<uint8_t>{40, 50, 200});
+    invert_paper_grain(paper);
+    EXPECT_EQ(std::vector(&paper.rows[0], &paper.rows[4]), (std::vector<uint8_t>{200, 190, 40, 200}));
 }
 
 TEST(Paper, LiesElsewhereForEveryDabOfSomeBrushes)
