@@ -179,18 +179,17 @@ public:
         weights.resize(document.look.mask_on ? size : 0);
     }
 
-    // Each row is read and written once.
+    // Each row is read and written once. The two rows below the area give paint to it, but stay
+    // as they are: what flows down there is lost. Scripts count on these very pixels.
     void run_pass()
     {
         for (int y = area.top - reach; y < area.top + reach; ++y)
             read(y);
-        for (int y = area.top; y < area.bottom; ++y) {
+        for (int y = area.top; y < area.bottom + reach; ++y) {
             read(y + reach);
             spread(y);
             write(y - reach);
         }
-        for (int y = area.bottom - reach; y < area.bottom + reach; ++y)
-            write(y);
     }
 
 private:
@@ -293,7 +292,7 @@ private:
 
     void write(int y)
     {
-        if (y < 0 || y >= document.height)
+        if (y < 0)
             return;
         const int first = area.left - reach;
         for (int x = std::max(first, 0), end; x < right_end(); x = end) {
@@ -319,7 +318,7 @@ Rect diffuse_wet_area(Picture& document, const Rect& painted, int passes, UndoRe
         return rect;
     };
     const Rect area = grown(painted, reach * passes);
-    if (mtb_empty_rect(area))
+    if (mtb_empty_rect(painted) || mtb_empty_rect(area))
         return {};
     constexpr int busy_cursor = 4, takes_time = 4'000'000;      // pixels
     if (int64_t(passes) * rect_width(area) * rect_height(area) > takes_time)

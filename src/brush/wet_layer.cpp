@@ -63,26 +63,24 @@ void dry_canvas(Picture& document)
 
 // Spreading
 
-static void settle_paint(Picture& document, const Rect& area, bool settled, UndoRecord* record)
+// In whole tiles: those under the area, and those to its right and below it that paint may come from.
+static void settle_paint(Picture& document, Rect area, bool settled, UndoRecord* record)
 {
-    const auto differs = [settled](uint32_t pixel) { return pixel != 0 && ((pixel & wet_settled) != 0) != settled; };
+    constexpr int beyond = 4;
+    if (mtb_empty_rect(area))
+        return;
+    area = make_rect(area.top, area.left, std::min(area.bottom + beyond, document.height),
+                     std::min(area.right + beyond, document.width));
+    const uint32_t bit = settled ? wet_settled : 0;
+    const auto changed = [bit](uint32_t pixel) { return pixel == 0 ? 0 : (pixel & ~wet_settled) | bit; };
     TiledBuffer& plane = document.wet.plane;
-    visit_tiles(area, [&](int column, int row, const Rect& part) {
-        const int left = part.left % tile_side, width = part.right - part.left;
-        const auto any = [&](const Tile* tile) {
-            for (int y = part.top; tile && y < part.bottom; ++y) {
-                const uint32_t* run = tile->pixels + y % tile_side * tile_side + left;
-                if (std::any_of(run, run + width, differs))
-                    return true;
-            }
-            return false;
-        };
-        Tile* tile = any(load_tile(plane, column, row)) ? save_tile_before_write(record, plane, column, row) : nullptr;
-        for (int y = part.top; tile && y < part.bottom; ++y) {
-            uint32_t* run = tile->pixels + y % tile_side * tile_side + left;
-            std::transform(run, run + width, run,
-                           [&](uint32_t pixel) { return differs(pixel) ? pixel ^ wet_settled : pixel; });
-        }
+    visit_tiles(area, [&](int column, int row, const Rect&) {
+        const Tile* old = tile_entry(plane, column, row).has_content ? load_tile(plane, column, row) : nullptr;
+        uint32_t changes = 0;
+        for (int i = 0; old && i < tile_pixels; ++i)
+            changes |= old->pixels[i] ^ changed(old->pixels[i]);
+        if (Tile* tile = changes ? save_tile_before_write(record, plane, column, row) : nullptr)
+            std::transform(tile->pixels, tile->pixels + tile_pixels, tile->pixels, changed);
     });
 }
 
@@ -101,10 +99,11 @@ void run_diffuse(Picture& document)
 {
     if (!has_paint(document))
         return;
-    Rect area = query_selection(&document) ? document.selection.target_rect : whole_picture(document);
-    if (!mtb_intersect_rect(area, document.wet.active_rect, area))
-        return;
-    UndoRecord* record = save_wet_layer_undo_rect(document, area, diffuse_step);
+    Rect area = whole_picture(document), wet;
+    if (query_selection(&document))
+        mtb_intersect_rect(area, document.selection.target_rect, area);
+    mtb_intersect_rect(area, document.wet.active_rect, wet);
+    UndoRecord* record = save_wet_layer_undo_rect(document, wet, diffuse_step);
     if (user_abort) {
         user_abort = false;
         return;

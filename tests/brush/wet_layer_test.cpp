@@ -103,9 +103,10 @@ struct Puddle {
 
     void give(std::vector<uint32_t>& after, int x, int y, const std::array<int, 3>& dye) const
     {
-        if (x < 0 || y < 0 || x >= width || y >= height || free[clamped(x, y)] == 0)
+        if (free[clamped(x, y)] == 0)
             return;
-        uint32_t& pixel = after[clamped(x, y)];
+        uint32_t beyond = 0;
+        uint32_t& pixel = x < 0 || y < 0 || x >= width || y >= height ? beyond : after[clamped(x, y)];
         const uint32_t old = pixel == 0 ? no_wet_paint : pixel, weight = free[clamped(x, y)];
         const uint32_t changed = color([&](int shift) { return density(old, shift) + dye[size_t(shift / 8)]; });
         pixel = 0x41000000 | (weight == 255 ? changed : mix_pixels(old, changed, uint16_t(weight * 257)));
@@ -118,7 +119,7 @@ struct Puddle {
             return pixel == 0 ? no_wet_paint : pixel;
         };
         std::vector<uint32_t> after = pixels;
-        for (int y = area.top; y < area.bottom; ++y) {
+        for (int y = area.top; y < area.bottom + 2; ++y) {
             for (int x = area.left; x < area.right; ++x) {
                 const uint32_t here = before(x, y);
                 if (here & wet_settled || free[clamped(x, y)] == 0)
@@ -167,7 +168,7 @@ struct Puddle {
                 give(after, to_x, to_y, dye);
             }
         }
-        pixels = after;
+        std::copy_n(after.begin(), size_t(area.bottom) * width, pixels.begin());
     }
 };
 
@@ -265,6 +266,48 @@ TEST_F(WetPaint, SpreadsOverTilesAsInOnePuddle)
         for (size_t i = 0; i < after.size(); ++i)
             ASSERT_TRUE(after[i] == before[i] || mtb_point_in_rect({int16_t(i / 370), int16_t(i % 370)}, touched));
     }
+}
+
+TEST_F(WetPaint, DiffuseLoosensPaintInAndAroundTheSelection)
+{
+    use_rough_paper();
+    open_wet(260, 370);
+    picture->selection.object_target = picture->selection.marquee_shown = true;
+    picture->selection.target_rect = make_rect(30, 40, 239, 240);
+    splash();
+    Pixels before = wet_pixels();
+    const auto settle = [](Pixels& all, bool settled) {
+        for (uint32_t& pixel : all)
+            pixel = pixel == 0 ? 0 : (pixel & ~wet_settled) | (settled ? wet_settled : 0);
+    };
+    settle(before, true);
+    write_wet(before);
+    Puddle puddle{260, 370, before, std::vector<uint8_t>(before.size(), 255)};
+    settle(puddle.pixels, false);
+    puddle.spread(make_rect(28, 38, 241, 242));
+    settle(puddle.pixels, true);
+    run_diffuse(*picture);
+    EXPECT_EQ(wet_pixels(), puddle.pixels);
+    perform_undo();
+    EXPECT_EQ(wet_pixels(), before);
+
+    picture->wet.active_rect = make_rect(0, 300, 10, 310);
+    run_diffuse(*picture);
+    EXPECT_EQ(picture->history.undo.size(), 1u) << "a step also where nothing is wet: an undo in a script means this one";
+}
+
+TEST_F(WetPaint, AStrokeBesideThePictureSpreadsNothing)
+{
+    open_wet(100, 100);
+    splash();
+    const Pixels image = pixels(), wet = wet_pixels();
+    current_brush.method.wet_diffusion = 20;
+    use_brush(22, 12);
+    begin_stroke({fixed(-200), fixed(40), 1, fixed_one});
+    end_stroke();
+    EXPECT_EQ(wet_pixels(), wet);
+    perform_undo();
+    EXPECT_EQ(pixels(), image);
 }
 
 TEST_F(WetPaint, StrokesSpreadOnceAndAreTakenBackWhole)
