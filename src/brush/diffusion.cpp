@@ -8,20 +8,25 @@
 
 #include <algorithm>
 #include <array>
-#include <functional>
-#include <numeric>
+#include <bit>
+#include <cstring>
 #include <span>
 #include <vector>
 
 // How wet paint spreads. Each pixel looks two pixels away in eight directions, and gives the
 // lightest side three eighths of what it has more; high grain draws paint on. In one pass all
 // pixels see the paint as it was before.
+//
+// Who gives to whom is found for many pixels at once. The paint itself moves pixel by pixel,
+// because each gift is rounded to a level before the next one comes.
 
 namespace canvora {
 
 namespace {
 
 constexpr int reach = 2;                // pixels that paint moves in a pass
+constexpr int block = 512;              // pixels that are looked at together; rows have room for whole blocks
+constexpr uint32_t spread_code = 0x41000000;        // a little wet, and not settled
 
 // Where paint can go, clockwise from above. Diagonally it goes to one side of the corner.
 struct Place {
@@ -29,45 +34,61 @@ struct Place {
 };
 constexpr std::array<Place, 12> places = {{{0, -2}, {1, -2}, {2, -1}, {2, 0}, {2, 1}, {1, 2},
                                            {0, 2}, {-1, 2}, {-2, 1}, {-2, 0}, {-2, -1}, {-1, -2}}};
-constexpr int16_t stays = -1;
+constexpr uint8_t stays = 255;
 
-// One row, and what surrounds each of its pixels.
+// From a pixel to each of its places, in memory.
+using Ways = std::array<ptrdiff_t, places.size()>;
+
+// Who gives to whom
+
+// A row as it was before the pass, from the first pixel of a block on.
 struct FlowRow {
-    const uint8_t *red, *green, *blue, *grain;
-    const int16_t* settled;             // all bits where paint stays
+    std::array<const uint8_t*, 3> levels;       // blue, green, red
+    const uint8_t* grain;
+    const uint8_t* settled;                     // `stays` or 0
 };
+
+// The compiler fills its lanes only as long as no number has more bits than it needs.
+template <class Number> Number larger(Number a, Number b) { return a > b ? a : b; }
 
 struct Flow {
     int16_t step = 2;                   // how much lighter it is there; what is below doesn't count
-    int16_t place = stays;
+    uint8_t place = stays;
 };
 
-// The compiler makes lanes of these only as long as all numbers have 16 bits.
-inline int16_t larger(int16_t a, int16_t b) { return a > b ? a : b; }
-
-inline void compare(Flow& best, const FlowRow& from, int x, const FlowRow& to, int there, int16_t place)
+inline void compare(Flow& best, const FlowRow& from, ptrdiff_t x, const FlowRow& to, ptrdiff_t there, uint8_t place)
 {
-    const int16_t red = int16_t(to.red[there] - from.red[x]), green = int16_t(to.green[there] - from.green[x]);
-    const int16_t lighter = larger(larger(red, green), int16_t(to.blue[there] - from.blue[x]));
+    const auto lighter_in = [&](size_t channel) {
+        const uint8_t level = from.levels[channel][x];
+        return uint8_t(larger(to.levels[channel][there], level) - level);
+    };
+    const int16_t lighter = larger(larger(lighter_in(0), lighter_in(1)), lighter_in(2));
     const int16_t rise = int16_t(to.grain[there] - from.grain[x]);
-    const int16_t half = int16_t(int16_t(rise + (rise < 0)) >> 1);
+    const int16_t half = int16_t(int16_t(rise + (uint16_t(rise) >> 15)) >> 1);      // towards zero
     const int16_t step = int16_t(lighter + (lighter > 4 ? half : 0));
     best.place = step > best.step ? place : best.place;
     best.step = larger(step, best.step);
 }
 
-inline int16_t higher(int16_t first_grain, int16_t first, int16_t second_grain, int16_t second)
+inline uint8_t higher(uint8_t first_grain, uint8_t first, uint8_t second_grain, uint8_t second)
 {
     return second_grain < first_grain ? first : second;
 }
 
-// Where the paint of each pixel of the middle row would go.
-CANVORA_WIDE_LOOPS void find_flow(const std::array<FlowRow, 5>& rows, int count, int16_t* __restrict flow)
+// What the pixels of one block of a row give.
+struct alignas(64) Gifts {
+    std::array<uint8_t, block> places;                      // or `stays`
+    std::array<std::array<uint16_t, block>, 3> levels;      // in each channel: the giver's x 256 + the taker's
+    std::array<uint64_t, block / 64> givers;                // a bit for each pixel
+};
+
+// The places and givers of the middle row.
+CANVORA_WIDE_LOOPS void find_places(const std::array<FlowRow, 5>& rows, Gifts& __restrict gifts)
 {
     const FlowRow above = rows[0], here = rows[2], below = rows[4];
     const uint8_t *up = rows[1].grain, *down = rows[3].grain;
 #pragma GCC ivdep
-    for (int x = reach; x < count + reach; ++x) {
+    for (ptrdiff_t x = 0; x < block; ++x) {
         Flow straight, diagonal;
         compare(straight, here, x, above, x, 0);
         compare(straight, here, x, here, x + 2, 3);
@@ -78,103 +99,142 @@ CANVORA_WIDE_LOOPS void find_flow(const std::array<FlowRow, 5>& rows, int count,
         compare(diagonal, here, x, below, x + 2, higher(down[x + 2], 4, below.grain[x + 1], 5));
         compare(diagonal, here, x, below, x - 2, higher(below.grain[x - 1], 7, down[x - 2], 8));
         const bool corner = int16_t(4 * diagonal.step) > int16_t(5 * straight.step);
-        flow[x] = int16_t((corner ? diagonal.place : straight.place) | here.settled[x]);
+        gifts.places[size_t(x)] = uint8_t((corner ? diagonal.place : straight.place) | here.settled[x]);
+    }
+    for (size_t word = 0; word < gifts.givers.size(); ++word) {
+        uint64_t bits = 0;
+        for (size_t bit = 0; bit < 64; ++bit)
+            bits |= uint64_t(gifts.places[word * 64 + bit] != stays) << bit;
+        gifts.givers[word] = bits;
     }
 }
 
-CANVORA_WIDE_LOOPS void split_channels(const uint32_t* __restrict pixels, int count, uint8_t* __restrict red,
-                                       uint8_t* __restrict green, uint8_t* __restrict blue, int16_t* __restrict settled)
+// Then the levels. Reading all twelve places for a whole block is faster than reading the right
+// one for each pixel.
+CANVORA_WIDE_LOOPS void find_levels(const FlowRow& row, const Ways& ways, Gifts& __restrict gifts)
 {
-    for (int i = 0; i < count; ++i) {
-        red[i] = uint8_t(pixels[i] >> 16 & 255);
-        green[i] = uint8_t(pixels[i] >> 8 & 255);
-        blue[i] = uint8_t(pixels[i] & 255);
-        settled[i] = int16_t(pixels[i] & wet_settled ? stays : 0);
+    for (size_t channel = 0; channel < 3; ++channel) {
+        const uint8_t* levels = row.levels[channel];
+#pragma GCC ivdep
+        for (size_t i = 0; i < block; ++i) {
+            uint8_t taker = 0;
+            for (size_t place = 0; place < places.size(); ++place)      // a condition here would keep the loop scalar
+                taker |= levels[ptrdiff_t(i) + ways[place]] & uint8_t(-(gifts.places[i] == place));
+            gifts.levels[channel][i] = uint16_t(levels[i] << 8 | taker);
+        }
     }
 }
 
-// A pixel while it takes and gives dye. So one addition serves all channels, and its color can
-// be read off without another look into tables:
-//     bits 0 to 35    the densities of blue, green and red, 12 bits each; sums need 11
-//     bits 36 to 59   its levels, as in a pixel
-//     bit 63          nothing has changed it
-using Dye = uint64_t;
-constexpr int density_bits = 12, levels_at = 36;
-constexpr Dye untouched = Dye(1) << 63;
+// How paint moves
 
-constexpr Dye in_each_channel(Dye value) { return value | value << density_bits | value << 2 * density_bits; }
+using Dye = std::array<ptrdiff_t, 3>;       // densities of blue, green and red; as wide as an index
 
 struct DyeTables {
-    std::array<std::array<Dye, 256>, 3> by_level;
-    std::array<std::array<Dye, 2048>, 3> by_density;        // as far as levels can tell densities apart
+    std::array<ptrdiff_t, 256> density;                     // of a level
+    std::array<std::array<uint32_t, 2048>, 3> channels;     // of a density: its level in a pixel, and spread_code
+    std::array<uint16_t, 256 * 256> share;                  // of Gifts::levels: the density that is given
 
     DyeTables()
     {
-        for (size_t channel = 0; channel < 3; ++channel) {
-            for (size_t level = 0; level < 256; ++level)
-                by_level[channel][level] =
-                    Dye(density_table[level]) << density_bits * channel | Dye(level) << (levels_at + 8 * channel);
-            for (size_t density = 0; density < 2048; ++density)
-                by_density[channel][density] = by_level[channel][level_table[density]];
-        }
+        static_assert(largest_density + largest_density * 3 / 8 < 2048);
+        std::ranges::copy(density_table, density.begin());
+        for (size_t channel = 0; channel < 3; ++channel)
+            for (size_t i = 0; i < channels[channel].size(); ++i)
+                channels[channel][i] = spread_code | level_table[i] << 8 * channel;
+        for (size_t giver = 0; giver < 256; ++giver)
+            for (size_t taker = 0; taker < 256; ++taker)
+                share[giver << 8 | taker] = uint16_t(std::max(0, density_table[giver] - density_table[taker]) * 3 / 8);
     }
-    Dye of_pixel(uint32_t pixel) const
+    // `sign` is 1 to add the dye, -1 to take it away.
+    uint32_t dyed(uint32_t pixel, int sign, const Dye& dye) const
     {
-        return by_level[0][pixel & 255] | by_level[1][pixel >> 8 & 255] | by_level[2][pixel >> 16 & 255];
-    }
-    Dye of_densities(Dye dye) const
-    {
-        return by_density[0][dye & 2047] | by_density[1][dye >> density_bits & 2047] |
-               by_density[2][dye >> 2 * density_bits & 2047];
+        uint32_t result = 0;
+        for (size_t channel = 0; channel < 3; ++channel)
+            result |= channels[channel][size_t(density[pixel >> 8 * channel & 255] + sign * dye[channel])];
+        return result;
     }
 };
 
-// Three eighths of what `from` has more, in each channel.
-inline Dye difference(Dye from, Dye to)
+// `move(from, to, dye)` from left to right, with pixels counted from the first of the block.
+template <class Move>
+[[gnu::always_inline]] inline void for_each_gift(const DyeTables& dyes, const Gifts& gifts, const Ways& ways, Move move)
 {
-    constexpr Dye top = in_each_channel(1 << (density_bits - 1));
-    const Dye more = (from | top) - to, is_more = more & top;       // the top bits keep channels from borrowing
-    return (more & (is_more - (is_more >> (density_bits - 1)))) * 3 >> 3 & in_each_channel(511);
-}
-
-// From a pixel to each of its places, in memory.
-using Ways = std::array<ptrdiff_t, places.size()>;
-
-// For each of `sources` in a row, which begins at `before` and `after`.
-CANVORA_WIDE_LOOPS void move_paint(const DyeTables& dyes, const Dye* before, Dye* after, std::span<const int> sources,
-                                   const int16_t* flow, const Ways& ways)
-{
-    for (const ptrdiff_t from : sources) {
-        const ptrdiff_t to = from + ways[size_t(flow[from])];
-        const Dye dye = difference(before[from], before[to]);
-        after[from] = dyes.of_densities(after[from] - dye);
-        after[to] = dyes.of_densities(after[to] + dye);
+    for (size_t word = 0; word < gifts.givers.size(); ++word) {
+        for (uint64_t bits = gifts.givers[word]; bits != 0; bits &= bits - 1) {
+            const size_t from = word * 64 + size_t(std::countr_zero(bits));
+            const auto share = [&](size_t channel) { return dyes.share[gifts.levels[channel][from]]; };
+            move(ptrdiff_t(from), ptrdiff_t(from) + ways[gifts.places[from]], Dye{share(0), share(1), share(2)});
+        }
     }
 }
 
-constexpr uint32_t spread_code = 0x41000000;        // a little wet, and not settled
-
-// Where paint has changed, into a row of the wet layer.
-CANVORA_WIDE_LOOPS void store_changes(std::span<const Dye> row, uint32_t* __restrict pixels)
+// `pixels` begin with the block.
+CANVORA_WIDE_LOOPS void move_paint(const DyeTables& dyes, const Gifts& gifts, const Ways& ways, uint32_t* pixels)
 {
-    const Dye* __restrict dyes = row.data();
-    for (size_t i = 0; i < row.size(); ++i) {
-        const uint32_t color = uint32_t(dyes[i] >> levels_at);
-        pixels[i] = dyes[i] & untouched ? pixels[i] : spread_code | color;
+    for_each_gift(dyes, gifts, ways, [&](ptrdiff_t from, ptrdiff_t to, const Dye& dye) {
+        pixels[from] = dyes.dyed(pixels[from], -1, dye);
+        pixels[to] = dyes.dyed(pixels[to], 1, dye);
+    });
+}
+
+// Each pixel changes only by its weight. Paint that flows where nothing may change is lost.
+void move_paint_masked(const DyeTables& dyes, const Gifts& gifts, const Ways& ways, uint32_t* pixels,
+                       const uint8_t* weights)
+{
+    const auto change = [&](ptrdiff_t at, int sign, const Dye& dye) {
+        const uint32_t dyed = dyes.dyed(pixels[at], sign, dye);
+        if (weights[at] == 255)
+            pixels[at] = dyed;
+        else if (weights[at] > 0)
+            pixels[at] = spread_code | mix_pixels(pixels[at], dyed, uint16_t(weights[at] * 257));
+    };
+    for_each_gift(dyes, gifts, ways, [&](ptrdiff_t from, ptrdiff_t to, const Dye& dye) {
+        if (weights[from] == 0)
+            return;
+        change(from, -1, dye);
+        change(to, 1, dye);
+    });
+}
+
+// Rows
+
+// Dry pixels become no_wet_paint.
+CANVORA_WIDE_LOOPS void split_channels(uint32_t* __restrict pixels, int count, uint8_t* __restrict blue,
+                                       uint8_t* __restrict green, uint8_t* __restrict red, uint8_t* __restrict settled)
+{
+    for (int i = 0; i < count; ++i) {
+        const uint32_t pixel = pixels[i] == 0 ? no_wet_paint : pixels[i];
+        pixels[i] = pixel;
+        blue[i] = uint8_t(pixel);
+        green[i] = uint8_t(pixel >> 8);
+        red[i] = uint8_t(pixel >> 16);
+        settled[i] = uint8_t(pixel >> 24) & (wet_settled >> 24) ? stays : 0;
     }
+}
+
+CANVORA_WIDE_LOOPS bool would_change(std::span<const uint32_t> paint, const uint32_t* pixels)
+{
+    uint32_t changes = 0;
+    for (size_t i = 0; i < paint.size(); ++i)
+        changes |= paint[i] ^ (pixels[i] == 0 ? no_wet_paint : pixels[i]);
+    return changes != 0;
+}
+
+CANVORA_WIDE_LOOPS void store_paint(std::span<const uint32_t> paint, uint32_t* __restrict pixels)
+{
+    for (size_t i = 0; i < paint.size(); ++i)
+        pixels[i] = paint[i] == no_wet_paint ? pixels[i] : paint[i];
 }
 
 class Diffusion {
 public:
     Diffusion(Picture& document, const Rect& area, UndoRecord* record)
-        : document(document), area(area), record(record), count(area.right - area.left), stride(count + 2 * reach),
-          pixels(size_t(stride)), flow(size_t(stride)), sources(size_t(stride))
+        : document(document), area(area), record(record), count(area.right - area.left), length(count + 2 * reach),
+          stride(length + block)
     {
         const size_t size = size_t(stride) * rows;
-        for (auto* channel : {&red, &green, &blue, &grain})
+        for (auto* channel : {&blue, &green, &red, &grain, &settled})
             channel->resize(size);
-        settled.resize(size);
-        before.resize(size);
         after.resize(size);
         weights.resize(document.look.mask_on ? size : 0);
     }
@@ -198,96 +258,66 @@ private:
     Picture& document;
     const Rect area;
     UndoRecord* const record;
-    const int count, stride;            // pixels of a row of the area, and with `reach` more at each end
+    const int count, length, stride;    // pixels of a row: in the area, with `reach` more at each end, and in memory
     const DyeTables dyes;
 
     // Five rows each, one after the other; see start_of.
-    std::vector<uint8_t> red, green, blue, grain;
-    std::vector<int16_t> settled;
-    std::vector<Dye> before, after;
+    std::vector<uint8_t> blue, green, red, grain, settled;      // before the pass
+    std::vector<uint32_t> after;        // pixels; no_wet_paint while they are dry
     std::vector<uint8_t> weights;       // how far the selection lets paint change; empty: it doesn't count
-
-    // One row.
-    std::vector<uint32_t> pixels;
-    std::vector<int16_t> flow;
-    std::vector<int> sources;
 
     size_t start_of(int y) const { return size_t(stride) * (size_t(y + rows) % rows); }
 
     // Beyond the picture its nearest pixels go on.
-    void read_clamped(const TiledBuffer& plane, int y)
+    void read_clamped(const TiledBuffer& plane, int y, std::span<uint32_t> pixels) const
     {
         const int first = area.left - reach, left = std::max(first, 0);
-        const std::span inside(&pixels[size_t(left - first)], size_t(right_end() - left));
+        const std::span inside = pixels.subspan(size_t(left - first), size_t(right_end() - left));
         read_tiled_row(plane, std::clamp(y, 0, document.height - 1), left, inside);
-        std::fill(pixels.data(), inside.data(), inside.front());
-        std::fill(inside.data() + inside.size(), pixels.data() + stride, inside.back());
+        std::fill(pixels.begin(), inside.begin(), inside.front());
+        std::fill(inside.end(), pixels.end(), inside.back());
     }
     int right_end() const { return std::min<int>(area.right + reach, document.width); }
 
     void read(int y)
     {
         const size_t start = start_of(y);
+        const std::span pixels(&after[start], size_t(length));
         if (!weights.empty()) {
-            read_clamped(document.image, y);
+            read_clamped(document.image, y, pixels);
             const uint32_t flip = document.look.mask_inverted ? 255 : 0;
-            std::transform(pixels.begin(), pixels.end(), &weights[start],
-                           [flip](uint32_t pixel) { return uint8_t(pixel >> 24 ^ flip); });
+            std::ranges::transform(pixels, &weights[start],
+                                   [flip](uint32_t pixel) { return uint8_t(pixel >> 24 ^ flip); });
         }
-        read_clamped(document.wet.plane, y);
-        std::transform(pixels.begin(), pixels.end(), pixels.begin(),
-                       [](uint32_t p) { return p == 0 ? no_wet_paint : p; });
-        split_channels(pixels.data(), stride, &red[start], &green[start], &blue[start], &settled[start]);
-        std::transform(pixels.begin(), pixels.end(), &before[start], [this](uint32_t p) { return dyes.of_pixel(p); });
-        std::transform(&before[start], &before[start] + stride, &after[start], [](Dye dye) { return dye | untouched; });
-        read_paper_grain_row(y, area.left - reach, {&grain[start], size_t(stride)});
+        read_clamped(document.wet.plane, y, pixels);
+        split_channels(pixels.data(), length, &blue[start], &green[start], &red[start], &settled[start]);
+        std::fill_n(&settled[start + size_t(reach + count)], block, stays);     // the rest of the last block
+        read_paper_grain_row(y, area.left - reach, {&grain[start], size_t(length)});
     }
 
     void spread(int y)
     {
-        std::array<FlowRow, rows> around;
-        for (int i = 0; i < rows; ++i) {
-            const size_t start = start_of(y + i - reach);
-            around[size_t(i)] = {&red[start], &green[start], &blue[start], &grain[start], &settled[start]};
-        }
-        find_flow(around, count, flow.data());
-
-        // In two steps, because whether a pixel has a place to go can't be foreseen.
         const size_t start = start_of(y);
-        size_t found = 0;
-        for (int x = reach; x < count + reach; ++x) {
-            sources[found] = x;
-            found += flow[size_t(x)] != stays;
-        }
         Ways ways;
         for (size_t i = 0; i < places.size(); ++i)
             ways[i] = ptrdiff_t(start_of(y + places[i].y)) - ptrdiff_t(start) + places[i].x;
-        if (weights.empty())
-            move_paint(dyes, &before[start], &after[start], {sources.data(), found}, flow.data(), ways);
-        else
-            move_paint_masked(start, {sources.data(), found}, ways);
-    }
-
-    void move_paint_masked(size_t start, std::span<const int> row, const Ways& ways)
-    {
-        for (const int x : row) {
-            const size_t from = start + size_t(x), to = from + size_t(ways[size_t(flow[size_t(x)])]);
-            if (weights[from] == 0)
-                continue;
-            const Dye dye = difference(before[from], before[to]);
-            mix(from, dyes.of_densities(after[from] - dye));
-            mix(to, dyes.of_densities(after[to] + dye));
+        for (int x = reach; x < reach + count; x += block) {
+            const size_t first = start + size_t(x);
+            if (!std::memchr(&settled[first], 0, block))
+                continue;               // like most of the rectangle around a stroke
+            std::array<FlowRow, rows> around;
+            for (int i = 0; i < rows; ++i) {
+                const size_t at = start_of(y + i - reach) + size_t(x);
+                around[size_t(i)] = {{&blue[at], &green[at], &red[at]}, &grain[at], &settled[at]};
+            }
+            Gifts gifts;
+            find_places(around, gifts);
+            find_levels(around[reach], ways, gifts);
+            if (weights.empty())
+                move_paint(dyes, gifts, ways, &after[first]);
+            else
+                move_paint_masked(dyes, gifts, ways, &after[first], &weights[first]);
         }
-    }
-
-    // Paint that flows where nothing may change is lost.
-    void mix(size_t at, Dye dye)
-    {
-        const auto color = [](Dye of) { return uint32_t(of >> levels_at); };
-        if (weights[at] == 255)
-            after[at] = dye;
-        else if (weights[at] > 0)
-            after[at] = dyes.of_pixel(mix_pixels(color(after[at]), color(dye), uint16_t(weights[at] * 257)));
     }
 
     void write(int y)
@@ -297,13 +327,14 @@ private:
         const int first = area.left - reach;
         for (int x = std::max(first, 0), end; x < right_end(); x = end) {
             end = std::min(right_end(), (x / tile_side + 1) * tile_side);
-            const std::span<const Dye> row(&after[start_of(y) + size_t(x - first)], size_t(end - x));
+            const std::span paint(&after[start_of(y) + size_t(x - first)], size_t(end - x));
+            const int column = x / tile_side, row = y / tile_side, place = y % tile_side * tile_side + x % tile_side;
             // Tiles that nothing reached are not even saved for undo.
-            if (std::accumulate(row.begin(), row.end(), untouched, std::bit_and()) != 0)
+            const Tile* old = load_tile(document.wet.plane, column, row);
+            if (!old || !would_change(paint, old->pixels + place))
                 continue;
-            Tile* tile = save_tile_before_write(record, document.wet.plane, x / tile_side, y / tile_side);
-            if (tile)
-                store_changes(row, tile->pixels + y % tile_side * tile_side + x % tile_side);
+            if (Tile* tile = save_tile_before_write(record, document.wet.plane, column, row))
+                store_paint(paint, tile->pixels + place);
         }
     }
 };

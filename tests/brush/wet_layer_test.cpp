@@ -232,11 +232,11 @@ TEST_F(WetPaint, SpansFollowTheirFormulas)
 TEST_F(WetPaint, SpreadsOverTilesAsInOnePuddle)
 {
     use_rough_paper();
-    open_wet(260, 370);
+    open_wet(260, 640);
     const struct { const char* what; Rect area; int passes; bool masked, inverted; } cases[] = {
-        {"whole picture", make_rect(0, 0, 260, 370), 2, false, false},
+        {"whole picture", make_rect(0, 0, 260, 640), 2, false, false},
         {"across a corner of tiles", make_rect(110, 100, 130, 140), 5, false, false},
-        {"at the edge", make_rect(250, 340, 260, 370), 3, false, false},
+        {"at the edge", make_rect(200, 440, 260, 640), 3, false, false},
         {"outside the selection", make_rect(20, 30, 200, 300), 2, true, false},
         {"inside the selection", make_rect(20, 30, 200, 300), 2, true, true},
     };
@@ -245,7 +245,7 @@ TEST_F(WetPaint, SpreadsOverTilesAsInOnePuddle)
         splash();
         picture->look.mask_on = c.masked;
         picture->look.mask_inverted = c.inverted;
-        Puddle puddle{picture->height, picture->width, wet_pixels(), std::vector<uint8_t>(size_t(260) * 370, 255)};
+        Puddle puddle{picture->height, picture->width, wet_pixels(), std::vector<uint8_t>(size_t(260) * 640, 255)};
         if (c.masked) {
             const Pixels image = pixels();
             std::transform(image.begin(), image.end(), puddle.free.begin(),
@@ -264,7 +264,7 @@ TEST_F(WetPaint, SpreadsOverTilesAsInOnePuddle)
         EXPECT_NE(after, before);
         EXPECT_EQ(after, puddle.pixels);
         for (size_t i = 0; i < after.size(); ++i)
-            ASSERT_TRUE(after[i] == before[i] || mtb_point_in_rect({int16_t(i / 370), int16_t(i % 370)}, touched));
+            ASSERT_TRUE(after[i] == before[i] || mtb_point_in_rect({int16_t(i / 640), int16_t(i % 640)}, touched));
     }
 }
 
