@@ -4,7 +4,6 @@
 #include "brush/methods.h"
 #include "brush/paper_library.h"
 #include "brush/wet_layer.h"
-#include "foundation/byte_order.h"
 #include "foundation/program_files.h"
 #include "picture/picture.h"
 #include "picture/sampling.h"
@@ -24,7 +23,6 @@ static std::vector<uint32_t> paint;     // as it was laid
 
 static bool load_densities()
 {
-    resource_byte_order = swap_resource_bytes;
     const ResFile file = mtb_open_res_file(program_folder() + "Canvora.rsr", false);
     const bool loaded = load_density_tables();
     mtb_close_res_file(file);
