@@ -1,6 +1,6 @@
 #include "bench.h"
-#include "picture/blenders.h"
-#include "picture/color_math.h"
+#include "picture/pixels/blenders.h"
+#include "picture/pixels/color_math.h"
 
 #include <algorithm>
 #include <cstdint>

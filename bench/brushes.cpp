@@ -1,8 +1,8 @@
 #include "bench.h"
 
-#include "brush/brush_choice.h"
 #include "brush/register_brush.h"
-#include "platform/files.h"
+#include "brush/settings/brush_choice.h"
+#include "platform/files/files.h"
 
 #include <filesystem>
 

@@ -1,14 +1,14 @@
 #include "bench.h"
 
-#include "picture/canvas_redraw.h"
-#include "picture/color_math.h"
-#include "picture/compositing.h"
-#include "picture/object_list.h"
-#include "picture/picture.h"
-#include "picture/tile_ring.h"
-#include "platform/host.h"
-#include "platform/memory.h"
-#include "platform/windows.h"
+#include "picture/compositing/compositing.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/color_math.h"
+#include "picture/tiles/tile_ring.h"
+#include "picture/view/canvas_redraw.h"
+#include "platform/base/memory.h"
+#include "platform/host/host.h"
+#include "platform/windows/windows.h"
 
 #include <cmath>
 #include <vector>

@@ -1,11 +1,11 @@
 #include "bench.h"
 
-#include "foundation/program_files.h"
-#include "platform/files.h"
-#include "shell/command_table.h"
-#include "shell/commands.h"
-#include "shell/menu_bar.h"
-#include "shell/menu_commands.h"
+#include "foundation/files/program_files.h"
+#include "platform/files/files.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/commands.h"
+#include "shell/commands/menu_bar.h"
+#include "shell/commands/menu_commands.h"
 
 #include <vector>
 

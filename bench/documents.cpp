@@ -1,11 +1,11 @@
 #include "bench.h"
-#include "fileio/native_reader.h"
-#include "fileio/native_writer.h"
-#include "picture/color_math.h"
-#include "picture/picture.h"
-#include "picture/tile_ring.h"
-#include "platform/files.h"
-#include "platform/memory.h"
+#include "fileio/native/native_reader.h"
+#include "fileio/native/native_writer.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/color_math.h"
+#include "picture/tiles/tile_ring.h"
+#include "platform/base/memory.h"
+#include "platform/files/files.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,5 +1,5 @@
 #include "bench.h"
-#include "foundation/buffered_reader.h"
+#include "foundation/files/buffered_reader.h"
 
 #include <cstdio>
 #include <filesystem>

@@ -1,9 +1,9 @@
 #include "bench.h"
 
-#include "foundation/byte_order.h"
-#include "foundation/byte_order.h"
-#include "platform/dialogs.h"
-#include "platform/resources.h"
+#include "foundation/files/byte_order.h"
+#include "foundation/files/byte_order.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 #include <cstdio>

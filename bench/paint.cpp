@@ -1,14 +1,14 @@
 #include "bench.h"
 
-#include "brush/dab.h"
-#include "brush/methods.h"
-#include "brush/stroke.h"
-#include "picture/picture.h"
-#include "picture/sampling.h"
-#include "picture/tile_ring.h"
-#include "picture/undo.h"
-#include "platform/memory.h"
-#include "platform/windows.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/methods.h"
+#include "brush/strokes/stroke.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
+#include "picture/tiles/tile_ring.h"
+#include "picture/undo/undo.h"
+#include "platform/base/memory.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "bench.h"
 
-#include "platform/host.h"
-#include "platform/windows.h"
+#include "platform/host/host.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <csignal>

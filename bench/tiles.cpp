@@ -1,9 +1,9 @@
 #include "bench.h"
 
-#include "picture/swap_file.h"
-#include "picture/tile_ring.h"
-#include "picture/tiled_buffer.h"
-#include "platform/memory.h"
+#include "picture/tiles/swap_file.h"
+#include "picture/tiles/tile_ring.h"
+#include "picture/tiles/tiled_buffer.h"
+#include "platform/base/memory.h"
 
 #include <vector>
 

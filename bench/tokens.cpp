@@ -1,9 +1,9 @@
 #include "bench.h"
-#include "script/command_registry.h"
-#include "script/playback.h"
-#include "script/recording.h"
-#include "script/script_text.h"
-#include "script/text_line.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/recorder/script_text.h"
+#include "script/tokens/command_registry.h"
+#include "script/tokens/text_line.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,9 +1,9 @@
 #include "bench.h"
 
-#include "picture/picture.h"
-#include "picture/tile_ring.h"
-#include "picture/undo.h"
-#include "platform/memory.h"
+#include "picture/document/picture.h"
+#include "picture/tiles/tile_ring.h"
+#include "picture/undo/undo.h"
+#include "platform/base/memory.h"
 
 // What a stroke pays for being undone: a step is begun and the tiles that it touches are
 // saved, into memory that an earlier step used.

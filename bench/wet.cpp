@@ -1,15 +1,15 @@
 #include "bench.h"
 
-#include "brush/dab.h"
-#include "brush/methods.h"
-#include "brush/paper_library.h"
-#include "brush/wet_layer.h"
-#include "foundation/program_files.h"
-#include "picture/picture.h"
-#include "picture/sampling.h"
-#include "picture/tile_ring.h"
-#include "platform/files.h"
-#include "platform/memory.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/methods.h"
+#include "brush/paper/paper_library.h"
+#include "brush/paper/wet_layer.h"
+#include "foundation/files/program_files.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
+#include "picture/tiles/tile_ring.h"
+#include "platform/base/memory.h"
+#include "platform/files/files.h"
 
 #include <vector>
 

@@ -1,8 +1,8 @@
 #include "app/register_features.h"
-#include "foundation/program_files.h"
-#include "platform/files.h"
-#include "shell/command_table.h"
-#include "shell/commands.h"
+#include "foundation/files/program_files.h"
+#include "platform/files/files.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/commands.h"
 
 #include <cstdio>
 

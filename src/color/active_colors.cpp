@@ -1,11 +1,11 @@
 #include "color/active_colors.h"
 
-#include "brush/dab.h"
-#include "brush/dab_colors.h"
-#include "brush/dab_writers.h"
-#include "picture/color_math.h"
-#include "script/recording.h"
-#include "shell/announcements.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/dab_colors.h"
+#include "brush/dabs/dab_writers.h"
+#include "picture/pixels/color_math.h"
+#include "script/recorder/recording.h"
+#include "shell/commands/announcements.h"
 
 #include <utility>
 

@@ -1,13 +1,13 @@
 #include "color/active_colors.h"
 #include "color/register_colors.h"
-#include "picture/compositing.h"
-#include "picture/masks.h"
-#include "picture/picture.h"
-#include "picture/sampling.h"
-#include "platform/drawing.h"
-#include "platform/windows.h"
-#include "shell/documents.h"
-#include "shell/tools.h"
+#include "picture/compositing/compositing.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/masks.h"
+#include "picture/document/picture.h"
+#include "platform/drawing/drawing.h"
+#include "platform/windows/windows.h"
+#include "shell/documents/documents.h"
+#include "shell/tools/tools.h"
 
 #include <optional>
 

@@ -1,13 +1,13 @@
 #include "fileio/register_files.h"
 
-#include "fileio/clone_document.h"
-#include "fileio/document_scripts.h"
-#include "fileio/open_document.h"
-#include "fileio/revert_document.h"
-#include "fileio/save_document.h"
-#include "picture/picture.h"
-#include "shell/commands.h"
-#include "shell/document_hooks.h"
+#include "fileio/documents/clone_document.h"
+#include "fileio/documents/document_scripts.h"
+#include "fileio/documents/open_document.h"
+#include "fileio/documents/revert_document.h"
+#include "fileio/documents/save_document.h"
+#include "picture/document/picture.h"
+#include "shell/commands/commands.h"
+#include "shell/documents/document_hooks.h"
 
 namespace canvora {
 

@@ -1,14 +1,14 @@
 #include "materials/library_kinds.h"
 
-#include "foundation/file_dialogs.h"
-#include "foundation/messages.h"
-#include "foundation/text.h"
-#include "platform/bytes.h"
-#include "platform/dialogs.h"
-#include "platform/host.h"
-#include "script/script_library.h"
-#include "shell/preferences.h"
-#include "shell/saved_folders.h"
+#include "foundation/basics/text.h"
+#include "foundation/dialogs/file_dialogs.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/base/bytes.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/host/host.h"
+#include "script/sessions/script_library.h"
+#include "shell/preferences/preferences.h"
+#include "shell/preferences/saved_folders.h"
 
 #include <algorithm>
 

@@ -1,15 +1,15 @@
 #include "palettes/appearance.h"
 
-#include "foundation/messages.h"
-#include "foundation/program_files.h"
-#include "picture/pic.h"
-#include "picture/picture.h"
-#include "platform/bytes.h"
-#include "platform/look.h"
-#include "platform/resources.h"
-#include "platform/windows.h"
-#include "shell/preferences_file.h"
-#include "shell/window_object.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/program_files.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/pic.h"
+#include "platform/base/bytes.h"
+#include "platform/controls/look.h"
+#include "platform/files/resources.h"
+#include "platform/windows/windows.h"
+#include "shell/events/window_object.h"
+#include "shell/preferences/preferences_file.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -1,14 +1,14 @@
 #include "palettes/interface_dialog.h"
 
-#include "foundation/dialog_tools.h"
-#include "foundation/file_dialogs.h"
-#include "foundation/messages.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/file_dialogs.h"
+#include "foundation/dialogs/messages.h"
 #include "palettes/appearance.h"
-#include "picture/pic.h"
-#include "picture/picture.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
-#include "shell/commands.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/pic.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
+#include "shell/commands/commands.h"
 
 namespace canvora {
 

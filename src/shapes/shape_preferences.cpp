@@ -1,9 +1,9 @@
 #include "shapes/shape_preferences.h"
 
-#include "foundation/program_files.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
-#include "shell/preferences_file.h"
+#include "foundation/files/program_files.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
+#include "shell/preferences/preferences_file.h"
 
 namespace canvora {
 

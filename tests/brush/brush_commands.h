@@ -1,10 +1,10 @@
 #pragma once
-#include "brush/brush_choice.h"
-#include "brush/brush_controls.h"
-#include "brush/brush_sliders.h"
-#include "brush/brush_state.h"
-#include "brush/method_choice.h"
-#include "brush/pen_ends.h"
+#include "brush/settings/brush_choice.h"
+#include "brush/settings/brush_controls.h"
+#include "brush/settings/brush_sliders.h"
+#include "brush/settings/brush_state.h"
+#include "brush/settings/method_choice.h"
+#include "brush/strokes/pen_ends.h"
 #include "color/register_colors.h"
 
 // For all test suites together: a command may be registered once.

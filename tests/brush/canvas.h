@@ -1,15 +1,15 @@
 #pragma once
-#include "brush/dab.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/methods.h"
 #include "brush/messages.h"
-#include "brush/methods.h"
-#include "brush/paper.h"
+#include "brush/paper/paper.h"
+#include "picture/compositing/sampling.h"
 #include "picture/density_fixture.h"
-#include "picture/object_list.h"
-#include "picture/picture.h"
-#include "picture/sampling.h"
-#include "picture/tile_ring.h"
-#include "picture/undo.h"
-#include "platform/memory.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
+#include "picture/tiles/tile_ring.h"
+#include "picture/undo/undo.h"
+#include "platform/base/memory.h"
 
 #include <cmath>
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
 #pragma once
-#include "foundation/messages.h"
-#include "foundation/program_files.h"
-#include "platform/dialogs.h"
-#include "platform/files.h"
-#include "platform/resources.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/program_files.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
 
 #include <string>
 #include <vector>

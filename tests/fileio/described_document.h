@@ -1,7 +1,7 @@
 #pragma once
-#include "fileio/layer_format.h"
-#include "picture/object_list.h"
-#include "picture/picture.h"
+#include "fileio/native/layer_format.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,14 +1,14 @@
 #pragma once
-#include "fileio/native_reader.h"
-#include "fileio/native_writer.h"
-#include "foundation/messages.h"
-#include "foundation/program_files.h"
-#include "picture/object_list.h"
-#include "picture/object_selection.h"
-#include "picture/picture.h"
+#include "fileio/native/native_reader.h"
+#include "fileio/native/native_writer.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/program_files.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
 #include "picture/small_pool.h"
-#include "platform/dialogs.h"
-#include "platform/resources.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/resources.h"
 
 #include <filesystem>
 #include <fstream>

@@ -2,8 +2,8 @@
 #include "script/sessions.h"
 
 #include "materials/library_kinds.h"
-#include "shell/preferences.h"
-#include "shell/saved_folders.h"
+#include "shell/preferences/preferences.h"
+#include "shell/preferences/saved_folders.h"
 
 #include <deque>
 #include <functional>

@@ -1,14 +1,14 @@
 #include "palettes/appearance.h"
 
-#include "foundation/byte_order.h"
-#include "foundation/program_files.h"
-#include "picture/pic.h"
-#include "picture/picture.h"
+#include "foundation/files/byte_order.h"
+#include "foundation/files/program_files.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/pic.h"
 #include "picture/small_pool.h"
-#include "platform/bytes.h"
-#include "platform/dialogs.h"
-#include "platform/files.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
 #include "shell/menus.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #pragma once
-#include "foundation/byte_order.h"
-#include "picture/color_math.h"
-#include "platform/files.h"
-#include "platform/resources.h"
+#include "foundation/files/byte_order.h"
+#include "picture/pixels/color_math.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
 
 // The densities that come with the program.
 

@@ -1,8 +1,8 @@
 #pragma once
-#include "painted_document.h"
-#include "picture/canvas_overlays.h"
-#include "picture/canvas_redraw.h"
-#include "picture/compositing.h"
+#include "picture/painted_document.h"
+#include "picture/compositing/compositing.h"
+#include "picture/view/canvas_overlays.h"
+#include "picture/view/canvas_redraw.h"
 #include "platform/desktop.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #pragma once
+#include "picture/compositing/object_drawing.h"
 #include "picture/density_fixture.h"
-#include "picture/mix_lanes.h"
-#include "picture/object_drawing.h"
-#include "picture/object_list.h"
+#include "picture/document/object_list.h"
+#include "picture/pixels/mix_lanes.h"
 #include "picture/small_pool.h"
 
 #include <vector>

@@ -1,7 +1,7 @@
 #pragma once
-#include "picture/swap_file.h"
-#include "picture/tile_ring.h"
-#include "platform/memory.h"
+#include "picture/tiles/swap_file.h"
+#include "picture/tiles/tile_ring.h"
+#include "platform/base/memory.h"
 
 #include <algorithm>
 #include <cerrno>

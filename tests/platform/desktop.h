@@ -1,8 +1,8 @@
 #pragma once
-#include "platform/events.h"
-#include "platform/host.h"
-#include "platform/time.h"
-#include "platform/windows.h"
+#include "platform/base/time.h"
+#include "platform/host/host.h"
+#include "platform/windows/events.h"
+#include "platform/windows/windows.h"
 
 #include <initializer_list>
 

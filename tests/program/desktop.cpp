@@ -1,4 +1,4 @@
-#include "desktop.h"
+#include "program/desktop.h"
 
 #include <chrono>
 #include <csignal>

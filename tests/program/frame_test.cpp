@@ -1,6 +1,6 @@
-#include "desktop.h"
+#include "program/desktop.h"
 
-#include "platform/look.h"
+#include "platform/controls/look.h"
 
 #include <gtest/gtest.h>
 

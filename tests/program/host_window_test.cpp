@@ -1,6 +1,6 @@
-#include "desktop.h"
+#include "program/desktop.h"
 
-#include "platform/host.h"
+#include "platform/host/host.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
-#include "desktop.h"
+#include "program/desktop.h"
 
-#include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/look.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/controls/look.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
 
 #include <gtest/gtest.h>
 

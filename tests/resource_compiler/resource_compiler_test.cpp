@@ -1,7 +1,7 @@
-#include "platform/bytes.h"
-#include "platform/menus.h"
+#include "platform/base/bytes.h"
+#include "platform/controls/menus.h"
+#include "platform/files/resources.h"
 #include "platform/paper.h"
-#include "platform/resources.h"
 
 #include <cstdlib>
 #include <filesystem>

@@ -1,8 +1,8 @@
 #pragma once
-#include "script/playback.h"
-#include "script/recording.h"
-#include "script/script_text.h"
-#include "script/text_line.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/recorder/script_text.h"
+#include "script/tokens/text_line.h"
 
 #include <gtest/gtest.h>
 

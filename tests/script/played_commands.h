@@ -1,12 +1,12 @@
 #pragma once
-#include "sessions.h"
+#include "script/sessions.h"
 
-#include "script/command_registry.h"
-#include "script/playback.h"
-#include "script/recording.h"
-#include "script/register_scripts.h"
-#include "script/script_hooks.h"
-#include "script/script_library.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/recorder/register_scripts.h"
+#include "script/recorder/script_hooks.h"
+#include "script/sessions/script_library.h"
+#include "script/tokens/command_registry.h"
 
 // The script library is a session file, and some commands note that they were played.
 struct Scripts : Sessions {

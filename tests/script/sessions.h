@@ -1,9 +1,9 @@
 #pragma once
-#include "foundation/messages.h"
-#include "foundation/program_files.h"
-#include "platform/dialogs.h"
-#include "script/session_file.h"
-#include "script/session_stream.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/program_files.h"
+#include "platform/dialogs/dialogs.h"
+#include "script/sessions/session_file.h"
+#include "script/sessions/session_stream.h"
 
 #include <csignal>
 #include <filesystem>

@@ -1,9 +1,9 @@
 #pragma once
-#include "foundation/program_files.h"
-#include "platform/files.h"
-#include "platform/resources.h"
-#include "shell/menu_bar.h"
-#include "shell/menu_commands.h"
+#include "foundation/files/program_files.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
+#include "shell/commands/menu_bar.h"
+#include "shell/commands/menu_commands.h"
 
 namespace canvora {
 

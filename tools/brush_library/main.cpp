@@ -1,8 +1,8 @@
 #include "variant_lines.h"
 
-#include "brush/brush_library.h"
-#include "platform/bytes.h"
-#include "platform/drawing.h"
+#include "brush/settings/brush_library.h"
+#include "platform/base/bytes.h"
+#include "platform/drawing/drawing.h"
 #include "sample_stroke.h"
 
 #include <cstdio>

@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/brush_settings.h"
+#include "brush/settings/brush_settings.h"
 
 #include <cstdint>
 #include <vector>

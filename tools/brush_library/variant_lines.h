@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/brush_settings.h"
+#include "brush/settings/brush_settings.h"
 #include "resource_compiler/source.h"
 
 // Changes the settings that the words of a line name: "size=3..10:pressure opacity=0.22". The

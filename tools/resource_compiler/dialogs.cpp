@@ -1,7 +1,7 @@
 #include "compilers.h"
 
-#include "platform/bytes.h"
-#include "platform/dialog_plan.h"
+#include "platform/base/bytes.h"
+#include "platform/dialogs/dialog_plan.h"
 
 #include <algorithm>
 

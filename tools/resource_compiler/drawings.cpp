@@ -1,7 +1,7 @@
 #include "compilers.h"
 
-#include "platform/bytes.h"
-#include "platform/drawing.h"
+#include "platform/base/bytes.h"
+#include "platform/drawing/drawing.h"
 
 #include <array>
 #include <optional>

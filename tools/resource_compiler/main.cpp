@@ -1,6 +1,6 @@
 #include "compilers.h"
 
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 
 #include <cstdio>
 #include <filesystem>

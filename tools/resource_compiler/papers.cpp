@@ -1,6 +1,6 @@
 #include "compilers.h"
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 #include <algorithm>
 #include <cmath>

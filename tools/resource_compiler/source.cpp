@@ -1,6 +1,6 @@
 #include "source.h"
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 #include <charconv>
 #include <fstream>

@@ -1,4 +1,4 @@
-#include "brush/clone_mapping.h"
+#include "brush/dabs/clone_mapping.h"
 
 namespace canvora {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/methods.h"
+#include "brush/dabs/methods.h"
 
 namespace canvora {
 

@@ -1,14 +1,14 @@
-#include "brush/dab.h"
+#include "brush/dabs/dab.h"
 
-#include "brush/dab_colors.h"
-#include "brush/expressions.h"
-#include "brush/methods.h"
-#include "brush/nozzle.h"
-#include "brush/wrapped_copies.h"
-#include "foundation/fixed_math.h"
-#include "foundation/random.h"
-#include "picture/picture.h"
-#include "picture/sampling.h"
+#include "brush/dabs/dab_colors.h"
+#include "brush/dabs/expressions.h"
+#include "brush/dabs/methods.h"
+#include "brush/dabs/nozzle.h"
+#include "brush/dabs/wrapped_copies.h"
+#include "foundation/basics/fixed_math.h"
+#include "foundation/basics/random.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,8 +1,8 @@
 #pragma once
-#include "brush/brush_settings.h"
-#include "brush/dab_set.h"
-#include "foundation/rects.h"
-#include "picture/color_math.h"
+#include "brush/dabs/dab_set.h"
+#include "brush/settings/brush_settings.h"
+#include "foundation/basics/rects.h"
+#include "picture/pixels/color_math.h"
 
 #include <array>
 #include <cstdint>
@@ -42,7 +42,7 @@ struct DabCopy {
 };
 
 // What the dabs of one stroke share. The stroke driver sets it up; stroke_target (of
-// picture/sampling.h) is the picture they go to.
+// picture/compositing/sampling.h) is the picture they go to.
 struct StrokeState {
     UndoRecord* undo = nullptr;         // gets each tile before its first change; null: no undo
     const Mask* mask = nullptr;         // the document's current one; null: the image itself

@@ -1,12 +1,12 @@
-#include "brush/dab_colors.h"
+#include "brush/dabs/dab_colors.h"
 
-#include "brush/clone_mapping.h"
-#include "brush/dab.h"
-#include "brush/expressions.h"
-#include "foundation/random.h"
-#include "picture/color_math.h"
-#include "picture/masks.h"
-#include "picture/sampling.h"
+#include "brush/dabs/clone_mapping.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/expressions.h"
+#include "foundation/basics/random.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/masks.h"
+#include "picture/pixels/color_math.h"
 
 #include <algorithm>
 

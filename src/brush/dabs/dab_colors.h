@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/rects.h"
+#include "foundation/basics/rects.h"
 
 #include <cstdint>
 

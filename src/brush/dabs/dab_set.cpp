@@ -1,10 +1,10 @@
-#include "brush/dab_set.h"
+#include "brush/dabs/dab_set.h"
 
-#include "brush/dab_shape.h"
-#include "foundation/fixed_math.h"
-#include "foundation/memory_room.h"
-#include "foundation/messages.h"
-#include "platform/cursors.h"
+#include "brush/dabs/dab_shape.h"
+#include "foundation/basics/fixed_math.h"
+#include "foundation/basics/memory_room.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/windows/cursors.h"
 
 #include <algorithm>
 #include <cmath>

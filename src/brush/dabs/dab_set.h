@@ -1,7 +1,7 @@
 #pragma once
-#include "brush/brush_settings.h"
-#include "brush/spans.h"
-#include "platform/geometry.h"
+#include "brush/settings/brush_settings.h"
+#include "brush/spans/spans.h"
+#include "platform/base/geometry.h"
 
 #include <cstdint>
 #include <span>

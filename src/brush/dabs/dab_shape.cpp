@@ -1,6 +1,6 @@
-#include "brush/dab_shape.h"
+#include "brush/dabs/dab_shape.h"
 
-#include "foundation/fixed_math.h"
+#include "foundation/basics/fixed_math.h"
 
 #include <algorithm>
 #include <array>

@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/dab_set.h"
+#include "brush/dabs/dab_set.h"
 
 // Computes how much a dab covers of each pixel. Only the dab set and previews need it.
 //

@@ -1,8 +1,8 @@
 #pragma once
-#include "brush/dab.h"
-#include "brush/dab_writers.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/dab_writers.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
-#include "brush/dab_writers.h"
+#include "brush/dabs/dab_writers.h"
 
-#include "brush/dab.h"
-#include "brush/dab_walk.h"
-#include "brush/paper.h"
-#include "brush/wet_layer.h"
-#include "picture/masks.h"
-#include "picture/picture.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/dab_walk.h"
+#include "brush/paper/paper.h"
+#include "brush/paper/wet_layer.h"
+#include "picture/document/masks.h"
+#include "picture/document/picture.h"
 
 #include <algorithm>
 #include <array>

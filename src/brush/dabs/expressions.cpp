@@ -1,9 +1,9 @@
-#include "brush/expressions.h"
+#include "brush/dabs/expressions.h"
 
-#include "brush/dab_colors.h"
-#include "brush/dab.h"
-#include "foundation/fixed_math.h"
-#include "foundation/random.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/dab_colors.h"
+#include "foundation/basics/fixed_math.h"
+#include "foundation/basics/random.h"
 
 #include <algorithm>
 

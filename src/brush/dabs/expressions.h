@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/brush_settings.h"
+#include "brush/settings/brush_settings.h"
 
 // Settings that follow the pen: each has a source, and for every dab the source gives a
 // value from 0 to 1.0.

@@ -1,11 +1,11 @@
-#include "brush/methods.h"
+#include "brush/dabs/methods.h"
 
-#include "brush/dab.h"
-#include "brush/dab_writers.h"
-#include "brush/nozzle.h"
-#include "foundation/messages.h"
-#include "picture/masks.h"
-#include "picture/picture.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/dab_writers.h"
+#include "brush/dabs/nozzle.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/masks.h"
+#include "picture/document/picture.h"
 
 #include <array>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/spans.h"
+#include "brush/spans/spans.h"
 
 // A brush method decides how a dab changes pixels. Each is a chain: the dab writer finds the
 // tiles under a dab, the row driver cuts the dab into runs inside each tile, and the span

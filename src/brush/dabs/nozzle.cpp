@@ -1,7 +1,7 @@
-#include "brush/nozzle.h"
+#include "brush/dabs/nozzle.h"
 
-#include "brush/dab.h"
-#include "brush/expressions.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/expressions.h"
 
 #include <algorithm>
 

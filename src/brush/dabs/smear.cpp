@@ -1,8 +1,8 @@
-#include "brush/dab_walk.h"
-#include "brush/paper.h"
-#include "brush/wrapped_copies.h"
-#include "picture/color_math.h"
-#include "picture/sampling.h"
+#include "brush/dabs/dab_walk.h"
+#include "brush/dabs/wrapped_copies.h"
+#include "brush/paper/paper.h"
+#include "picture/compositing/sampling.h"
+#include "picture/pixels/color_math.h"
 
 #include <cstring>
 #include <vector>

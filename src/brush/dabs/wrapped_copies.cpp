@@ -1,7 +1,7 @@
-#include "brush/wrapped_copies.h"
+#include "brush/dabs/wrapped_copies.h"
 
-#include "picture/picture.h"
-#include "picture/sampling.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 
 namespace canvora {
 

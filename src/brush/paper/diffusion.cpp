@@ -1,10 +1,10 @@
-#include "brush/paper.h"
-#include "brush/wet_layer.h"
-#include "picture/color_math.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
-#include "platform/cpu.h"
-#include "platform/cursors.h"
+#include "brush/paper/paper.h"
+#include "brush/paper/wet_layer.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/color_math.h"
+#include "picture/undo/undo.h"
+#include "platform/base/cpu.h"
+#include "platform/windows/cursors.h"
 
 #include <algorithm>
 #include <array>

@@ -1,8 +1,8 @@
-#include "brush/paper.h"
+#include "brush/paper/paper.h"
 
-#include "brush/brush_settings.h"
-#include "brush/spans.h"
-#include "foundation/random.h"
+#include "brush/settings/brush_settings.h"
+#include "brush/spans/spans.h"
+#include "foundation/basics/random.h"
 
 #include <algorithm>
 

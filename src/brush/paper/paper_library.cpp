@@ -1,14 +1,14 @@
-#include "brush/paper_library.h"
+#include "brush/paper/paper_library.h"
 
-#include "brush/paper.h"
-#include "foundation/folder_search.h"
-#include "foundation/memory_room.h"
-#include "foundation/messages.h"
+#include "brush/paper/paper.h"
+#include "foundation/basics/memory_room.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
-#include "shell/announcements.h"
-#include "shell/preferences.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
+#include "shell/commands/announcements.h"
+#include "shell/preferences/preferences.h"
 
 #include <algorithm>
 #include <optional>

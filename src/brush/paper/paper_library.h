@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/files.h"
-#include "platform/fixed.h"
+#include "platform/base/fixed.h"
+#include "platform/files/files.h"
 
 #include <string>
 #include <string_view>

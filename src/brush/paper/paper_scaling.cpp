@@ -1,6 +1,6 @@
-#include "brush/paper.h"
-#include "foundation/memory_room.h"
-#include "picture/resample.h"
+#include "brush/paper/paper.h"
+#include "foundation/basics/memory_room.h"
+#include "picture/pixels/resample.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/geometry.h"
+#include "platform/base/geometry.h"
 
 #include <cstdint>
 

@@ -1,5 +1,5 @@
-#include "brush/dab.h"
-#include "brush/wet_layer.h"
+#include "brush/dabs/dab.h"
+#include "brush/paper/wet_layer.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/brush_library.h"
+#include "brush/settings/brush_library.h"
 
 #include <string>
 #include <string_view>

@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/brush_settings.h"
+#include "brush/settings/brush_settings.h"
 
 // The brush as palettes show it, and what else than its sliders they change. See also
 // brush_sliders.h and method_choice.h.

@@ -1,10 +1,10 @@
-#include "brush/brush_library.h"
+#include "brush/settings/brush_library.h"
 
-#include "foundation/messages.h"
-#include "foundation/pixmaps.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/pixmaps.h"
 #include "materials/library_kinds.h"
-#include "platform/bytes.h"
-#include "platform/drawing.h"
+#include "platform/base/bytes.h"
+#include "platform/drawing/drawing.h"
 
 #include <algorithm>
 #include <span>

@@ -1,7 +1,7 @@
 #pragma once
-#include "brush/brush_settings.h"
-#include "platform/files.h"
-#include "platform/resources.h"
+#include "brush/settings/brush_settings.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
 
 #include <cstdint>
 #include <optional>

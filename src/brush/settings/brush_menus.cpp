@@ -1,10 +1,10 @@
-#include "brush/brush_menus.h"
+#include "brush/settings/brush_menus.h"
 
-#include "brush/brush_choice.h"
-#include "shell/command_menus.h"
-#include "shell/command_table.h"
-#include "shell/menu_bar.h"
-#include "shell/menu_commands.h"
+#include "brush/settings/brush_choice.h"
+#include "shell/commands/command_menus.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/menu_bar.h"
+#include "shell/commands/menu_commands.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
-#include "brush/brush_settings.h"
+#include "brush/settings/brush_settings.h"
 
-#include "brush/dab_shape.h"
-#include "platform/bytes.h"
+#include "brush/dabs/dab_shape.h"
+#include "platform/base/bytes.h"
 
 #include <algorithm>
 #include <type_traits>

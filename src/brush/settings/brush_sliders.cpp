@@ -1,13 +1,13 @@
-#include "brush/brush_sliders.h"
+#include "brush/settings/brush_sliders.h"
 
-#include "brush/brush_controls.h"
-#include "brush/brush_values.h"
-#include "foundation/fixed_math.h"
-#include "script/playback.h"
-#include "script/recording.h"
-#include "shell/announcements.h"
-#include "shell/command_control.h"
-#include "shell/commands.h"
+#include "brush/settings/brush_controls.h"
+#include "brush/settings/brush_values.h"
+#include "foundation/basics/fixed_math.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "shell/commands/announcements.h"
+#include "shell/commands/command_control.h"
+#include "shell/commands/commands.h"
 
 #include <algorithm>
 #include <iterator>

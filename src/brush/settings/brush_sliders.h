@@ -1,6 +1,6 @@
 #pragma once
-#include "brush/brush_settings.h"
-#include "script/command_registry.h"
+#include "brush/settings/brush_settings.h"
+#include "script/tokens/command_registry.h"
 
 #include <span>
 #include <string_view>

@@ -1,15 +1,15 @@
-#include "brush/brush_state.h"
+#include "brush/settings/brush_state.h"
 
-#include "brush/brush_choice.h"
-#include "brush/brush_controls.h"
-#include "brush/brush_sliders.h"
-#include "brush/brush_values.h"
-#include "brush/method_choice.h"
-#include "brush/paper_library.h"
+#include "brush/paper/paper_library.h"
+#include "brush/settings/brush_choice.h"
+#include "brush/settings/brush_controls.h"
+#include "brush/settings/brush_sliders.h"
+#include "brush/settings/brush_values.h"
+#include "brush/settings/method_choice.h"
 #include "materials/library_kinds.h"
-#include "script/recording.h"
-#include "script/script_hooks.h"
-#include "shell/tools.h"
+#include "script/recorder/recording.h"
+#include "script/recorder/script_hooks.h"
+#include "shell/tools/tools.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
-#include "brush/brush_values.h"
+#include "brush/settings/brush_values.h"
 
-#include "brush/dab.h"
-#include "brush/methods.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/methods.h"
 #include "color/active_colors.h"
-#include "foundation/fixed_math.h"
+#include "foundation/basics/fixed_math.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/brush_settings.h"
+#include "brush/settings/brush_settings.h"
 
 // The current brush as a whole, and what its sliders edit where that isn't a setting itself.
 

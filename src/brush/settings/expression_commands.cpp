@@ -1,10 +1,10 @@
-#include "brush/expressions.h"
-#include "script/command_registry.h"
-#include "script/playback.h"
-#include "script/recording.h"
-#include "shell/announcements.h"
-#include "shell/command_control.h"
-#include "shell/commands.h"
+#include "brush/dabs/expressions.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/command_registry.h"
+#include "shell/commands/announcements.h"
+#include "shell/commands/command_control.h"
+#include "shell/commands/commands.h"
 
 #include <algorithm>
 #include <iterator>

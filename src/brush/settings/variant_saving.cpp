@@ -1,10 +1,10 @@
-#include "brush/variant_saving.h"
+#include "brush/settings/variant_saving.h"
 
-#include "brush/brush_choice.h"
+#include "brush/settings/brush_choice.h"
 #include "color/active_colors.h"
-#include "foundation/messages.h"
-#include "platform/bytes.h"
-#include "platform/dialogs.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/base/bytes.h"
+#include "platform/dialogs/dialogs.h"
 
 #include <algorithm>
 

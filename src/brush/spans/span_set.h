@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/spans.h"
+#include "brush/spans/spans.h"
 
 // The span functions exist once for each kind of processor: made of the same formulas in
 // span_kernels.h, for 1, 8 or 16 pixels at once. Left to itself the compiler makes wide

@@ -1,6 +1,6 @@
-#include "brush/spans.h"
+#include "brush/spans/spans.h"
 
-#include "brush/span_set.h"
+#include "brush/spans/span_set.h"
 
 namespace canvora {
 

@@ -1,6 +1,6 @@
-#include "brush/dab.h"
-#include "brush/span_set.h"
-#include "picture/color_math.h"
+#include "brush/dabs/dab.h"
+#include "brush/spans/span_set.h"
+#include "picture/pixels/color_math.h"
 
 #define SPAN_SET avx2_spans
 #if CANVORA_WIDE_SPANS
@@ -9,4 +9,4 @@
 #else
 #define SPAN_LANES 1
 #endif
-#include "brush/span_kernels.h"
+#include "brush/spans/span_kernels.h"

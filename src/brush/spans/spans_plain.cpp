@@ -1,7 +1,7 @@
-#include "brush/dab.h"
-#include "brush/span_set.h"
-#include "picture/color_math.h"
+#include "brush/dabs/dab.h"
+#include "brush/spans/span_set.h"
+#include "picture/pixels/color_math.h"
 
 #define SPAN_SET plain_spans
 #define SPAN_LANES 1
-#include "brush/span_kernels.h"
+#include "brush/spans/span_kernels.h"

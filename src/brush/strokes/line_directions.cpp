@@ -1,6 +1,6 @@
-#include "brush/line_directions.h"
+#include "brush/strokes/line_directions.h"
 
-#include "foundation/fixed_math.h"
+#include "foundation/basics/fixed_math.h"
 
 #include <cmath>
 #include <numbers>

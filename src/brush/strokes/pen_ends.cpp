@@ -1,16 +1,16 @@
-#include "brush/pen_ends.h"
+#include "brush/strokes/pen_ends.h"
 
-#include "brush/brush_choice.h"
-#include "brush/brush_controls.h"
-#include "brush/brush_state.h"
-#include "brush/dab_set.h"
-#include "brush/method_choice.h"
-#include "brush/methods.h"
-#include "foundation/folder_search.h"
-#include "shell/feature_hooks.h"
-#include "shell/idle_steps.h"
-#include "shell/preferences.h"
-#include "shell/tools.h"
+#include "brush/dabs/dab_set.h"
+#include "brush/dabs/methods.h"
+#include "brush/settings/brush_choice.h"
+#include "brush/settings/brush_controls.h"
+#include "brush/settings/brush_state.h"
+#include "brush/settings/method_choice.h"
+#include "foundation/files/folder_search.h"
+#include "shell/events/feature_hooks.h"
+#include "shell/events/idle_steps.h"
+#include "shell/preferences/preferences.h"
+#include "shell/tools/tools.h"
 
 #include <optional>
 

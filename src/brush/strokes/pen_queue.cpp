@@ -1,9 +1,9 @@
-#include "brush/pen_queue.h"
+#include "brush/strokes/pen_queue.h"
 
-#include "foundation/fixed_math.h"
-#include "platform/events.h"
-#include "platform/tablet.h"
-#include "platform/time.h"
+#include "foundation/basics/fixed_math.h"
+#include "platform/base/time.h"
+#include "platform/windows/events.h"
+#include "platform/windows/tablet.h"
 
 #include <algorithm>
 #include <cmath>

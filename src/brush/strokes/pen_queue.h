@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/dab.h"
+#include "brush/dabs/dab.h"
 
 #include <optional>
 

@@ -1,7 +1,7 @@
-#include "brush/point_blocks.h"
+#include "brush/strokes/point_blocks.h"
 
-#include "platform/bytes.h"
-#include "script/keywords.h"
+#include "platform/base/bytes.h"
+#include "script/tokens/keywords.h"
 
 #include <algorithm>
 #include <cstdlib>

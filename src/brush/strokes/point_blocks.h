@@ -1,6 +1,6 @@
 #pragma once
-#include "brush/dab.h"
-#include "script/tokens.h"
+#include "brush/dabs/dab.h"
+#include "script/tokens/tokens.h"
 
 #include <span>
 #include <vector>

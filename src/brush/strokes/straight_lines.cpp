@@ -1,15 +1,15 @@
-#include "brush/straight_lines.h"
+#include "brush/strokes/straight_lines.h"
 
-#include "brush/line_directions.h"
-#include "brush/stroke.h"
-#include "foundation/fixed_math.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
-#include "platform/drawing.h"
-#include "platform/events.h"
-#include "platform/windows.h"
-#include "shell/brush_draw_style.h"
-#include "shell/document_hooks.h"
+#include "brush/strokes/line_directions.h"
+#include "brush/strokes/stroke.h"
+#include "foundation/basics/fixed_math.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "platform/drawing/drawing.h"
+#include "platform/windows/events.h"
+#include "platform/windows/windows.h"
+#include "shell/documents/document_hooks.h"
+#include "shell/tools/brush_draw_style.h"
 
 namespace canvora {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/dab.h"
+#include "brush/dabs/dab.h"
 
 // A stroke is a line of points, and dabs are laid along it. What the user draws and what
 // scripts play goes through here: it is recorded, undone in one step, and shown while it grows.

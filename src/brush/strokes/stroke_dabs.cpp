@@ -1,7 +1,7 @@
-#include "brush/dab_colors.h"
-#include "brush/expressions.h"
-#include "brush/stroke.h"
-#include "foundation/fixed_math.h"
+#include "brush/dabs/dab_colors.h"
+#include "brush/dabs/expressions.h"
+#include "brush/strokes/stroke.h"
+#include "foundation/basics/fixed_math.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,7 +1,7 @@
-#include "brush/stroke_recording.h"
+#include "brush/strokes/stroke_recording.h"
 
-#include "brush/point_blocks.h"
-#include "script/recording.h"
+#include "brush/strokes/point_blocks.h"
+#include "script/recorder/recording.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "brush/dab.h"
+#include "brush/dabs/dab.h"
 
 // Strokes in scripts. Their points are stored a little coarser than they come from the pen: to
 // 1/256 of a pixel and of the pressure. A live stroke is painted from what is stored, so that

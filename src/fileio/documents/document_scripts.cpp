@@ -1,16 +1,16 @@
-#include "fileio/document_scripts.h"
+#include "fileio/documents/document_scripts.h"
 
-#include "fileio/clone_document.h"
-#include "fileio/open_document.h"
-#include "fileio/revert_document.h"
-#include "foundation/folder_search.h"
-#include "picture/picture.h"
-#include "script/describe_rows.h"
-#include "script/playback.h"
-#include "script/recording.h"
-#include "script/text_line.h"
-#include "script/tokens.h"
-#include "shell/document_hooks.h"
+#include "fileio/documents/clone_document.h"
+#include "fileio/documents/open_document.h"
+#include "fileio/documents/revert_document.h"
+#include "foundation/files/folder_search.h"
+#include "picture/document/picture.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/describe_rows.h"
+#include "script/tokens/text_line.h"
+#include "script/tokens/tokens.h"
+#include "shell/documents/document_hooks.h"
 
 namespace canvora {
 

@@ -1,11 +1,11 @@
-#include "fileio/open_document.h"
+#include "fileio/documents/open_document.h"
 
-#include "foundation/messages.h"
-#include "foundation/pixmaps.h"
-#include "picture/pic.h"
-#include "platform/look.h"
-#include "platform/resources.h"
-#include "platform/text_lines.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/pixmaps.h"
+#include "picture/pixels/pic.h"
+#include "platform/controls/look.h"
+#include "platform/controls/text_lines.h"
+#include "platform/files/resources.h"
 
 namespace canvora {
 

@@ -1,16 +1,16 @@
-#include "fileio/revert_document.h"
+#include "fileio/documents/revert_document.h"
 
-#include "fileio/open_document.h"
-#include "foundation/messages.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
-#include "script/recording.h"
-#include "shell/document_frame.h"
-#include "shell/document_hooks.h"
-#include "shell/documents.h"
-#include "shell/menu_commands.h"
-#include "shell/tools.h"
-#include "shell/zoom.h"
+#include "fileio/documents/open_document.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "script/recorder/recording.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/documents/document_frame.h"
+#include "shell/documents/document_hooks.h"
+#include "shell/documents/documents.h"
+#include "shell/documents/zoom.h"
+#include "shell/tools/tools.h"
 
 #include <utility>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 // Saving. The file on the disk is replaced by a complete new one, or stays as it is. Nothing
 // of this is recorded: a script that is played must not write files.

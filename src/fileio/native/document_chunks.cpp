@@ -1,8 +1,8 @@
-#include "fileio/document_chunks.h"
+#include "fileio/native/document_chunks.h"
 
-#include "fileio/layer_format.h"
-#include "foundation/units.h"
-#include "picture/picture.h"
+#include "fileio/native/layer_format.h"
+#include "foundation/dialogs/units.h"
+#include "picture/document/picture.h"
 
 #include <algorithm>
 #include <iterator>

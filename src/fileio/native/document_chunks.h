@@ -1,6 +1,6 @@
 #pragma once
-#include "foundation/rects.h"
-#include "platform/bytes.h"
+#include "foundation/basics/rects.h"
+#include "platform/base/bytes.h"
 
 #include <string>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "fileio/huffman.h"
+#include "fileio/native/huffman.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,4 +1,4 @@
-#include "fileio/layer_format.h"
+#include "fileio/native/layer_format.h"
 
 namespace canvora {
 

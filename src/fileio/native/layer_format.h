@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/bytes.h"
-#include "platform/geometry.h"
+#include "platform/base/bytes.h"
+#include "platform/base/geometry.h"
 
 #include <cstdint>
 

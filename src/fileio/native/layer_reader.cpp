@@ -1,4 +1,4 @@
-#include "fileio/layer_reader.h"
+#include "fileio/native/layer_reader.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #pragma once
-#include "fileio/layer_format.h"
-#include "fileio/row_coding.h"
-#include "foundation/buffered_reader.h"
-#include "picture/picture.h"
+#include "fileio/native/layer_format.h"
+#include "fileio/native/row_coding.h"
+#include "foundation/files/buffered_reader.h"
+#include "picture/document/picture.h"
 
 #include <cstdint>
 #include <span>

@@ -1,8 +1,8 @@
-#include "fileio/layer_writer.h"
+#include "fileio/native/layer_writer.h"
 
-#include "fileio/row_coding.h"
-#include "foundation/messages.h"
-#include "picture/tiled_buffer.h"
+#include "fileio/native/row_coding.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/tiles/tiled_buffer.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,6 +1,6 @@
 #pragma once
-#include "fileio/layer_format.h"
-#include "foundation/open_file.h"
+#include "fileio/native/layer_format.h"
+#include "foundation/files/open_file.h"
 
 #include <cstdint>
 #include <span>

@@ -1,6 +1,6 @@
-#include "fileio/native_reader.h"
+#include "fileio/native/native_reader.h"
 
-#include "fileio/layer_reader.h"
+#include "fileio/native/layer_reader.h"
 
 #include <algorithm>
 #include <array>

@@ -1,11 +1,11 @@
-#include "fileio/native_reader.h"
+#include "fileio/native/native_reader.h"
 
-#include "fileio/document_chunks.h"
-#include "fileio/layer_reader.h"
-#include "foundation/messages.h"
-#include "picture/object_list.h"
-#include "picture/object_selection.h"
-#include "platform/resources.h"
+#include "fileio/native/document_chunks.h"
+#include "fileio/native/layer_reader.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,7 +1,7 @@
 #pragma once
-#include "picture/cruiser.h"
-#include "picture/pic.h"
-#include "platform/files.h"
+#include "picture/document/cruiser.h"
+#include "picture/pixels/pic.h"
+#include "platform/files/files.h"
 
 #include <memory>
 

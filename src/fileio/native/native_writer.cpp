@@ -1,9 +1,9 @@
-#include "fileio/native_writer.h"
+#include "fileio/native/native_writer.h"
 
-#include "fileio/document_chunks.h"
-#include "fileio/layer_reader.h"
-#include "picture/frisket.h"
-#include "picture/picture.h"
+#include "fileio/native/document_chunks.h"
+#include "fileio/native/layer_reader.h"
+#include "picture/document/frisket.h"
+#include "picture/document/picture.h"
 
 #include <algorithm>
 #include <cmath>

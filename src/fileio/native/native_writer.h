@@ -1,5 +1,5 @@
 #pragma once
-#include "fileio/layer_writer.h"
+#include "fileio/native/layer_writer.h"
 
 namespace canvora {
 

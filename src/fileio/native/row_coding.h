@@ -1,5 +1,5 @@
 #pragma once
-#include "fileio/huffman.h"
+#include "fileio/native/huffman.h"
 
 #include <cstdint>
 #include <span>

@@ -1,4 +1,4 @@
-#include "foundation/fixed_math.h"
+#include "foundation/basics/fixed_math.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,6 @@
-#include "foundation/frame_mapping.h"
+#include "foundation/basics/frame_mapping.h"
 
-#include "foundation/fixed_math.h"
+#include "foundation/basics/fixed_math.h"
 
 namespace canvora {
 

@@ -1,6 +1,6 @@
-#include "foundation/memory_room.h"
+#include "foundation/basics/memory_room.h"
 
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 
 namespace canvora {
 

@@ -1,6 +1,6 @@
-#include "foundation/random.h"
+#include "foundation/basics/random.h"
 
-#include "platform/time.h"
+#include "platform/base/time.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/fixed.h"
-#include "platform/geometry.h"
+#include "platform/base/fixed.h"
+#include "platform/base/geometry.h"
 
 // More on rectangles of whole pixels, and rectangles of 16.16 coordinates. For insets see
 // mtb_inset_rect.

@@ -1,4 +1,4 @@
-#include "foundation/text.h"
+#include "foundation/basics/text.h"
 
 #include <algorithm>
 #include <cmath>

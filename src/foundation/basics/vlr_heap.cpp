@@ -1,7 +1,7 @@
-#include "foundation/vlr_heap.h"
+#include "foundation/basics/vlr_heap.h"
 
-#include "foundation/memory_room.h"
-#include "foundation/messages.h"
+#include "foundation/basics/memory_room.h"
+#include "foundation/dialogs/messages.h"
 
 #include <algorithm>
 #include <list>

@@ -1,6 +1,6 @@
-#include "foundation/dialog_tools.h"
+#include "foundation/dialogs/dialog_tools.h"
 
-#include "platform/cursors.h"
+#include "platform/windows/cursors.h"
 
 namespace canvora {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/dialogs.h"
+#include "platform/dialogs/dialogs.h"
 
 // Dialogs at their place on the screen, and dialogs that stay open beside the program.
 

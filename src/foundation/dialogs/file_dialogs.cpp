@@ -1,8 +1,8 @@
-#include "foundation/file_dialogs.h"
+#include "foundation/dialogs/file_dialogs.h"
 
-#include "foundation/messages.h"
-#include "platform/dialogs.h"
-#include "platform/resources.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/resources.h"
 
 namespace canvora {
 

@@ -1,8 +1,8 @@
-#include "foundation/messages.h"
+#include "foundation/dialogs/messages.h"
 
-#include "platform/bytes.h"
-#include "platform/dialogs.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/resources.h"
 
 namespace canvora {
 

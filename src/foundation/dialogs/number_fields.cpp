@@ -1,10 +1,10 @@
-#include "foundation/number_fields.h"
+#include "foundation/dialogs/number_fields.h"
 
-#include "foundation/fixed_math.h"
-#include "foundation/messages.h"
-#include "foundation/text.h"
-#include "foundation/units.h"
-#include "platform/dialogs.h"
+#include "foundation/basics/fixed_math.h"
+#include "foundation/basics/text.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/units.h"
+#include "platform/dialogs/dialogs.h"
 
 #include <algorithm>
 #include <charconv>

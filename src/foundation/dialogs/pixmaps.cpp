@@ -1,6 +1,6 @@
-#include "foundation/pixmaps.h"
+#include "foundation/dialogs/pixmaps.h"
 
-#include "foundation/memory_room.h"
+#include "foundation/basics/memory_room.h"
 
 #include <new>
 

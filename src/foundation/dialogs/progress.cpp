@@ -1,8 +1,8 @@
-#include "foundation/dialog_tools.h"
-#include "foundation/messages.h"
-#include "platform/cursors.h"
-#include "platform/look.h"
-#include "platform/time.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/base/time.h"
+#include "platform/controls/look.h"
+#include "platform/windows/cursors.h"
 
 namespace canvora {
 

@@ -1,7 +1,7 @@
-#include "foundation/screen_tools.h"
+#include "foundation/dialogs/screen_tools.h"
 
-#include "foundation/rects.h"
-#include "platform/windows.h"
+#include "foundation/basics/rects.h"
+#include "platform/windows/windows.h"
 
 namespace canvora {
 

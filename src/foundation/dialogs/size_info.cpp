@@ -1,10 +1,10 @@
-#include "foundation/size_info.h"
+#include "foundation/dialogs/size_info.h"
 
-#include "foundation/number_fields.h"
-#include "foundation/screen_tools.h"
-#include "foundation/units.h"
-#include "platform/resources.h"
-#include "platform/windows.h"
+#include "foundation/dialogs/number_fields.h"
+#include "foundation/dialogs/screen_tools.h"
+#include "foundation/dialogs/units.h"
+#include "platform/files/resources.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "foundation/units.h"
+#include "foundation/dialogs/units.h"
 
 namespace canvora {
 

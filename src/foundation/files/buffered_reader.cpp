@@ -1,4 +1,4 @@
-#include "foundation/buffered_reader.h"
+#include "foundation/files/buffered_reader.h"
 
 #include <algorithm>
 

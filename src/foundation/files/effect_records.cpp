@@ -1,4 +1,4 @@
-#include "foundation/record_fields.h"
+#include "foundation/files/record_fields.h"
 
 namespace canvora {
 

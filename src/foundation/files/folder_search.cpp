@@ -1,7 +1,7 @@
-#include "foundation/folder_search.h"
+#include "foundation/files/folder_search.h"
 
-#include "foundation/messages.h"
-#include "foundation/text.h"
+#include "foundation/basics/text.h"
+#include "foundation/dialogs/messages.h"
 
 #include <algorithm>
 #include <filesystem>

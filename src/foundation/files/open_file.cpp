@@ -1,4 +1,4 @@
-#include "foundation/open_file.h"
+#include "foundation/files/open_file.h"
 
 #include <utility>
 

@@ -1,4 +1,4 @@
-#include "foundation/program_files.h"
+#include "foundation/files/program_files.h"
 
 namespace canvora {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 
 namespace canvora {
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "foundation/byte_order.h"
-#include "platform/bytes.h"
+#include "foundation/files/byte_order.h"
+#include "platform/base/bytes.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,8 +1,8 @@
-#include "foundation/text_file.h"
+#include "foundation/files/text_file.h"
 
-#include "foundation/file_dialogs.h"
-#include "foundation/memory_room.h"
-#include "platform/bytes.h"
+#include "foundation/basics/memory_room.h"
+#include "foundation/dialogs/file_dialogs.h"
+#include "platform/base/bytes.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 // A text file in memory, read line by line.
 

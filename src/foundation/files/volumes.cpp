@@ -1,6 +1,6 @@
-#include "foundation/volumes.h"
+#include "foundation/files/volumes.h"
 
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <fcntl.h>
 #include <unistd.h>

@@ -1,7 +1,7 @@
 #pragma once
-#include "picture/cruiser.h"
-#include "picture/sampling.h"
-#include "platform/geometry.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/cruiser.h"
+#include "platform/base/geometry.h"
 
 #include <cstdint>
 #include <span>

@@ -1,4 +1,4 @@
-#include "picture/object_drawing.h"
+#include "picture/compositing/object_drawing.h"
 
 namespace canvora {
 

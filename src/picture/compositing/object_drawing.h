@@ -1,5 +1,5 @@
 #pragma once
-#include "picture/picture.h"
+#include "picture/document/picture.h"
 
 #include <cstdint>
 

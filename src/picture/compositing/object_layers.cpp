@@ -1,9 +1,9 @@
-#include "picture/object_layers.h"
+#include "picture/compositing/object_layers.h"
 
-#include "picture/color_luts.h"
-#include "picture/object_drawing.h"
-#include "picture/object_list.h"
-#include "picture/wet_rows.h"
+#include "picture/compositing/object_drawing.h"
+#include "picture/compositing/wet_rows.h"
+#include "picture/document/object_list.h"
+#include "picture/pixels/color_luts.h"
 
 #include <cstring>
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "picture/compositing.h"
-#include "picture/picture.h"
+#include "picture/compositing/compositing.h"
+#include "picture/document/picture.h"
 
 // How the layers over the canvas are laid, for flattening pictures as well as for the screen.
 // Inside compositing and redraw only.

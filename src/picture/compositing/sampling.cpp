@@ -1,9 +1,9 @@
-#include "picture/sampling.h"
+#include "picture/compositing/sampling.h"
 
-#include "picture/color_math.h"
-#include "picture/object_drawing.h"
-#include "picture/object_list.h"
-#include "picture/picture_rows.h"
+#include "picture/compositing/object_drawing.h"
+#include "picture/document/object_list.h"
+#include "picture/pixels/color_math.h"
+#include "picture/undo/picture_rows.h"
 
 #include <algorithm>
 #include <cstring>

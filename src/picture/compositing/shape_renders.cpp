@@ -1,8 +1,8 @@
-#include "foundation/messages.h"
-#include "foundation/rects.h"
-#include "picture/object_drawing.h"
-#include "picture/object_layers.h"
-#include "picture/object_list.h"
+#include "foundation/basics/rects.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/compositing/object_drawing.h"
+#include "picture/compositing/object_layers.h"
+#include "picture/document/object_list.h"
 
 #include <algorithm>
 

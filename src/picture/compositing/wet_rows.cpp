@@ -1,7 +1,7 @@
-#include "picture/wet_rows.h"
+#include "picture/compositing/wet_rows.h"
 
-#include "picture/color_luts.h"
-#include "picture/color_math.h"
+#include "picture/pixels/color_luts.h"
+#include "picture/pixels/color_math.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/fixed.h"
-#include "platform/geometry.h"
+#include "platform/base/fixed.h"
+#include "platform/base/geometry.h"
 
 #include <array>
 #include <cstdint>

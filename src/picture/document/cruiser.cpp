@@ -1,10 +1,10 @@
-#include "picture/cruiser.h"
+#include "picture/document/cruiser.h"
 
-#include "foundation/messages.h"
-#include "picture/object_list.h"
-#include "picture/object_selection.h"
-#include "picture/picture.h"
-#include "platform/resources.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 #include <cstring>

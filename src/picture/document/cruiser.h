@@ -1,6 +1,6 @@
 #pragma once
-#include "foundation/list.h"
-#include "platform/geometry.h"
+#include "foundation/basics/list.h"
+#include "platform/base/geometry.h"
 
 #include <cstdint>
 #include <memory>

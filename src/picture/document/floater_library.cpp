@@ -1,9 +1,9 @@
-#include "picture/floater_library.h"
+#include "picture/document/floater_library.h"
 
-#include "foundation/dialog_tools.h"
-#include "foundation/messages.h"
-#include "picture/object_list.h"
-#include "picture/picture.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
 
 namespace canvora {
 

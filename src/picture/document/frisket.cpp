@@ -1,4 +1,4 @@
-#include "picture/frisket.h"
+#include "picture/document/frisket.h"
 
 #include <algorithm>
 

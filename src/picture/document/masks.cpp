@@ -1,9 +1,9 @@
-#include "picture/masks.h"
+#include "picture/document/masks.h"
 
-#include "picture/object_selection.h"
-#include "picture/picture.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 

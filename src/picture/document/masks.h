@@ -1,5 +1,5 @@
 #pragma once
-#include "picture/tiled_buffer.h"
+#include "picture/tiles/tiled_buffer.h"
 
 #include <cstdint>
 #include <list>

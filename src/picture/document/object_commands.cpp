@@ -1,13 +1,13 @@
-#include "picture/object_list.h"
+#include "picture/document/object_list.h"
 
-#include "foundation/messages.h"
-#include "picture/object_selection.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
-#include "script/recording.h"
-#include "shell/menu_commands.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
+#include "script/recorder/recording.h"
+#include "shell/commands/menu_commands.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,5 +1,5 @@
 #pragma once
-#include "picture/cruiser.h"
+#include "picture/document/cruiser.h"
 
 #include <functional>
 #include <string_view>

@@ -1,9 +1,9 @@
-#include "picture/object_selection.h"
+#include "picture/document/object_selection.h"
 
-#include "picture/object_list.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
-#include "shell/menu_commands.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "shell/commands/menu_commands.h"
 
 #include <utility>
 

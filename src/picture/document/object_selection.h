@@ -1,5 +1,5 @@
 #pragma once
-#include "picture/cruiser.h"
+#include "picture/document/cruiser.h"
 
 // The objects that the user selected in the current document, and which one is current.
 

@@ -1,6 +1,6 @@
-#include "picture/object_list.h"
+#include "picture/document/object_list.h"
 
-#include "picture/picture.h"
+#include "picture/document/picture.h"
 
 namespace canvora {
 

@@ -1,14 +1,14 @@
-#include "picture/picture.h"
+#include "picture/document/picture.h"
 
-#include "foundation/messages.h"
-#include "picture/object_selection.h"
-#include "picture/sampling.h"
-#include "picture/undo.h"
-#include "platform/bytes.h"
-#include "platform/cursors.h"
-#include "platform/resources.h"
-#include "shell/menu_commands.h"
-#include "shell/preferences.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/object_selection.h"
+#include "picture/undo/undo.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
+#include "platform/windows/cursors.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/preferences/preferences.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,12 +1,12 @@
 #pragma once
-#include "picture/blenders.h"
-#include "picture/cruiser.h"
-#include "picture/guides.h"
-#include "picture/masks.h"
-#include "picture/picture_view.h"
-#include "picture/selection_state.h"
-#include "picture/tiled_buffer.h"
-#include "platform/files.h"
+#include "picture/document/cruiser.h"
+#include "picture/document/guides.h"
+#include "picture/document/masks.h"
+#include "picture/document/picture_view.h"
+#include "picture/document/selection_state.h"
+#include "picture/pixels/blenders.h"
+#include "picture/tiles/tiled_buffer.h"
+#include "platform/files/files.h"
 
 #include <cstdint>
 #include <memory>

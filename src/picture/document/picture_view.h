@@ -1,6 +1,6 @@
 #pragma once
-#include "foundation/rects.h"
-#include "platform/geometry.h"
+#include "foundation/basics/rects.h"
+#include "platform/base/geometry.h"
 
 #include <array>
 #include <cstdint>

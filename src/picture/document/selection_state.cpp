@@ -1,7 +1,7 @@
-#include "picture/selection_state.h"
+#include "picture/document/selection_state.h"
 
-#include "picture/picture.h"
-#include "shell/menu_commands.h"
+#include "picture/document/picture.h"
+#include "shell/commands/menu_commands.h"
 
 namespace canvora {
 

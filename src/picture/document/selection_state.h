@@ -1,6 +1,6 @@
 #pragma once
-#include "picture/frisket.h"
-#include "platform/geometry.h"
+#include "picture/document/frisket.h"
+#include "platform/base/geometry.h"
 
 // What commands work on. A document has a target, either a rectangle or its current
 // floater, and besides it selected pixels: the top bytes of the image, 0 selected to 255

@@ -1,6 +1,6 @@
-#include "picture/picture_view.h"
+#include "picture/document/picture_view.h"
 
-#include "picture/picture.h"
+#include "picture/document/picture.h"
 
 // A position is 64 bits wide until it is handed out: at 12 times, the far edge of a picture
 // 6,000 pixels wide lies beyond 16.16, where it would come back at the other side.

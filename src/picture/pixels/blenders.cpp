@@ -1,7 +1,7 @@
-#include "picture/blenders.h"
+#include "picture/pixels/blenders.h"
 
-#include "picture/blend_methods.h"
-#include "picture/mix_lanes.h"
+#include "picture/pixels/blend_methods.h"
+#include "picture/pixels/mix_lanes.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
-#include "foundation/random.h"
-#include "picture/blend_methods.h"
-#include "picture/mix_lanes.h"
+#include "foundation/basics/random.h"
+#include "picture/pixels/blend_methods.h"
+#include "picture/pixels/mix_lanes.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "picture/color_luts.h"
+#include "picture/pixels/color_luts.h"
 
 namespace canvora {
 

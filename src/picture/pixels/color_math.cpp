@@ -1,11 +1,11 @@
-#include "picture/color_math.h"
+#include "picture/pixels/color_math.h"
 
-#include "foundation/messages.h"
-#include "foundation/random.h"
-#include "picture/color_models.h"
-#include "picture/mix_lanes.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "foundation/basics/random.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/pixels/color_models.h"
+#include "picture/pixels/mix_lanes.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,6 +1,6 @@
-#include "picture/blend_methods.h"
-#include "picture/color_models.h"
-#include "picture/mix_lanes.h"
+#include "picture/pixels/blend_methods.h"
+#include "picture/pixels/color_models.h"
+#include "picture/pixels/mix_lanes.h"
 
 // Targets of the methods that exchange hue, saturation and lightness. In a packed word
 // these lie from the top byte down; the lowest byte is of no use here.

@@ -1,6 +1,6 @@
 #pragma once
-#include "picture/color_math.h"
-#include "platform/cpu.h"
+#include "picture/pixels/color_math.h"
+#include "platform/base/cpu.h"
 
 #include <array>
 #include <cstdint>

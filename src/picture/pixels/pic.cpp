@@ -1,10 +1,10 @@
-#include "picture/pic.h"
+#include "picture/pixels/pic.h"
 
-#include "foundation/memory_room.h"
-#include "foundation/messages.h"
-#include "picture/resample.h"
-#include "picture/tile_pool.h"
-#include "platform/cpu.h"
+#include "foundation/basics/memory_room.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/pixels/resample.h"
+#include "picture/tiles/tile_pool.h"
+#include "platform/base/cpu.h"
 
 #include <algorithm>
 

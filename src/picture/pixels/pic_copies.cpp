@@ -1,7 +1,7 @@
-#include "picture/color_math.h"
-#include "picture/pic.h"
-#include "picture/picture.h"
-#include "picture/sampling.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/color_math.h"
+#include "picture/pixels/pic.h"
 
 namespace canvora {
 

@@ -1,8 +1,8 @@
-#include "picture/resample.h"
+#include "picture/pixels/resample.h"
 
-#include "foundation/messages.h"
-#include "platform/cpu.h"
-#include "platform/fixed.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/base/cpu.h"
+#include "platform/base/fixed.h"
 
 #include <algorithm>
 #include <array>

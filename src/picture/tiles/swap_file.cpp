@@ -1,9 +1,9 @@
-#include "picture/swap_file.h"
+#include "picture/tiles/swap_file.h"
 
-#include "picture/tile_pool.h"
-#include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/resources.h"
+#include "picture/tiles/tile_pool.h"
+#include "platform/base/bytes.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 #include <bit>

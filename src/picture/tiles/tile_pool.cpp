@@ -1,13 +1,13 @@
-#include "picture/tile_pool.h"
+#include "picture/tiles/tile_pool.h"
 
-#include "foundation/memory_room.h"
-#include "foundation/messages.h"
-#include "picture/picture.h"
-#include "picture/swap_file.h"
-#include "picture/tile_ring.h"
-#include "picture/tiled_buffer.h"
-#include "platform/dialogs.h"
-#include "platform/memory.h"
+#include "foundation/basics/memory_room.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/picture.h"
+#include "picture/tiles/swap_file.h"
+#include "picture/tiles/tile_ring.h"
+#include "picture/tiles/tiled_buffer.h"
+#include "platform/base/memory.h"
+#include "platform/dialogs/dialogs.h"
 
 #include <algorithm>
 #include <string>

@@ -1,5 +1,5 @@
 #pragma once
-#include "picture/tile_pool.h"
+#include "picture/tiles/tile_pool.h"
 
 #include <cstddef>
 #include <vector>

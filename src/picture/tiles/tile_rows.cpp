@@ -1,4 +1,4 @@
-#include "picture/tiled_buffer.h"
+#include "picture/tiles/tiled_buffer.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,8 +1,8 @@
-#include "picture/tiled_buffer.h"
+#include "picture/tiles/tiled_buffer.h"
 
-#include "foundation/messages.h"
-#include "picture/swap_file.h"
-#include "picture/tile_ring.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/tiles/swap_file.h"
+#include "picture/tiles/tile_ring.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,6 +1,6 @@
 #pragma once
-#include "picture/tile_pool.h"
-#include "platform/geometry.h"
+#include "picture/tiles/tile_pool.h"
+#include "platform/base/geometry.h"
 
 #include <algorithm>
 #include <cstdint>

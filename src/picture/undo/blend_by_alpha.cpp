@@ -1,7 +1,7 @@
-#include "picture/blend_by_alpha.h"
+#include "picture/undo/blend_by_alpha.h"
 
-#include "picture/color_math.h"
-#include "platform/cpu.h"
+#include "picture/pixels/color_math.h"
+#include "platform/base/cpu.h"
 
 #include <algorithm>
 

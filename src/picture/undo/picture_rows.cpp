@@ -1,8 +1,8 @@
-#include "picture/picture_rows.h"
+#include "picture/undo/picture_rows.h"
 
-#include "picture/blend_by_alpha.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
+#include "picture/document/picture.h"
+#include "picture/undo/blend_by_alpha.h"
+#include "picture/undo/undo.h"
 
 #include <algorithm>
 

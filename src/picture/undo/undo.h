@@ -1,5 +1,5 @@
 #pragma once
-#include "picture/undo_record.h"
+#include "picture/undo/undo_record.h"
 
 #include <cstdint>
 

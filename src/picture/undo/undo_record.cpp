@@ -1,7 +1,7 @@
-#include "picture/undo_record.h"
+#include "picture/undo/undo_record.h"
 
-#include "picture/picture.h"
-#include "picture/undo.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
 
 #include <algorithm>
 #include <utility>

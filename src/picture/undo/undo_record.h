@@ -1,9 +1,9 @@
 #pragma once
-#include "foundation/rects.h"
-#include "picture/cruiser.h"
-#include "picture/masks.h"
-#include "picture/selection_state.h"
-#include "picture/tiled_buffer.h"
+#include "foundation/basics/rects.h"
+#include "picture/document/cruiser.h"
+#include "picture/document/masks.h"
+#include "picture/document/selection_state.h"
+#include "picture/tiles/tiled_buffer.h"
 
 #include <cstdint>
 #include <list>

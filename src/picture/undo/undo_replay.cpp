@@ -1,12 +1,12 @@
-#include "picture/undo.h"
+#include "picture/undo/undo.h"
 
-#include "foundation/messages.h"
-#include "picture/object_list.h"
-#include "picture/object_selection.h"
-#include "picture/picture.h"
-#include "platform/cursors.h"
-#include "script/recording.h"
-#include "shell/menu_commands.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "platform/windows/cursors.h"
+#include "script/recorder/recording.h"
+#include "shell/commands/menu_commands.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,5 +1,5 @@
-#include "picture/canvas_tiles.h"
-#include "platform/cpu.h"
+#include "picture/view/canvas_tiles.h"
+#include "platform/base/cpu.h"
 
 #include <array>
 #include <cstring>

@@ -1,6 +1,6 @@
 #pragma once
-#include "picture/cruiser.h"
-#include "platform/geometry.h"
+#include "picture/document/cruiser.h"
+#include "platform/base/geometry.h"
 
 #include <cstdint>
 

@@ -1,10 +1,10 @@
-#include "picture/canvas_redraw.h"
+#include "picture/view/canvas_redraw.h"
 
-#include "picture/canvas_overlays.h"
-#include "picture/object_drawing.h"
-#include "picture/redraw_steps.h"
-#include "picture/sampling.h"
-#include "platform/windows.h"
+#include "picture/compositing/object_drawing.h"
+#include "picture/compositing/sampling.h"
+#include "picture/view/canvas_overlays.h"
+#include "picture/view/redraw_steps.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 

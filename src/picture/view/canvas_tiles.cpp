@@ -1,11 +1,11 @@
-#include "picture/canvas_tiles.h"
+#include "picture/view/canvas_tiles.h"
 
-#include "picture/canvas_overlays.h"
-#include "picture/color_luts.h"
-#include "picture/color_math.h"
-#include "picture/object_layers.h"
-#include "picture/object_list.h"
-#include "picture/sampling.h"
+#include "picture/compositing/object_layers.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/object_list.h"
+#include "picture/pixels/color_luts.h"
+#include "picture/pixels/color_math.h"
+#include "picture/view/canvas_overlays.h"
 
 #include <algorithm>
 #include <array>

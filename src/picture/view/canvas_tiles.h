@@ -1,6 +1,6 @@
 #pragma once
-#include "picture/picture.h"
-#include "picture/wet_rows.h"
+#include "picture/compositing/wet_rows.h"
+#include "picture/document/picture.h"
 
 #include <cstdint>
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "picture/canvas_tiles.h"
-#include "platform/region.h"
+#include "picture/view/canvas_tiles.h"
+#include "platform/drawing/region.h"
 
 // Inside the canvas redraw: one redraw under way. The picture's window is the current port.
 

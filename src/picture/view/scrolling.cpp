@@ -1,11 +1,11 @@
-#include "picture/scrolling.h"
+#include "picture/view/scrolling.h"
 
-#include "foundation/rects.h"
-#include "picture/canvas_redraw.h"
-#include "picture/picture.h"
-#include "platform/cursors.h"
-#include "platform/time.h"
-#include "platform/windows.h"
+#include "foundation/basics/rects.h"
+#include "picture/document/picture.h"
+#include "picture/view/canvas_redraw.h"
+#include "platform/base/time.h"
+#include "platform/windows/cursors.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <cstdlib>

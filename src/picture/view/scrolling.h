@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/geometry.h"
+#include "platform/base/geometry.h"
 
 // Moving the view of a document over its scroll space.
 

@@ -1,8 +1,8 @@
-#include "foundation/memory_room.h"
-#include "picture/canvas_overlays.h"
-#include "picture/redraw_steps.h"
-#include "platform/cpu.h"
-#include "platform/windows.h"
+#include "foundation/basics/memory_room.h"
+#include "picture/view/canvas_overlays.h"
+#include "picture/view/redraw_steps.h"
+#include "platform/base/cpu.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <array>

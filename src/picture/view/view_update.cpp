@@ -1,5 +1,5 @@
-#include "picture/object_drawing.h"
-#include "platform/windows.h"
+#include "picture/compositing/object_drawing.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <vector>

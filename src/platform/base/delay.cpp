@@ -1,6 +1,6 @@
-#include "foundation/messages.h"
-#include "platform/input.h"
-#include "platform/time.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/base/time.h"
+#include "platform/windows/input.h"
 
 #include <algorithm>
 

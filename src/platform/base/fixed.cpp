@@ -1,4 +1,4 @@
-#include "platform/fixed.h"
+#include "platform/base/fixed.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
-#include "platform/control_drawing.h"
+#include "platform/controls/control_drawing.h"
 
-#include "platform/look.h"
-#include "platform/menus.h"
-#include "platform/text_lines.h"
+#include "platform/controls/look.h"
+#include "platform/controls/menus.h"
+#include "platform/controls/text_lines.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/controls.h"
+#include "platform/controls/controls.h"
 
 #include <span>
 

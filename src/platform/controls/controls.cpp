@@ -1,7 +1,7 @@
-#include "platform/controls.h"
+#include "platform/controls/controls.h"
 
-#include "platform/control_drawing.h"
-#include "platform/menus.h"
+#include "platform/controls/control_drawing.h"
+#include "platform/controls/menus.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/menus.h"
-#include "platform/windows.h"
+#include "platform/controls/menus.h"
+#include "platform/windows/windows.h"
 
 #include <memory>
 #include <string>

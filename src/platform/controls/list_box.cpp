@@ -1,7 +1,7 @@
-#include "platform/control_drawing.h"
-#include "platform/look.h"
-#include "platform/text_lines.h"
-#include "platform/time.h"
+#include "platform/base/time.h"
+#include "platform/controls/control_drawing.h"
+#include "platform/controls/look.h"
+#include "platform/controls/text_lines.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,4 +1,4 @@
-#include "platform/look.h"
+#include "platform/controls/look.h"
 
 #include <array>
 

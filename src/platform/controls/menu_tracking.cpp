@@ -1,7 +1,7 @@
-#include "platform/input.h"
-#include "platform/menu_view.h"
-#include "platform/time.h"
-#include "platform/windows.h"
+#include "platform/base/time.h"
+#include "platform/controls/menu_view.h"
+#include "platform/windows/input.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <utility>

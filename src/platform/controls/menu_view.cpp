@@ -1,9 +1,9 @@
-#include "platform/menu_view.h"
+#include "platform/controls/menu_view.h"
 
-#include "platform/bytes.h"
-#include "platform/control_drawing.h"
-#include "platform/look.h"
-#include "platform/windows.h"
+#include "platform/base/bytes.h"
+#include "platform/controls/control_drawing.h"
+#include "platform/controls/look.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/menus.h"
-#include "platform/screen.h"
+#include "platform/controls/menus.h"
+#include "platform/windows/screen.h"
 
 #include <memory>
 

@@ -1,7 +1,7 @@
-#include "platform/menus.h"
+#include "platform/controls/menus.h"
 
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 

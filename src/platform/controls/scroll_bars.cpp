@@ -1,6 +1,6 @@
-#include "platform/control_drawing.h"
-#include "platform/look.h"
-#include "platform/time.h"
+#include "platform/base/time.h"
+#include "platform/controls/control_drawing.h"
+#include "platform/controls/look.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,11 +1,11 @@
-#include "platform/text_edit.h"
+#include "platform/controls/text_edit.h"
 
-#include "platform/bytes.h"
-#include "platform/clipboard.h"
-#include "platform/control_drawing.h"
-#include "platform/look.h"
-#include "platform/text_lines.h"
-#include "platform/time.h"
+#include "platform/base/bytes.h"
+#include "platform/base/time.h"
+#include "platform/controls/control_drawing.h"
+#include "platform/controls/look.h"
+#include "platform/controls/text_lines.h"
+#include "platform/windows/clipboard.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
-#include "platform/text_lines.h"
+#include "platform/controls/text_lines.h"
 
-#include "platform/bytes.h"
-#include "platform/drawing.h"
+#include "platform/base/bytes.h"
+#include "platform/drawing/drawing.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
-#include "platform/bytes.h"
-#include "platform/control_drawing.h"
-#include "platform/cursors.h"
-#include "platform/dialog_plan.h"
-#include "platform/dialogs.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/controls/control_drawing.h"
+#include "platform/dialogs/dialog_plan.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/resources.h"
+#include "platform/windows/cursors.h"
 
 #include <algorithm>
 #include <array>

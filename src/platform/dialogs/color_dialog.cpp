@@ -1,6 +1,6 @@
-#include "platform/dialog_plan.h"
-#include "platform/dialogs.h"
-#include "platform/look.h"
+#include "platform/controls/look.h"
+#include "platform/dialogs/dialog_plan.h"
+#include "platform/dialogs/dialogs.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
-#include "platform/dialog_focus.h"
+#include "platform/dialogs/dialog_focus.h"
 
-#include "platform/control_drawing.h"
-#include "platform/look.h"
+#include "platform/controls/control_drawing.h"
+#include "platform/controls/look.h"
 
 namespace canvora {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/dialogs.h"
+#include "platform/dialogs/dialogs.h"
 
 // Which item of a dialog has the keyboard, and how items are drawn. Only the dialog files use this.
 

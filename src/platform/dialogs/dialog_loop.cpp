@@ -1,5 +1,5 @@
-#include "platform/dialog_focus.h"
-#include "platform/time.h"
+#include "platform/base/time.h"
+#include "platform/dialogs/dialog_focus.h"
 
 namespace canvora {
 

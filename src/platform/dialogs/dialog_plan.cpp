@@ -1,9 +1,9 @@
-#include "platform/dialog_plan.h"
+#include "platform/dialogs/dialog_plan.h"
 
-#include "platform/bytes.h"
-#include "platform/drawing.h"
-#include "platform/menus.h"
-#include "platform/text_lines.h"
+#include "platform/base/bytes.h"
+#include "platform/controls/menus.h"
+#include "platform/controls/text_lines.h"
+#include "platform/drawing/drawing.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
-#include "platform/dialogs.h"
+#include "platform/dialogs/dialogs.h"
 
-#include "platform/bytes.h"
-#include "platform/control_drawing.h"
-#include "platform/dialog_focus.h"
-#include "platform/dialog_plan.h"
-#include "platform/look.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/controls/control_drawing.h"
+#include "platform/controls/look.h"
+#include "platform/dialogs/dialog_focus.h"
+#include "platform/dialogs/dialog_plan.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #pragma once
-#include "platform/controls.h"
-#include "platform/files.h"
-#include "platform/text_edit.h"
-#include "platform/text_lines.h"
+#include "platform/controls/controls.h"
+#include "platform/controls/text_edit.h"
+#include "platform/controls/text_lines.h"
+#include "platform/files/files.h"
 
 #include <memory>
 #include <string>

@@ -1,9 +1,9 @@
-#include "platform/bytes.h"
-#include "platform/dialog_focus.h"
-#include "platform/dialog_plan.h"
-#include "platform/file_panel.h"
-#include "platform/look.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/controls/look.h"
+#include "platform/dialogs/dialog_focus.h"
+#include "platform/dialogs/dialog_plan.h"
+#include "platform/dialogs/file_panel.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 #include <cctype>

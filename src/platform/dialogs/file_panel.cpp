@@ -1,9 +1,9 @@
-#include "platform/file_panel.h"
+#include "platform/dialogs/file_panel.h"
 
-#include "platform/control_drawing.h"
-#include "platform/dialog_focus.h"
-#include "platform/look.h"
-#include "platform/resources.h"
+#include "platform/controls/control_drawing.h"
+#include "platform/controls/look.h"
+#include "platform/dialogs/dialog_focus.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 #include <cstdlib>

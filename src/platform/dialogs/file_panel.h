@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/dialogs.h"
+#include "platform/dialogs/dialogs.h"
 
 // What the open and the save dialog share: places at the left, the way up in a popup, and
 // the list of a folder, which opens folders itself.

@@ -1,4 +1,4 @@
-#include "platform/outline.h"
+#include "platform/drawing/outline.h"
 
 #include <cmath>
 #include <optional>

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/region.h"
+#include "platform/drawing/region.h"
 
 // Closed lines, in units, and the region inside them.
 

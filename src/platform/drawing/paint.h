@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/drawing.h"
-#include "platform/host.h"
+#include "platform/drawing/drawing.h"
+#include "platform/host/host.h"
 
 #include <vector>
 

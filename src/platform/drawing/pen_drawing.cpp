@@ -1,5 +1,5 @@
-#include "platform/outline.h"
-#include "platform/paint.h"
+#include "platform/drawing/outline.h"
+#include "platform/drawing/paint.h"
 
 #include <cmath>
 #include <cstring>

@@ -1,7 +1,7 @@
 #pragma once
-#include "platform/bytes.h"
-#include "platform/drawing.h"
-#include "platform/outline.h"
+#include "platform/base/bytes.h"
+#include "platform/drawing/drawing.h"
+#include "platform/drawing/outline.h"
 
 // The state of a stored picture while it is played.
 

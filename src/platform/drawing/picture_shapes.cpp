@@ -1,5 +1,5 @@
-#include "platform/picture_player.h"
-#include "platform/stored_pixels.h"
+#include "platform/drawing/picture_player.h"
+#include "platform/drawing/stored_pixels.h"
 
 #include <cmath>
 #include <cstring>

@@ -1,5 +1,5 @@
-#include "platform/bytes.h"
-#include "platform/drawing.h"
+#include "platform/base/bytes.h"
+#include "platform/drawing/drawing.h"
 
 namespace canvora {
 

@@ -1,4 +1,4 @@
-#include "platform/region.h"
+#include "platform/drawing/region.h"
 
 #include <climits>
 

@@ -1,4 +1,4 @@
-#include "platform/paint.h"
+#include "platform/drawing/paint.h"
 
 #include <cmath>
 #include <numbers>

@@ -1,6 +1,6 @@
-#include "platform/paint.h"
-#include "platform/picture_player.h"
-#include "platform/stored_pixels.h"
+#include "platform/drawing/paint.h"
+#include "platform/drawing/picture_player.h"
+#include "platform/drawing/stored_pixels.h"
 
 #include <cstring>
 

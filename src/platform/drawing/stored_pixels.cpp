@@ -1,4 +1,4 @@
-#include "platform/stored_pixels.h"
+#include "platform/drawing/stored_pixels.h"
 
 namespace canvora {
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/bytes.h"
-#include "platform/geometry.h"
+#include "platform/base/bytes.h"
+#include "platform/base/geometry.h"
 
 // Blocks of pixels in stored pictures, read row by row as 0xAARRGGBB; the top byte is 0
 // where the picture has no opacity.

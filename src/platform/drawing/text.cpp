@@ -1,5 +1,5 @@
-#include "platform/bytes.h"
-#include "platform/paint.h"
+#include "platform/base/bytes.h"
+#include "platform/drawing/paint.h"
 
 #include <cmath>
 

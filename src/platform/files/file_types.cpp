@@ -1,8 +1,8 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 
-#include "foundation/text.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "foundation/basics/text.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 
-#include "foundation/text.h"
+#include "foundation/basics/text.h"
 
 #include <algorithm>
 #include <array>

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/host.h"
+#include "platform/host/host.h"
 
 #include <QKeyEvent>
 #include <QStringList>

@@ -1,6 +1,6 @@
-#include "platform/host_qt.h"
+#include "platform/host/host_qt.h"
 
-#include "platform/host_queue.h"
+#include "platform/host/host_queue.h"
 
 #include <QClipboard>
 #include <QGuiApplication>

@@ -1,7 +1,7 @@
-#include "platform/host_qt.h"
+#include "platform/host/host_qt.h"
 
-#include "platform/events.h"
-#include "platform/host_queue.h"
+#include "platform/host/host_queue.h"
+#include "platform/windows/events.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,4 +1,4 @@
-#include "platform/host_queue.h"
+#include "platform/host/host_queue.h"
 
 #include <algorithm>
 #include <chrono>

@@ -1,6 +1,6 @@
-#include "platform/single_instance.h"
+#include "platform/host/single_instance.h"
 
-#include "platform/host.h"
+#include "platform/host/host.h"
 
 #include <cctype>
 #include <cerrno>

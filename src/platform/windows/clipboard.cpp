@@ -1,6 +1,6 @@
-#include "platform/clipboard.h"
+#include "platform/windows/clipboard.h"
 
-#include "platform/host.h"
+#include "platform/host/host.h"
 
 namespace canvora {
 

@@ -1,9 +1,9 @@
-#include "platform/cursors.h"
+#include "platform/windows/cursors.h"
 
-#include "platform/bytes.h"
-#include "platform/drawing.h"
-#include "platform/host.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/drawing/drawing.h"
+#include "platform/files/resources.h"
+#include "platform/host/host.h"
 
 #include <algorithm>
 #include <map>

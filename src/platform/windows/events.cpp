@@ -1,8 +1,8 @@
-#include "platform/drawing.h"
-#include "platform/input.h"
-#include "platform/tablet.h"
-#include "platform/time.h"
-#include "platform/windows.h"
+#include "platform/base/time.h"
+#include "platform/drawing/drawing.h"
+#include "platform/windows/input.h"
+#include "platform/windows/tablet.h"
+#include "platform/windows/windows.h"
 
 #include <chrono>
 #include <utility>

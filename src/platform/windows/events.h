@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/geometry.h"
-#include "platform/region.h"
+#include "platform/base/geometry.h"
+#include "platform/drawing/region.h"
 
 #include <array>
 #include <cstdint>

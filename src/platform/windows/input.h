@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/events.h"
-#include "platform/host.h"
+#include "platform/host/host.h"
+#include "platform/windows/events.h"
 
 #include <cstdint>
 

@@ -1,8 +1,8 @@
-#include "platform/screen.h"
+#include "platform/windows/screen.h"
 
-#include "platform/host.h"
-#include "platform/look.h"
-#include "platform/windows.h"
+#include "platform/controls/look.h"
+#include "platform/host/host.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/drawing.h"
+#include "platform/drawing/drawing.h"
 
 #include <cstdint>
 #include <memory>

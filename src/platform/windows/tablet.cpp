@@ -1,6 +1,6 @@
-#include "platform/tablet.h"
+#include "platform/windows/tablet.h"
 
-#include "platform/input.h"
+#include "platform/windows/input.h"
 
 #include <algorithm>
 #include <cmath>

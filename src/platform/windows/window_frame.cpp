@@ -1,7 +1,7 @@
-#include "platform/control_drawing.h"
-#include "platform/look.h"
-#include "platform/screen.h"
-#include "platform/windows.h"
+#include "platform/controls/control_drawing.h"
+#include "platform/controls/look.h"
+#include "platform/windows/screen.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <span>

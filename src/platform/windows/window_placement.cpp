@@ -1,9 +1,9 @@
-#include "platform/host.h"
-#include "platform/input.h"
-#include "platform/look.h"
-#include "platform/menus.h"
-#include "platform/screen.h"
-#include "platform/windows.h"
+#include "platform/controls/look.h"
+#include "platform/controls/menus.h"
+#include "platform/host/host.h"
+#include "platform/windows/input.h"
+#include "platform/windows/screen.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <utility>

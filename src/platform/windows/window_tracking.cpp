@@ -1,7 +1,7 @@
-#include "platform/input.h"
-#include "platform/look.h"
-#include "platform/screen.h"
-#include "platform/windows.h"
+#include "platform/controls/look.h"
+#include "platform/windows/input.h"
+#include "platform/windows/screen.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
-#include "platform/windows.h"
+#include "platform/windows/windows.h"
 
-#include "platform/dialogs.h"
-#include "platform/input.h"
-#include "platform/look.h"
-#include "platform/screen.h"
+#include "platform/controls/look.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/windows/input.h"
+#include "platform/windows/screen.h"
 
 #include <algorithm>
 #include <utility>

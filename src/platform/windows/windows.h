@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/drawing.h"
-#include "platform/events.h"
+#include "platform/drawing/drawing.h"
+#include "platform/windows/events.h"
 
 #include <memory>
 #include <string>

@@ -1,7 +1,7 @@
 #pragma once
-#include "foundation/frame_mapping.h"
-#include "script/session_stream.h"
-#include "script/tokens.h"
+#include "foundation/basics/frame_mapping.h"
+#include "script/sessions/session_stream.h"
+#include "script/tokens/tokens.h"
 
 #include <memory>
 #include <span>

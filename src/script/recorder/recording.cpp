@@ -1,15 +1,15 @@
-#include "script/recording.h"
+#include "script/recorder/recording.h"
 
-#include "foundation/messages.h"
-#include "platform/time.h"
-#include "script/command_registry.h"
-#include "script/playback.h"
-#include "script/register_scripts.h"
-#include "script/script_hooks.h"
-#include "script/script_library.h"
-#include "script/session_file.h"
-#include "shell/conditions.h"
-#include "shell/idle_steps.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/base/time.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/register_scripts.h"
+#include "script/recorder/script_hooks.h"
+#include "script/sessions/script_library.h"
+#include "script/sessions/session_file.h"
+#include "script/tokens/command_registry.h"
+#include "shell/commands/conditions.h"
+#include "shell/events/idle_steps.h"
 
 namespace canvora {
 

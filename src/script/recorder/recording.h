@@ -1,8 +1,8 @@
 #pragma once
-#include "foundation/list.h"
-#include "script/keywords.h"
-#include "script/session_stream.h"
-#include "script/tokens.h"
+#include "foundation/basics/list.h"
+#include "script/sessions/session_stream.h"
+#include "script/tokens/keywords.h"
+#include "script/tokens/tokens.h"
 
 #include <cstdint>
 #include <initializer_list>

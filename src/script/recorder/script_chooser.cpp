@@ -1,15 +1,15 @@
-#include "script/script_chooser.h"
+#include "script/recorder/script_chooser.h"
 
-#include "foundation/dialog_tools.h"
-#include "foundation/file_dialogs.h"
-#include "foundation/messages.h"
-#include "foundation/volumes.h"
-#include "script/recording.h"
-#include "script/script_hooks.h"
-#include "script/script_library.h"
-#include "script/script_text.h"
-#include "script/session_file.h"
-#include "shell/saved_folders.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/file_dialogs.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/volumes.h"
+#include "script/recorder/recording.h"
+#include "script/recorder/script_hooks.h"
+#include "script/recorder/script_text.h"
+#include "script/sessions/script_library.h"
+#include "script/sessions/session_file.h"
+#include "shell/preferences/saved_folders.h"
 
 #include <algorithm>
 #include <optional>

@@ -1,15 +1,15 @@
-#include "script/playback.h"
+#include "script/recorder/playback.h"
 
-#include "foundation/dialog_tools.h"
-#include "foundation/messages.h"
-#include "foundation/number_fields.h"
-#include "platform/events.h"
-#include "platform/time.h"
-#include "script/register_scripts.h"
-#include "script/script_chooser.h"
-#include "script/script_hooks.h"
-#include "script/script_library.h"
-#include "shell/commands.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/number_fields.h"
+#include "platform/base/time.h"
+#include "platform/windows/events.h"
+#include "script/recorder/register_scripts.h"
+#include "script/recorder/script_chooser.h"
+#include "script/recorder/script_hooks.h"
+#include "script/sessions/script_library.h"
+#include "shell/commands/commands.h"
 
 // Commands of the Scripts menu.
 

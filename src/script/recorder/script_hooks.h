@@ -1,5 +1,5 @@
 #pragma once
-#include "script/session_file.h"
+#include "script/sessions/session_file.h"
 
 #include <cstdint>
 #include <span>

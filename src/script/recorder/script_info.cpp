@@ -1,11 +1,11 @@
-#include "script/script_chooser.h"
+#include "script/recorder/script_chooser.h"
 
-#include "foundation/dialog_tools.h"
-#include "foundation/messages.h"
-#include "platform/events.h"
-#include "platform/time.h"
-#include "script/keywords.h"
-#include "script/session_stream.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/base/time.h"
+#include "platform/windows/events.h"
+#include "script/sessions/session_stream.h"
+#include "script/tokens/keywords.h"
 
 #include <optional>
 

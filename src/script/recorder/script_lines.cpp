@@ -1,9 +1,9 @@
-#include "script/script_text.h"
+#include "script/recorder/script_text.h"
 
-#include "platform/time.h"
-#include "script/command_registry.h"
-#include "script/recording.h"
-#include "script/text_line.h"
+#include "platform/base/time.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/command_registry.h"
+#include "script/tokens/text_line.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,11 +1,11 @@
-#include "script/script_text.h"
+#include "script/recorder/script_text.h"
 
-#include "foundation/buffered_reader.h"
-#include "foundation/messages.h"
-#include "platform/dialogs.h"
-#include "platform/resources.h"
-#include "script/recording.h"
-#include "script/text_line.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/buffered_reader.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/resources.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/text_line.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #pragma once
-#include "platform/files.h"
-#include "script/session_stream.h"
-#include "script/tokens.h"
+#include "platform/files/files.h"
+#include "script/sessions/session_stream.h"
+#include "script/tokens/tokens.h"
 
 #include <string>
 

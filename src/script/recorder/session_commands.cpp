@@ -1,11 +1,11 @@
-#include "script/playback.h"
+#include "script/recorder/playback.h"
 
-#include "foundation/messages.h"
-#include "foundation/random.h"
-#include "picture/picture.h"
-#include "script/command_registry.h"
-#include "script/register_scripts.h"
-#include "script/script_library.h"
+#include "foundation/basics/random.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/picture.h"
+#include "script/recorder/register_scripts.h"
+#include "script/sessions/script_library.h"
+#include "script/tokens/command_registry.h"
 
 // The tokens that tell when, by whom and on what a session was recorded, and those that a
 // script written by hand may have besides.

@@ -1,14 +1,14 @@
-#include "script/recording.h"
+#include "script/recorder/recording.h"
 
-#include "foundation/dialog_tools.h"
-#include "foundation/messages.h"
-#include "foundation/random.h"
-#include "foundation/volumes.h"
-#include "picture/picture.h"
-#include "platform/time.h"
-#include "script/script_hooks.h"
-#include "script/script_library.h"
-#include "script/session_file.h"
+#include "foundation/basics/random.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/volumes.h"
+#include "picture/document/picture.h"
+#include "platform/base/time.h"
+#include "script/recorder/script_hooks.h"
+#include "script/sessions/script_library.h"
+#include "script/sessions/session_file.h"
 
 #include <cstring>
 

@@ -1,10 +1,10 @@
-#include "script/script_library.h"
+#include "script/sessions/script_library.h"
 
-#include "foundation/messages.h"
-#include "foundation/program_files.h"
-#include "script/script_hooks.h"
-#include "script/session_file.h"
-#include "script/session_stream.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/program_files.h"
+#include "script/recorder/script_hooks.h"
+#include "script/sessions/session_file.h"
+#include "script/sessions/session_stream.h"
 
 namespace canvora {
 

@@ -1,7 +1,7 @@
 #pragma once
-#include "platform/bytes.h"
-#include "platform/files.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
 
 #include <memory>
 #include <string>

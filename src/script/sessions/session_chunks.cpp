@@ -1,6 +1,6 @@
-#include "script/session_stream.h"
+#include "script/sessions/session_stream.h"
 
-#include "script/session_file.h"
+#include "script/sessions/session_file.h"
 
 #include <algorithm>
 #include <set>

@@ -1,9 +1,9 @@
-#include "script/session_file.h"
+#include "script/sessions/session_file.h"
 
-#include "foundation/messages.h"
-#include "platform/bytes.h"
-#include "platform/time.h"
-#include "script/session_blocks.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/base/bytes.h"
+#include "platform/base/time.h"
+#include "script/sessions/session_blocks.h"
 
 #include <algorithm>
 #include <set>

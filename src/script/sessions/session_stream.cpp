@@ -1,7 +1,7 @@
-#include "script/session_stream.h"
+#include "script/sessions/session_stream.h"
 
-#include "script/script_library.h"
-#include "script/session_file.h"
+#include "script/sessions/script_library.h"
+#include "script/sessions/session_file.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/resources.h"
-#include "script/tokens.h"
+#include "platform/files/resources.h"
+#include "script/tokens/tokens.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,6 +1,6 @@
-#include "script/session_blocks.h"
+#include "script/sessions/session_blocks.h"
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 #include <algorithm>
 #include <set>

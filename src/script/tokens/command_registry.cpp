@@ -1,6 +1,6 @@
-#include "script/command_registry.h"
+#include "script/tokens/command_registry.h"
 
-#include "foundation/messages.h"
+#include "foundation/dialogs/messages.h"
 
 #include <array>
 #include <cassert>

@@ -1,6 +1,6 @@
 #pragma once
-#include "script/keywords.h"
-#include "script/tokens.h"
+#include "script/tokens/keywords.h"
+#include "script/tokens/tokens.h"
 
 #include <initializer_list>
 #include <span>

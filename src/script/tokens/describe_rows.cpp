@@ -1,7 +1,7 @@
-#include "script/describe_rows.h"
+#include "script/tokens/describe_rows.h"
 
-#include "platform/menus.h"
-#include "platform/resources.h"
+#include "platform/controls/menus.h"
+#include "platform/files/resources.h"
 
 namespace canvora {
 

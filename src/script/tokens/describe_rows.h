@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/bytes.h"
-#include "script/command_registry.h"
+#include "platform/base/bytes.h"
+#include "script/tokens/command_registry.h"
 
 #include <string>
 #include <vector>

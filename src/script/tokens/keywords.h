@@ -1,5 +1,5 @@
 #pragma once
-#include "script/tokens.h"
+#include "script/tokens/tokens.h"
 
 #include <cstdint>
 #include <string_view>

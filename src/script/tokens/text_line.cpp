@@ -1,6 +1,6 @@
-#include "script/text_line.h"
+#include "script/tokens/text_line.h"
 
-#include "foundation/buffered_reader.h"
+#include "foundation/files/buffered_reader.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/fixed.h"
-#include "script/command_registry.h"
+#include "platform/base/fixed.h"
+#include "script/tokens/command_registry.h"
 
 #include <cstdint>
 #include <span>

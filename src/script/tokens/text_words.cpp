@@ -1,4 +1,4 @@
-#include "script/text_line.h"
+#include "script/tokens/text_line.h"
 
 #include <charconv>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "script/tokens.h"
+#include "script/tokens/tokens.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 #include <cstdint>
 #include <span>

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/fixed.h"
+#include "platform/base/fixed.h"
 
 #include <string_view>
 

@@ -1,6 +1,6 @@
-#include "shell/command_control.h"
+#include "shell/commands/command_control.h"
 
-#include "foundation/number_fields.h"
+#include "foundation/dialogs/number_fields.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,9 +1,9 @@
-#include "shell/command_menus.h"
+#include "shell/commands/command_menus.h"
 
-#include "platform/resources.h"
-#include "shell/command_control.h"
-#include "shell/command_table.h"
-#include "shell/commands.h"
+#include "platform/files/resources.h"
+#include "shell/commands/command_control.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/commands.h"
 
 #include <algorithm>
 #include <vector>

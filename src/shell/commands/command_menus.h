@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/menus.h"
+#include "platform/controls/menus.h"
 
 #include <string>
 #include <string_view>

@@ -1,5 +1,5 @@
 #pragma once
-#include "shell/conditions.h"
+#include "shell/commands/conditions.h"
 
 #include <span>
 #include <string_view>

@@ -1,11 +1,11 @@
-#include "shell/commands.h"
+#include "shell/commands/commands.h"
 
-#include "foundation/messages.h"
-#include "foundation/program_files.h"
-#include "shell/command_control.h"
-#include "shell/command_table.h"
-#include "shell/last_effect.h"
-#include "shell/menu_commands.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/program_files.h"
+#include "shell/commands/command_control.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/last_effect.h"
+#include "shell/commands/menu_commands.h"
 
 #include <string>
 #include <vector>

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/menus.h"
+#include "platform/controls/menus.h"
 
 #include <span>
 #include <string_view>

@@ -1,4 +1,4 @@
-#include "shell/conditions.h"
+#include "shell/commands/conditions.h"
 
 #include <vector>
 

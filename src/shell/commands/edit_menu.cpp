@@ -1,10 +1,10 @@
-#include "shell/edit_menu.h"
+#include "shell/commands/edit_menu.h"
 
-#include "picture/picture.h"
-#include "picture/undo_record.h"
-#include "platform/menus.h"
-#include "platform/resources.h"
-#include "shell/menu_bar.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo_record.h"
+#include "platform/controls/menus.h"
+#include "platform/files/resources.h"
+#include "shell/commands/menu_bar.h"
 
 namespace canvora {
 

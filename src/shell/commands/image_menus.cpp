@@ -1,12 +1,12 @@
-#include "shell/image_menus.h"
+#include "shell/commands/image_menus.h"
 
-#include "picture/picture.h"
-#include "picture/sampling.h"
-#include "platform/windows.h"
-#include "shell/command_menus.h"
-#include "shell/command_table.h"
-#include "shell/menu_bar.h"
-#include "shell/menu_commands.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
+#include "platform/windows/windows.h"
+#include "shell/commands/command_menus.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/menu_bar.h"
+#include "shell/commands/menu_commands.h"
 
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/menus.h"
+#include "platform/controls/menus.h"
 
 // The open pictures stand at the end of the Window menu, to bring one to the front, and in
 // the Clone Source menu.

@@ -1,9 +1,9 @@
-#include "shell/last_effect.h"
+#include "shell/commands/last_effect.h"
 
-#include "shell/command_menus.h"
-#include "shell/command_table.h"
-#include "shell/commands.h"
-#include "shell/menu_commands.h"
+#include "shell/commands/command_menus.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/commands.h"
+#include "shell/commands/menu_commands.h"
 
 #include <utility>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/menus.h"
+#include "platform/controls/menus.h"
 
 // The two effects that were run last, to run them again. They are remembered as menu items.
 

@@ -1,6 +1,6 @@
-#include "shell/menu_bar.h"
+#include "shell/commands/menu_bar.h"
 
-#include "shell/command_menus.h"
+#include "shell/commands/command_menus.h"
 
 #include <span>
 

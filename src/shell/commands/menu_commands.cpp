@@ -1,15 +1,15 @@
-#include "shell/menu_commands.h"
+#include "shell/commands/menu_commands.h"
 
-#include "picture/tile_pool.h"
-#include "shell/command_control.h"
-#include "shell/command_menus.h"
-#include "shell/command_table.h"
-#include "shell/commands.h"
-#include "shell/edit_menu.h"
-#include "shell/feature_hooks.h"
-#include "shell/last_effect.h"
-#include "shell/menu_bar.h"
-#include "shell/window_object.h"
+#include "picture/tiles/tile_pool.h"
+#include "shell/commands/command_control.h"
+#include "shell/commands/command_menus.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/commands.h"
+#include "shell/commands/edit_menu.h"
+#include "shell/commands/last_effect.h"
+#include "shell/commands/menu_bar.h"
+#include "shell/events/feature_hooks.h"
+#include "shell/events/window_object.h"
 
 #include <span>
 #include <string_view>

@@ -1,13 +1,13 @@
-#include "picture/picture_commands.h"
+#include "shell/commands/picture_commands.h"
 
-#include "foundation/messages.h"
-#include "picture/object_list.h"
-#include "picture/object_selection.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
-#include "script/command_registry.h"
-#include "script/playback.h"
-#include "shell/commands.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "script/recorder/playback.h"
+#include "script/tokens/command_registry.h"
+#include "shell/commands/commands.h"
 
 namespace canvora {
 

@@ -1,9 +1,9 @@
-#include "shell/picture_conditions.h"
+#include "shell/commands/picture_conditions.h"
 
-#include "picture/object_list.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
-#include "shell/conditions.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "shell/commands/conditions.h"
 
 #include <algorithm>
 

@@ -1,12 +1,12 @@
-#include "shell/program_menu.h"
+#include "shell/commands/program_menu.h"
 
-#include "foundation/dialog_tools.h"
-#include "foundation/messages.h"
-#include "foundation/program_files.h"
-#include "platform/files.h"
-#include "platform/host.h"
-#include "platform/resources.h"
-#include "shell/commands.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/program_files.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
+#include "platform/host/host.h"
+#include "shell/commands/commands.h"
 
 namespace canvora {
 

@@ -1,13 +1,13 @@
-#include "shell/document_edits.h"
+#include "shell/documents/document_edits.h"
 
-#include "foundation/messages.h"
-#include "picture/object_list.h"
-#include "picture/object_selection.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
-#include "script/recording.h"
-#include "shell/document_hooks.h"
-#include "shell/menu_commands.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "script/recorder/recording.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/documents/document_hooks.h"
 
 namespace canvora {
 

@@ -1,6 +1,6 @@
-#include "shell/document_hooks.h"
+#include "shell/documents/document_hooks.h"
 
-#include "shell/announcements.h"
+#include "shell/commands/announcements.h"
 
 namespace canvora {
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "foundation/rects.h"
-#include "platform/events.h"
+#include "foundation/basics/rects.h"
+#include "platform/windows/events.h"
 
 #include <array>
 #include <cstdint>

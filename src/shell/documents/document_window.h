@@ -1,5 +1,5 @@
 #pragma once
-#include "shell/window_object.h"
+#include "shell/events/window_object.h"
 
 // What a document's window does with the events that the loop brings it.
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "shell/documents.h"
+#include "shell/documents/documents.h"
 
 namespace canvora {
 

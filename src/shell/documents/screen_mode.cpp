@@ -1,9 +1,9 @@
-#include "shell/screen_mode.h"
+#include "shell/documents/screen_mode.h"
 
-#include "picture/picture.h"
-#include "platform/windows.h"
-#include "shell/document_frame.h"
-#include "shell/menu_commands.h"
+#include "picture/document/picture.h"
+#include "platform/windows/windows.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/documents/document_frame.h"
 
 namespace canvora {
 

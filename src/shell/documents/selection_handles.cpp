@@ -1,10 +1,10 @@
-#include "shell/selection_handles.h"
+#include "shell/documents/selection_handles.h"
 
-#include "picture/object_list.h"
-#include "picture/picture.h"
-#include "platform/drawing.h"
-#include "shell/document_hooks.h"
-#include "shell/tools.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
+#include "platform/drawing/drawing.h"
+#include "shell/documents/document_hooks.h"
+#include "shell/tools/tools.h"
 
 #include <array>
 

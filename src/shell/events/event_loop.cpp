@@ -1,14 +1,14 @@
-#include "shell/event_loop.h"
+#include "shell/events/event_loop.h"
 
-#include "foundation/messages.h"
-#include "platform/cursors.h"
-#include "platform/menus.h"
-#include "platform/time.h"
-#include "shell/documents.h"
-#include "shell/feature_hooks.h"
-#include "shell/idle_steps.h"
-#include "shell/menu_commands.h"
-#include "shell/window_object.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/base/time.h"
+#include "platform/controls/menus.h"
+#include "platform/windows/cursors.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/documents/documents.h"
+#include "shell/events/feature_hooks.h"
+#include "shell/events/idle_steps.h"
+#include "shell/events/window_object.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/dialogs.h"
-#include "platform/events.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/windows/events.h"
 
 // The one cooperative loop of the program. Every event goes to the window object it
 // concerns; the time between is spent on single steps of whatever is going on: a stroke, a

@@ -1,6 +1,6 @@
 #pragma once
-#include "platform/dialogs.h"
-#include "platform/events.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/windows/events.h"
 
 // What the event loop and the windows ask of features above them. A feature puts its own
 // functions in at start-up; a row that nobody filled answers as if the feature were off.

@@ -1,9 +1,9 @@
-#include "shell/hidden_palettes.h"
+#include "shell/events/hidden_palettes.h"
 
-#include "shell/commands.h"
-#include "shell/conditions.h"
-#include "shell/menu_commands.h"
-#include "shell/window_object.h"
+#include "shell/commands/commands.h"
+#include "shell/commands/conditions.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/events/window_object.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "shell/idle_steps.h"
+#include "shell/events/idle_steps.h"
 
 #include <vector>
 

@@ -1,13 +1,13 @@
-#include "foundation/program_files.h"
-#include "platform/cursors.h"
-#include "platform/menus.h"
-#include "platform/time.h"
-#include "shell/documents.h"
-#include "shell/event_loop.h"
-#include "shell/feature_hooks.h"
-#include "shell/menu_bar.h"
-#include "shell/menu_commands.h"
-#include "shell/window_object.h"
+#include "foundation/files/program_files.h"
+#include "platform/base/time.h"
+#include "platform/controls/menus.h"
+#include "platform/windows/cursors.h"
+#include "shell/commands/menu_bar.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/documents/documents.h"
+#include "shell/events/event_loop.h"
+#include "shell/events/feature_hooks.h"
+#include "shell/events/window_object.h"
 
 // While a dialog is modal, palettes stay usable, other windows are redrawn, and the pen may
 // be turned round. Everything else beeps.

@@ -1,9 +1,9 @@
-#include "shell/tile_upkeep.h"
+#include "shell/events/tile_upkeep.h"
 
-#include "foundation/messages.h"
-#include "picture/tile_pool.h"
-#include "shell/idle_steps.h"
-#include "shell/preferences.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/tiles/tile_pool.h"
+#include "shell/events/idle_steps.h"
+#include "shell/preferences/preferences.h"
 
 namespace canvora {
 

@@ -1,9 +1,9 @@
-#include "shell/window_object.h"
+#include "shell/events/window_object.h"
 
-#include "foundation/dialog_tools.h"
-#include "platform/cursors.h"
-#include "platform/dialogs.h"
-#include "platform/menus.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "platform/controls/menus.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/windows/cursors.h"
 
 #include <vector>
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "foundation/list.h"
-#include "platform/windows.h"
+#include "foundation/basics/list.h"
+#include "platform/windows/windows.h"
 
 // What the program knows of each of its windows: a record with a fixed table of
 // operations that the event loop calls. All of them form one ring behind a head. Its order

@@ -1,9 +1,9 @@
-#include "shell/frame_place.h"
+#include "shell/preferences/frame_place.h"
 
-#include "foundation/program_files.h"
-#include "platform/bytes.h"
-#include "platform/geometry.h"
-#include "platform/resources.h"
+#include "foundation/files/program_files.h"
+#include "platform/base/bytes.h"
+#include "platform/base/geometry.h"
+#include "platform/files/resources.h"
 
 namespace canvora {
 

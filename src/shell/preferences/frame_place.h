@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/host.h"
+#include "platform/host/host.h"
 
 // Where the frame stands on the desktop, kept for each size of the display.
 

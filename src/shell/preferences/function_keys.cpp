@@ -1,13 +1,13 @@
-#include "shell/function_keys.h"
+#include "shell/preferences/function_keys.h"
 
-#include "foundation/program_files.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
-#include "shell/command_menus.h"
-#include "shell/command_table.h"
-#include "shell/commands.h"
-#include "shell/menu_commands.h"
-#include "shell/preferences_file.h"
+#include "foundation/files/program_files.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
+#include "shell/commands/command_menus.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/commands.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/preferences/preferences_file.h"
 
 #include <algorithm>
 #include <string_view>

@@ -1,10 +1,10 @@
-#include "foundation/dialog_tools.h"
-#include "foundation/messages.h"
-#include "platform/resources.h"
-#include "shell/command_menus.h"
-#include "shell/command_table.h"
-#include "shell/function_keys.h"
-#include "shell/menu_commands.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/files/resources.h"
+#include "shell/commands/command_menus.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/preferences/function_keys.h"
 
 // The user chooses a key, points out a command in the menus and assigns it.
 

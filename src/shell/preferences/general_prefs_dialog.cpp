@@ -1,12 +1,12 @@
-#include "foundation/dialog_tools.h"
-#include "foundation/number_fields.h"
-#include "platform/bytes.h"
-#include "platform/cursors.h"
-#include "platform/files.h"
-#include "platform/look.h"
-#include "shell/brush_cursors.h"
-#include "shell/preferences.h"
-#include "shell/preferences_dialogs.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/number_fields.h"
+#include "platform/base/bytes.h"
+#include "platform/controls/look.h"
+#include "platform/files/files.h"
+#include "platform/windows/cursors.h"
+#include "shell/preferences/preferences.h"
+#include "shell/preferences/preferences_dialogs.h"
+#include "shell/tools/brush_cursors.h"
 
 #include <cmath>
 

@@ -1,16 +1,16 @@
-#include "shell/preferences.h"
+#include "shell/preferences/preferences.h"
 
-#include "foundation/program_files.h"
-#include "picture/canvas_redraw.h"
-#include "picture/color_math.h"
-#include "picture/swap_file.h"
-#include "picture/tile_pool.h"
-#include "picture/undo.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
-#include "script/recording.h"
-#include "shell/preferences_file.h"
-#include "shell/window_object.h"
+#include "foundation/files/program_files.h"
+#include "picture/pixels/color_math.h"
+#include "picture/tiles/swap_file.h"
+#include "picture/tiles/tile_pool.h"
+#include "picture/undo/undo.h"
+#include "picture/view/canvas_redraw.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
+#include "script/recorder/recording.h"
+#include "shell/events/window_object.h"
+#include "shell/preferences/preferences_file.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,6 @@
 #pragma once
-#include "foundation/units.h"
-#include "platform/fixed.h"
+#include "foundation/dialogs/units.h"
+#include "platform/base/fixed.h"
 
 #include <cstdint>
 #include <string>

@@ -1,15 +1,15 @@
-#include "shell/preferences_dialogs.h"
+#include "shell/preferences/preferences_dialogs.h"
 
-#include "foundation/dialog_tools.h"
-#include "foundation/number_fields.h"
-#include "picture/tile_pool.h"
-#include "picture/undo.h"
-#include "platform/events.h"
-#include "shell/commands.h"
-#include "shell/conditions.h"
-#include "shell/menu_commands.h"
-#include "shell/preferences.h"
-#include "shell/preferences_file.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/number_fields.h"
+#include "picture/tiles/tile_pool.h"
+#include "picture/undo/undo.h"
+#include "platform/windows/events.h"
+#include "shell/commands/commands.h"
+#include "shell/commands/conditions.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/preferences/preferences.h"
+#include "shell/preferences/preferences_file.h"
 
 namespace canvora {
 

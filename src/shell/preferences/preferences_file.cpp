@@ -1,8 +1,8 @@
-#include "shell/preferences_file.h"
+#include "shell/preferences/preferences_file.h"
 
-#include "foundation/folder_search.h"
-#include "foundation/messages.h"
-#include "foundation/program_files.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/folder_search.h"
+#include "foundation/files/program_files.h"
 
 #include <filesystem>
 

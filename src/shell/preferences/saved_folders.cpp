@@ -1,8 +1,8 @@
-#include "shell/saved_folders.h"
+#include "shell/preferences/saved_folders.h"
 
-#include "foundation/program_files.h"
-#include "platform/bytes.h"
-#include "platform/resources.h"
+#include "foundation/files/program_files.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
 
 #include <algorithm>
 #include <array>

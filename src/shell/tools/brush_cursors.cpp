@@ -1,4 +1,4 @@
-#include "shell/brush_cursors.h"
+#include "shell/tools/brush_cursors.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,9 +1,9 @@
-#include "shell/brush_draw_style.h"
+#include "shell/tools/brush_draw_style.h"
 
-#include "shell/announcements.h"
-#include "shell/command_control.h"
-#include "shell/commands.h"
-#include "shell/document_hooks.h"
+#include "shell/commands/announcements.h"
+#include "shell/commands/command_control.h"
+#include "shell/commands/commands.h"
+#include "shell/documents/document_hooks.h"
 
 namespace canvora {
 

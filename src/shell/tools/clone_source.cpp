@@ -1,13 +1,13 @@
-#include "shell/clone_source.h"
+#include "shell/tools/clone_source.h"
 
-#include "foundation/text.h"
-#include "picture/picture.h"
-#include "picture/sampling.h"
-#include "script/command_registry.h"
-#include "script/playback.h"
-#include "script/recording.h"
-#include "shell/commands.h"
-#include "shell/image_menus.h"
+#include "foundation/basics/text.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/command_registry.h"
+#include "shell/commands/commands.h"
+#include "shell/commands/image_menus.h"
 
 namespace canvora {
 

@@ -1,13 +1,13 @@
-#include "shell/tool_buttons.h"
+#include "shell/tools/tool_buttons.h"
 
-#include "foundation/screen_tools.h"
-#include "picture/picture.h"
-#include "picture/scrolling.h"
-#include "platform/events.h"
-#include "platform/look.h"
-#include "platform/windows.h"
-#include "shell/document_hooks.h"
-#include "shell/zoom.h"
+#include "foundation/dialogs/screen_tools.h"
+#include "picture/document/picture.h"
+#include "picture/view/scrolling.h"
+#include "platform/controls/look.h"
+#include "platform/windows/events.h"
+#include "platform/windows/windows.h"
+#include "shell/documents/document_hooks.h"
+#include "shell/documents/zoom.h"
 
 namespace canvora {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "shell/tools.h"
+#include "shell/tools/tools.h"
 
 // What the buttons of the tools palette do besides choosing their tool.
 

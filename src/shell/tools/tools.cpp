@@ -1,12 +1,12 @@
-#include "shell/tools.h"
+#include "shell/tools/tools.h"
 
-#include "picture/object_list.h"
-#include "picture/object_selection.h"
-#include "picture/picture.h"
-#include "script/recording.h"
-#include "shell/announcements.h"
-#include "shell/document_hooks.h"
-#include "shell/menu_commands.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "script/recorder/recording.h"
+#include "shell/commands/announcements.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/documents/document_hooks.h"
 
 #include <algorithm>
 

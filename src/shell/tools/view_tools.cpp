@@ -1,15 +1,15 @@
-#include "shell/view_tools.h"
+#include "shell/tools/view_tools.h"
 
-#include "foundation/fixed_math.h"
-#include "picture/picture.h"
-#include "picture/scrolling.h"
-#include "platform/cursors.h"
-#include "platform/time.h"
-#include "platform/windows.h"
-#include "shell/document_frame.h"
-#include "shell/document_hooks.h"
-#include "shell/tools.h"
-#include "shell/zoom.h"
+#include "foundation/basics/fixed_math.h"
+#include "picture/document/picture.h"
+#include "picture/view/scrolling.h"
+#include "platform/base/time.h"
+#include "platform/windows/cursors.h"
+#include "platform/windows/windows.h"
+#include "shell/documents/document_frame.h"
+#include "shell/documents/document_hooks.h"
+#include "shell/documents/zoom.h"
+#include "shell/tools/tools.h"
 
 #include <algorithm>
 #include <array>

@@ -1,5 +1,5 @@
-#include "brush/dab_set.h"
-#include "brush/dab_shape.h"
+#include "brush/dabs/dab_set.h"
+#include "brush/dabs/dab_shape.h"
 #include "brush/messages.h"
 
 #include <cmath>

@@ -1,9 +1,9 @@
-#include "brush/brush_values.h"
 #include "brush/canvas.h"
-#include "brush/dab_colors.h"
-#include "brush/expressions.h"
-#include "brush/nozzle.h"
-#include "foundation/random.h"
+#include "brush/dabs/dab_colors.h"
+#include "brush/dabs/expressions.h"
+#include "brush/dabs/nozzle.h"
+#include "brush/settings/brush_values.h"
+#include "foundation/basics/random.h"
 
 #include <algorithm>
 #include <numbers>

@@ -1,5 +1,5 @@
-#include "brush/dab.h"
-#include "brush/expressions.h"
+#include "brush/dabs/dab.h"
+#include "brush/dabs/expressions.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "brush/brush_settings.h"
-#include "brush/paper.h"
-#include "foundation/random.h"
+#include "brush/paper/paper.h"
+#include "brush/settings/brush_settings.h"
+#include "foundation/basics/random.h"
 
 #include <gtest/gtest.h>
 #include <utility>

@@ -1,13 +1,13 @@
-#include "brush/wet_layer.h"
+#include "brush/paper/wet_layer.h"
 
 #include "brush/canvas.h"
-#include "brush/stroke.h"
-#include "brush/stroke_recording.h"
-#include "picture/wet_rows.h"
+#include "brush/strokes/stroke.h"
+#include "brush/strokes/stroke_recording.h"
+#include "picture/compositing/wet_rows.h"
 #include "script/play_lines.h"
-#include "shell/commands.h"
-#include "shell/document_edits.h"
-#include "shell/document_hooks.h"
+#include "shell/commands/commands.h"
+#include "shell/documents/document_edits.h"
+#include "shell/documents/document_hooks.h"
 
 #include <algorithm>
 

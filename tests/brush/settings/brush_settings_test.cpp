@@ -1,6 +1,6 @@
-#include "brush/brush_settings.h"
-#include "foundation/byte_order.h"
-#include "platform/bytes.h"
+#include "brush/settings/brush_settings.h"
+#include "foundation/files/byte_order.h"
+#include "platform/base/bytes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
-#include "brush/brush_controls.h"
-#include "brush/brush_settings.h"
-#include "brush/expressions.h"
+#include "brush/dabs/expressions.h"
+#include "brush/settings/brush_controls.h"
+#include "brush/settings/brush_settings.h"
 #include "script/played_commands.h"
-#include "shell/announcements.h"
-#include "shell/command_control.h"
-#include "shell/commands.h"
+#include "shell/commands/announcements.h"
+#include "shell/commands/command_control.h"
+#include "shell/commands/commands.h"
 
 #include <map>
 

@@ -1,7 +1,7 @@
-#include "brush/dab.h"
-#include "brush/span_set.h"
-#include "picture/color_math.h"
+#include "brush/dabs/dab.h"
+#include "brush/spans/span_set.h"
 #include "picture/density_fixture.h"
+#include "picture/pixels/color_math.h"
 
 #include <functional>
 #include <gtest/gtest.h>

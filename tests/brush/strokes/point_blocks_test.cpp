@@ -1,10 +1,10 @@
 #include "brush/canvas.h"
-#include "brush/point_blocks.h"
-#include "brush/stroke_recording.h"
-#include "script/command_registry.h"
-#include "script/recording.h"
-#include "script/script_text.h"
-#include "script/text_line.h"
+#include "brush/strokes/point_blocks.h"
+#include "brush/strokes/stroke_recording.h"
+#include "script/recorder/recording.h"
+#include "script/recorder/script_text.h"
+#include "script/tokens/command_registry.h"
+#include "script/tokens/text_line.h"
 
 using namespace canvora;
 

@@ -1,11 +1,11 @@
 #include "brush/canvas.h"
-#include "brush/stroke.h"
-#include "brush/stroke_recording.h"
-#include "foundation/random.h"
-#include "picture/undo_record.h"
+#include "brush/strokes/stroke.h"
+#include "brush/strokes/stroke_recording.h"
+#include "foundation/basics/random.h"
+#include "picture/undo/undo_record.h"
 #include "script/play_lines.h"
-#include "script/playback.h"
-#include "script/recording.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "fileio/documents.h"
 
-#include "fileio/layer_format.h"
+#include "fileio/native/layer_format.h"
 
 using namespace canvora;
 

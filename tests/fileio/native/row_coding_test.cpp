@@ -1,4 +1,4 @@
-#include "fileio/row_coding.h"
+#include "fileio/native/row_coding.h"
 
 #include <gtest/gtest.h>
 #include <numeric>

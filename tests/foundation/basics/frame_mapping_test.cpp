@@ -1,4 +1,4 @@
-#include "foundation/frame_mapping.h"
+#include "foundation/basics/frame_mapping.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "foundation/list.h"
+#include "foundation/basics/list.h"
 
 #include <gtest/gtest.h>
 

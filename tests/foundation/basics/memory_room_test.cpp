@@ -1,6 +1,6 @@
-#include "foundation/memory_room.h"
-#include "platform/files.h"
-#include "platform/resources.h"
+#include "foundation/basics/memory_room.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "foundation/random.h"
+#include "foundation/basics/random.h"
 
 #include <gtest/gtest.h>
 

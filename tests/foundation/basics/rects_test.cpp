@@ -1,4 +1,4 @@
-#include "foundation/rects.h"
+#include "foundation/basics/rects.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "foundation/sorting.h"
+#include "foundation/basics/sorting.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "foundation/vlr_heap.h"
+#include "foundation/basics/vlr_heap.h"
 
-#include "foundation/memory_room.h"
+#include "foundation/basics/memory_room.h"
 
 #include <gtest/gtest.h>
 

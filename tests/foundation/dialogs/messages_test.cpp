@@ -1,8 +1,8 @@
-#include "foundation/dialog_tools.h"
-#include "foundation/messages.h"
-#include "platform/bytes.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "platform/base/bytes.h"
 #include "platform/desktop.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "foundation/number_fields.h"
+#include "foundation/dialogs/number_fields.h"
 
-#include "foundation/program_files.h"
-#include "foundation/units.h"
-#include "platform/dialogs.h"
+#include "foundation/dialogs/units.h"
+#include "foundation/files/program_files.h"
+#include "platform/dialogs/dialogs.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "foundation/number_fields.h"
-#include "foundation/program_files.h"
-#include "foundation/rects.h"
-#include "foundation/screen_tools.h"
-#include "foundation/size_info.h"
-#include "foundation/units.h"
+#include "foundation/basics/rects.h"
+#include "foundation/dialogs/number_fields.h"
+#include "foundation/dialogs/screen_tools.h"
+#include "foundation/dialogs/size_info.h"
+#include "foundation/dialogs/units.h"
+#include "foundation/files/program_files.h"
 #include "platform/desktop.h"
-#include "platform/files.h"
+#include "platform/files/files.h"
 
 #include <gtest/gtest.h>
 

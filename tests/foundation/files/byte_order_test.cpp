@@ -1,6 +1,6 @@
-#include "foundation/byte_order.h"
+#include "foundation/files/byte_order.h"
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 #include <gtest/gtest.h>
 #include <memory>

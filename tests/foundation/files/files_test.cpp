@@ -1,10 +1,10 @@
-#include "foundation/file_dialogs.h"
-#include "foundation/folder_search.h"
-#include "foundation/open_file.h"
-#include "foundation/text_file.h"
-#include "platform/bytes.h"
+#include "foundation/dialogs/file_dialogs.h"
+#include "foundation/files/folder_search.h"
+#include "foundation/files/open_file.h"
+#include "foundation/files/text_file.h"
+#include "platform/base/bytes.h"
 #include "platform/desktop.h"
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "picture/compositing.h"
+#include "picture/compositing/compositing.h"
 
-#include "painted_document.h"
-#include "picture/wet_rows.h"
+#include "picture/painted_document.h"
+#include "picture/compositing/wet_rows.h"
 
 #include <functional>
 

@@ -1,8 +1,8 @@
-#include "picture/sampling.h"
-#include "picture/color_math.h"
-#include "picture/object_drawing.h"
-#include "picture/object_list.h"
-#include "small_pool.h"
+#include "picture/compositing/object_drawing.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/object_list.h"
+#include "picture/pixels/color_math.h"
+#include "picture/small_pool.h"
 
 #include <random>
 

@@ -1,12 +1,12 @@
-#include "picture/floater_library.h"
+#include "picture/document/floater_library.h"
 
-#include "picture/object_list.h"
-#include "picture/object_selection.h"
-#include "picture/picture.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
 #include "picture/small_pool.h"
 #include "platform/desktop.h"
-#include "platform/dialogs.h"
-#include "platform/resources.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/resources.h"
 
 using namespace canvora;
 

@@ -1,8 +1,8 @@
-#include "picture/picture.h"
+#include "picture/document/picture.h"
 
-#include "picture/object_list.h"
+#include "picture/document/object_list.h"
 #include "picture/small_pool.h"
-#include "picture/undo.h"
+#include "picture/undo/undo.h"
 
 using namespace canvora;
 

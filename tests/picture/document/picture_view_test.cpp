@@ -1,4 +1,4 @@
-#include "picture/picture_view.h"
+#include "picture/document/picture_view.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "picture/blenders.h"
+#include "picture/pixels/blenders.h"
 
-#include "foundation/random.h"
+#include "foundation/basics/random.h"
 #include "picture/density_fixture.h"
-#include "picture/mix_lanes.h"
+#include "picture/pixels/mix_lanes.h"
 
 #include <gtest/gtest.h>
 

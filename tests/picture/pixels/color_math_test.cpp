@@ -1,7 +1,7 @@
-#include "picture/color_math.h"
+#include "picture/pixels/color_math.h"
 
 #include "picture/density_fixture.h"
-#include "picture/mix_lanes.h"
+#include "picture/pixels/mix_lanes.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "picture/pic.h"
-#include "picture/picture.h"
-#include "small_pool.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/pic.h"
+#include "picture/small_pool.h"
 
 #include <functional>
 

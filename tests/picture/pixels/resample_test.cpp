@@ -1,6 +1,6 @@
-#include "picture/resample.h"
-#include "foundation/messages.h"
-#include "platform/fixed.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/pixels/resample.h"
+#include "platform/base/fixed.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
-#include "picture/tile_pool.h"
-#include "foundation/memory_room.h"
-#include "picture/picture.h"
-#include "platform/files.h"
-#include "small_pool.h"
+#include "foundation/basics/memory_room.h"
+#include "picture/document/picture.h"
+#include "picture/tiles/tile_pool.h"
+#include "platform/files/files.h"
+#include "picture/small_pool.h"
 
 #include <csignal>
 #include <filesystem>

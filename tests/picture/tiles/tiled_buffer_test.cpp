@@ -1,5 +1,5 @@
-#include "picture/tiled_buffer.h"
-#include "small_pool.h"
+#include "picture/tiles/tiled_buffer.h"
+#include "picture/small_pool.h"
 
 #include <cstring>
 #include <random>

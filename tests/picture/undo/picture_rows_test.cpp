@@ -1,9 +1,9 @@
-#include "picture/picture_rows.h"
-#include "picture/blend_by_alpha.h"
-#include "picture/color_math.h"
-#include "picture/picture.h"
-#include "picture/undo.h"
-#include "small_pool.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/color_math.h"
+#include "picture/undo/blend_by_alpha.h"
+#include "picture/undo/picture_rows.h"
+#include "picture/undo/undo.h"
+#include "picture/small_pool.h"
 
 using namespace canvora;
 

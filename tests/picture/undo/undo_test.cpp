@@ -1,11 +1,11 @@
-#include "picture/undo.h"
+#include "picture/undo/undo.h"
 
-#include "foundation/messages.h"
-#include "picture/object_list.h"
-#include "picture/object_selection.h"
-#include "picture/picture.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
 #include "picture/small_pool.h"
-#include "platform/events.h"
+#include "platform/windows/events.h"
 
 #include <random>
 

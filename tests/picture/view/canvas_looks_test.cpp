@@ -1,6 +1,6 @@
-#include "document_window.h"
-#include "picture/color_luts.h"
-#include "picture/sampling.h"
+#include "picture/document_window.h"
+#include "picture/compositing/sampling.h"
+#include "picture/pixels/color_luts.h"
 
 using namespace canvora;
 

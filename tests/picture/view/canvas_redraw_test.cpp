@@ -1,4 +1,4 @@
-#include "document_window.h"
+#include "picture/document_window.h"
 
 using namespace canvora;
 

@@ -1,6 +1,6 @@
-#include "picture/scrolling.h"
+#include "picture/view/scrolling.h"
 
-#include "document_window.h"
+#include "picture/document_window.h"
 
 using namespace canvora;
 

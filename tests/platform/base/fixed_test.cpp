@@ -1,5 +1,5 @@
 #include <cstdint>
-#include "platform/fixed.h"
+#include "platform/base/fixed.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "platform/time.h"
+#include "platform/base/time.h"
 
 #include <chrono>
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "desktop.h"
-#include "platform/controls.h"
+#include "platform/desktop.h"
+#include "platform/controls/controls.h"
 
 #include <gtest/gtest.h>
 

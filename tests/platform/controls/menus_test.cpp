@@ -1,5 +1,5 @@
-#include "desktop.h"
-#include "platform/menus.h"
+#include "platform/desktop.h"
+#include "platform/controls/menus.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "desktop.h"
-#include "platform/text_edit.h"
+#include "platform/desktop.h"
+#include "platform/controls/text_edit.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "desktop.h"
-#include "platform/bytes.h"
-#include "platform/dialog_plan.h"
-#include "platform/dialogs.h"
-#include "platform/resources.h"
+#include "platform/desktop.h"
+#include "platform/base/bytes.h"
+#include "platform/dialogs/dialog_plan.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/resources.h"
 
 #include <gtest/gtest.h>
 

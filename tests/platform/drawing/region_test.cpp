@@ -1,4 +1,4 @@
-#include "platform/drawing.h"
+#include "platform/drawing/drawing.h"
 
 #include <gtest/gtest.h>
 #include <random>

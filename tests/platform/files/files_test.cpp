@@ -1,6 +1,6 @@
-#include "platform/files.h"
+#include "platform/files/files.h"
 
-#include "platform/bytes.h"
+#include "platform/base/bytes.h"
 
 #include <filesystem>
 #include <fstream>

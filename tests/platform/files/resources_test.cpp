@@ -1,7 +1,7 @@
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 
-#include "platform/bytes.h"
-#include "platform/files.h"
+#include "platform/base/bytes.h"
+#include "platform/files/files.h"
 
 #include <csignal>
 #include <filesystem>

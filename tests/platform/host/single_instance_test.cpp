@@ -1,5 +1,5 @@
-#include "platform/host.h"
-#include "platform/single_instance.h"
+#include "platform/host/host.h"
+#include "platform/host/single_instance.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "platform/bytes.h"
-#include "platform/cursors.h"
-#include "platform/resources.h"
+#include "platform/base/bytes.h"
+#include "platform/files/resources.h"
+#include "platform/windows/cursors.h"
 
 #include <cstdlib>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-#include "desktop.h"
-#include "platform/dialogs.h"
-#include "platform/tablet.h"
+#include "platform/desktop.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/windows/tablet.h"
 
 #include <gtest/gtest.h>
 

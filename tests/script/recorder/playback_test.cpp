@@ -1,7 +1,7 @@
-#include "played_commands.h"
+#include "script/played_commands.h"
 
-#include "picture/picture.h"
-#include "shell/feature_hooks.h"
+#include "picture/document/picture.h"
+#include "shell/events/feature_hooks.h"
 
 using namespace canvora;
 using Words = std::vector<std::string>;

@@ -1,8 +1,8 @@
-#include "played_commands.h"
+#include "script/played_commands.h"
 
-#include "platform/time.h"
-#include "script/script_hooks.h"
-#include "shell/idle_steps.h"
+#include "platform/base/time.h"
+#include "script/recorder/script_hooks.h"
+#include "shell/events/idle_steps.h"
 
 using namespace canvora;
 

@@ -1,8 +1,8 @@
 #include "platform/desktop.h"
-#include "played_commands.h"
+#include "script/played_commands.h"
 
-#include "foundation/rects.h"
-#include "script/script_chooser.h"
+#include "foundation/basics/rects.h"
+#include "script/recorder/script_chooser.h"
 
 #include <fstream>
 #include <functional>

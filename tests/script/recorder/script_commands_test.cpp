@@ -1,7 +1,7 @@
 #include "platform/desktop.h"
-#include "played_commands.h"
+#include "script/played_commands.h"
 
-#include "shell/commands.h"
+#include "shell/commands/commands.h"
 
 using namespace canvora;
 

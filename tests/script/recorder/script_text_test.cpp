@@ -1,8 +1,8 @@
-#include "played_commands.h"
+#include "script/played_commands.h"
 
 #include "app/register_features.h"
-#include "script/script_text.h"
-#include "script/text_line.h"
+#include "script/recorder/script_text.h"
+#include "script/tokens/text_line.h"
 
 #include <algorithm>
 #include <fstream>

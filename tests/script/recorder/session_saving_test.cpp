@@ -1,5 +1,5 @@
 #include "platform/desktop.h"
-#include "played_commands.h"
+#include "script/played_commands.h"
 
 using namespace canvora;
 

@@ -1,4 +1,4 @@
-#include "played_commands.h"
+#include "script/played_commands.h"
 
 #include <fstream>
 

@@ -1,4 +1,4 @@
-#include "sessions.h"
+#include "script/sessions.h"
 
 #include <fstream>
 

@@ -1,6 +1,6 @@
-#include "sessions.h"
+#include "script/sessions.h"
 
-#include "platform/resources.h"
+#include "platform/files/resources.h"
 
 using namespace canvora;
 

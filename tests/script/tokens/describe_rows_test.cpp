@@ -1,6 +1,6 @@
-#include "played_commands.h"
+#include "script/played_commands.h"
 
-#include "script/describe_rows.h"
+#include "script/tokens/describe_rows.h"
 
 using namespace canvora;
 

@@ -1,4 +1,4 @@
-#include "script/command_registry.h"
+#include "script/tokens/command_registry.h"
 
 #include <gtest/gtest.h>
 #include <limits>

@@ -1,14 +1,14 @@
-#include "shell/commands.h"
+#include "shell/commands/commands.h"
 
-#include "shell/command_control.h"
-#include "shell/command_menus.h"
-#include "shell/command_table.h"
-#include "shell/function_keys.h"
-#include "shell/last_effect.h"
-#include "shell/menu_bar.h"
-#include "shell/menu_commands.h"
+#include "shell/commands/command_control.h"
+#include "shell/commands/command_menus.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/last_effect.h"
+#include "shell/commands/menu_bar.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/preferences/function_keys.h"
 
-#include "menus.h"
+#include "shell/menus.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
-#include "picture/picture_commands.h"
+#include "shell/commands/picture_commands.h"
 
-#include "picture/object_list.h"
-#include "picture/picture.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
 #include "picture/small_pool.h"
-#include "picture/undo.h"
-#include "script/playback.h"
-#include "script/recording.h"
+#include "picture/undo/undo.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
 
 using namespace canvora;
 

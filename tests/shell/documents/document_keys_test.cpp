@@ -1,12 +1,12 @@
-#include "shell/document_keys.h"
+#include "shell/documents/document_keys.h"
 
-#include "picture/object_list.h"
-#include "picture/object_selection.h"
-#include "picture/undo.h"
-#include "shell/commands.h"
-#include "shell/conditions.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/undo/undo.h"
+#include "shell/commands/commands.h"
+#include "shell/commands/conditions.h"
 
-#include "document_fixture.h"
+#include "shell/document_fixture.h"
 
 #include <string>
 

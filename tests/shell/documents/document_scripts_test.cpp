@@ -1,9 +1,9 @@
-#include "picture/undo.h"
-#include "document_fixture.h"
-#include "foundation/program_files.h"
+#include "shell/document_fixture.h"
+#include "foundation/files/program_files.h"
+#include "picture/undo/undo.h"
 #include "script/play_lines.h"
-#include "script/register_scripts.h"
-#include "script/script_library.h"
+#include "script/recorder/register_scripts.h"
+#include "script/sessions/script_library.h"
 
 using namespace canvora;
 

@@ -1,10 +1,10 @@
-#include "picture/canvas_overlays.h"
-#include "picture/sampling.h"
-#include "platform/look.h"
-#include "shell/document_frame.h"
-#include "shell/zoom.h"
+#include "picture/compositing/sampling.h"
+#include "picture/view/canvas_overlays.h"
+#include "platform/controls/look.h"
+#include "shell/documents/document_frame.h"
+#include "shell/documents/zoom.h"
 
-#include "document_fixture.h"
+#include "shell/document_fixture.h"
 
 #include <numbers>
 

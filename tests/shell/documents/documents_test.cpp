@@ -1,10 +1,10 @@
-#include "shell/documents.h"
+#include "shell/documents/documents.h"
 
-#include "picture/sampling.h"
-#include "shell/screen_mode.h"
-#include "shell/zoom.h"
+#include "picture/compositing/sampling.h"
+#include "shell/documents/screen_mode.h"
+#include "shell/documents/zoom.h"
 
-#include "document_fixture.h"
+#include "shell/document_fixture.h"
 
 using namespace canvora;
 

@@ -1,10 +1,10 @@
-#include "shell/new_picture_dialog.h"
+#include "shell/documents/new_picture_dialog.h"
 
-#include "foundation/program_files.h"
-#include "shell/preferences.h"
-#include "shell/preferences_file.h"
+#include "foundation/files/program_files.h"
+#include "shell/preferences/preferences.h"
+#include "shell/preferences/preferences_file.h"
 
-#include "document_fixture.h"
+#include "shell/document_fixture.h"
 
 using namespace canvora;
 

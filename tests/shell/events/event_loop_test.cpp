@@ -1,8 +1,8 @@
-#include "shell/event_loop.h"
+#include "shell/events/event_loop.h"
 
-#include "foundation/program_files.h"
+#include "foundation/files/program_files.h"
 
-#include "document_fixture.h"
+#include "shell/document_fixture.h"
 
 using namespace canvora;
 

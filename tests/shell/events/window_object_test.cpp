@@ -1,8 +1,8 @@
-#include "shell/window_object.h"
+#include "shell/events/window_object.h"
 
-#include "shell/commands.h"
-#include "shell/conditions.h"
-#include "shell/hidden_palettes.h"
+#include "shell/commands/commands.h"
+#include "shell/commands/conditions.h"
+#include "shell/events/hidden_palettes.h"
 
 #include <gtest/gtest.h>
 

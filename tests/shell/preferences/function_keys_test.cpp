@@ -1,10 +1,10 @@
-#include "shell/function_keys.h"
+#include "shell/preferences/function_keys.h"
 
-#include "foundation/program_files.h"
-#include "platform/bytes.h"
-#include "platform/dialogs.h"
-#include "platform/files.h"
-#include "platform/resources.h"
+#include "foundation/files/program_files.h"
+#include "platform/base/bytes.h"
+#include "platform/dialogs/dialogs.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
 
 #include <gtest/gtest.h>
 

@@ -1,13 +1,13 @@
-#include "shell/tools.h"
+#include "shell/tools/tools.h"
 
-#include "picture/canvas_overlays.h"
-#include "picture/object_list.h"
-#include "picture/sampling.h"
-#include "platform/input.h"
-#include "shell/document_window.h"
-#include "shell/tool_buttons.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/object_list.h"
+#include "picture/view/canvas_overlays.h"
+#include "platform/windows/input.h"
+#include "shell/documents/document_window.h"
+#include "shell/tools/tool_buttons.h"
 
-#include "document_fixture.h"
+#include "shell/document_fixture.h"
 
 using namespace canvora;
 
