@@ -1,5 +1,6 @@
 #include "bench.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/files/program_files.h"
 #include "platform/files/files.h"
 #include "shell/commands/command_table.h"

@@ -4,6 +4,7 @@
 #include "app/register_features.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/byte_order.h"
 #include "foundation/files/program_files.h"

@@ -1,4 +1,5 @@
 #pragma once
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/files/program_files.h"
 #include "platform/files/files.h"
 #include "platform/files/resources.h"

@@ -1,6 +1,7 @@
 #include "brush/paper/wet_layer.h"
 
 #include "brush/settings/brush_settings.h"
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
@@ -10,7 +11,6 @@
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "shell/commands/commands.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/document_hooks.h"
 
 #include <algorithm>

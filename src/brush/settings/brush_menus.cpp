@@ -1,6 +1,7 @@
 #include "brush/settings/brush_menus.h"
 
 #include "brush/settings/brush_choice.h"
+#include "foundation/dialogs/adjust_menus.h"
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
 #include "shell/commands/menu_bar.h"

@@ -4,6 +4,7 @@
 #include "brush/paper/wet_layer.h"
 #include "brush/strokes/stroke_recording.h"
 #include "foundation/basics/fixed_math.h"
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/object_drawing.h"
 #include "picture/compositing/sampling.h"
@@ -14,7 +15,6 @@
 #include "picture/view/canvas_redraw.h"
 #include "platform/base/time.h"
 #include "script/recorder/playback.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/preferences/preferences.h"
 
 #include <utility>

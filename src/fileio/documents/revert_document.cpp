@@ -1,11 +1,11 @@
 #include "fileio/documents/revert_document.h"
 
 #include "fileio/documents/open_document.h"
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/document_frame.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"

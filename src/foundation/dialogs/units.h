@@ -11,6 +11,8 @@ enum DisplayUnit : int16_t {
     unit_percent,       // of a reference length
 };
 
+inline DisplayUnit default_size_unit = unit_pixels;     // of new documents; set by the preferences
+
 // `resolution` in pixels per inch. An unknown unit leaves the value alone.
 double pixels_to_units(double value, int unit, double resolution, double reference = 0);
 double units_to_pixels(double value, int unit, double resolution, double reference = 0);

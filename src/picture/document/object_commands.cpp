@@ -1,13 +1,12 @@
 #include "picture/document/object_list.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
-#include "script/recorder/recording.h"
-#include "shell/commands/menu_commands.h"
 
 #include <algorithm>
 #include <utility>
@@ -47,24 +46,9 @@ Picture* new_image_floater(Picture& picture, int x, int y, int width, int height
     append_object(picture, std::move(owned));
     note_cruiser_added(record, floater);
     picture.changed = true;
-    record_command("create_floater", {x, y, width, height});
     select_floater(picture, floater, false);
     redraw_floater(picture, floater);
     return &floater;
-}
-
-void run_new_floater()
-{
-    if (!current_picture)
-        return;
-    Picture& picture = *current_picture;
-    Rect area = whole_picture(picture);
-    if (const Selection selection = query_selection(&picture)) {
-        const bool pixels = !selection.unmasked && !selection.floating;
-        area = pixels ? picture.selection.selection_bounds : picture.selection.target_rect;
-    }
-    if (!new_image_floater(picture, area.left, area.top, rect_width(area), rect_height(area)))
-        show_message(590);
 }
 
 bool group_selected_floaters()

@@ -65,7 +65,6 @@ void copy_selected_cruisers_to_picture(Group& source, Picture& target);
 
 // An empty, transparent floater on top of all others, selected. Null when there is no room.
 Picture* new_image_floater(Picture& picture, int x, int y, int width, int height);
-void run_new_floater();                         // "New Floater": over the selection, or the whole picture
 void set_floater_name(Cruiser& floater, std::string_view name);     // empty: the default name
 
 // By positions in the lists, as scripts name objects: "/2,3" or, inside a group, "/1/2". 1 is

@@ -1,9 +1,9 @@
 #include "picture/document/object_selection.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
-#include "shell/commands/menu_commands.h"
 
 #include <utility>
 

@@ -1,14 +1,14 @@
 #include "picture/document/picture.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/units.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
-#include "shell/commands/menu_commands.h"
-#include "shell/preferences/preferences.h"
 
 #include <algorithm>
 #include <utility>
@@ -58,7 +58,7 @@ Owned<Picture> new_document_picture(int height, int width, const FileSpec& file)
     picture->name = cut_text(file.name, max_object_name);
     picture->view.zoom_index = 0;
     picture->view.scroll_origin = {width * 0x8000, height * 0x8000};
-    picture->width_unit = picture->height_unit = general_prefs.size_unit;
+    picture->width_unit = picture->height_unit = default_size_unit;
     add_image_selection(*picture);
     return picture;
 }

@@ -1,7 +1,7 @@
 #include "picture/document/selection_state.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "picture/document/picture.h"
-#include "shell/commands/menu_commands.h"
 
 namespace canvora {
 

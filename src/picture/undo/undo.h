@@ -66,9 +66,9 @@ void note_mask_added(UndoRecord* record, Picture& owner, MaskPlane& plane);
 void note_mask_removed(UndoRecord* record, Picture& owner, MaskPlane& plane);   // takes it out of its list
 
 // On the current document. With `discard` the step can't be redone, and nothing is redrawn:
-// operations take back their own last step so.
-void perform_undo(bool discard = false);
-void perform_redo();
+// operations take back their own last step so. Both return whether there is a step to record.
+bool perform_undo(bool discard = false);
+bool perform_redo();
 
 // How a record is replayed, by its code. Features put in the functions for steps of their own.
 using UndoReplay = void (*)(UndoRecord& record);

@@ -1,12 +1,11 @@
 #include "picture/undo/undo.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "platform/windows/cursors.h"
-#include "script/recorder/recording.h"
-#include "shell/commands/menu_commands.h"
 
 #include <algorithm>
 #include <utility>
@@ -366,27 +365,27 @@ static void finish_replay(Picture& picture, std::vector<std::unique_ptr<UndoReco
     adjust_menus();
 }
 
-void perform_undo(bool discard)
+bool perform_undo(bool discard)
 {
     UndoRecord* record = newest_undo_record(current_picture);
     if (!record)
-        return;
+        return false;
     replay_undo_record(*record);
     if (discard) {
         drop_undo_record(*record);
-        return;
+        return false;
     }
     finish_replay(*current_picture, current_picture->history.undo, current_picture->history.redo);
-    record_command("undo");
+    return true;
 }
 
-void perform_redo()
+bool perform_redo()
 {
     if (!current_picture || current_picture->history.redo.empty())
-        return;
+        return false;
     replay_undo_record(*current_picture->history.redo.back());
     finish_replay(*current_picture, current_picture->history.redo, current_picture->history.undo);
-    record_command("redo");
+    return true;
 }
 
 }  // namespace canvora

@@ -1,11 +1,11 @@
 #include "shell/commands/commands.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/program_files.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/command_table.h"
 #include "shell/commands/last_effect.h"
-#include "shell/commands/menu_commands.h"
 
 #include <string>
 #include <vector>

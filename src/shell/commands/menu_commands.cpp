@@ -1,5 +1,6 @@
 #include "shell/commands/menu_commands.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "picture/tiles/tile_pool.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/command_menus.h"
@@ -19,7 +20,6 @@ namespace canvora {
 
 bool menus_are_held = false;
 
-static bool menus_are_stale = true;
 static bool menus_are_modal = false, net_restricts_menus = false;
 static void (*captured_choice)(MenuChoice choice) = nullptr;
 
@@ -61,8 +61,6 @@ static void redraw_menu_bar_if_changed()
         mtb_draw_menu_bar();
     drawn = enabled;
 }
-
-void adjust_menus() { menus_are_stale = true; }
 
 void update_menus()
 {

@@ -12,10 +12,7 @@ struct CommandControl;
 // Runs the command of a chosen item. A choice of {0, 0} only takes the highlight off.
 void do_menu_command(MenuChoice choice, uint16_t modifiers, CommandControl* control = nullptr);
 
-// Something has changed that a Condition tells: menu items and palette buttons are enabled,
-// checked and named anew before the user sees or chooses one. Cheap.
-void adjust_menus();
-void update_menus();                    // does it now, if need be
+void update_menus();                    // enables, checks and names the items, if adjust_menus asked for it
 extern bool menus_are_held;             // while a palette is dragged they stay as they are
 
 void set_menus_modal(bool on);          // a tool or a dialog of the program has the events to itself

@@ -6,6 +6,7 @@
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "shell/commands/commands.h"
 
@@ -36,12 +37,45 @@ static void unlock_floater()
     rebuild_object_lists();
 }
 
+static bool create_floater(int x, int y, int width, int height)
+{
+    constexpr int no_room_for_floater = 590;
+    if (!new_image_floater(*current_picture, x, y, width, height)) {
+        show_message(no_room_for_floater);
+        return false;
+    }
+    record_command("create_floater", {x, y, width, height});
+    return true;
+}
+
+void run_new_floater()
+{
+    if (!current_picture)
+        return;
+    Picture& picture = *current_picture;
+    Rect area = whole_picture(picture);
+    if (const Selection selection = query_selection(&picture)) {
+        const bool pixels = !selection.unmasked && !selection.floating;
+        area = pixels ? picture.selection.selection_bounds : picture.selection.target_rect;
+    }
+    create_floater(area.left, area.top, rect_width(area), rect_height(area));
+}
+
 static bool play_create_floater(const PlayedToken& token)
 {
-    if (new_image_floater(*current_picture, token.number(0), token.number(1), token.number(2), token.number(3)))
-        return true;
-    show_message(590);
-    return false;
+    return create_floater(token.number(0), token.number(1), token.number(2), token.number(3));
+}
+
+void run_undo()
+{
+    if (perform_undo())
+        record_command("undo");
+}
+
+void run_redo()
+{
+    if (perform_redo())
+        record_command("redo");
 }
 
 static constexpr ScriptField coordinate(int16_t label)
@@ -51,8 +85,8 @@ static constexpr ScriptField coordinate(int16_t label)
 static constexpr ScriptField length(int16_t label) { return {FieldType::word, {1, 32767}, value_row(label, 1, 32767)}; }
 
 static constexpr ScriptCommand script_commands[] = {
-    {"undo", needs_document | needs_undo, "", {}, [](const PlayedToken&) { perform_undo(); return true; }},
-    {"redo", needs_document, "", {}, [](const PlayedToken&) { perform_redo(); return true; }},
+    {"undo", needs_document | needs_undo, "", {}, [](const PlayedToken&) { run_undo(); return true; }},
+    {"redo", needs_document, "", {}, [](const PlayedToken&) { run_redo(); return true; }},
     {"create_floater", needs_document, "x %d y %d width %d height %d",
      {coordinate(188), coordinate(189), length(325), length(326)}, play_create_floater},
 };
@@ -61,8 +95,8 @@ void register_picture_commands()
 {
     register_script_commands(script_commands);
     static constexpr Command commands[] = {
-        {"Undo", [](const CommandArgs&) { perform_undo(); }},
-        {"Redo", [](const CommandArgs&) { perform_redo(); }},
+        {"Undo", [](const CommandArgs&) { run_undo(); }},
+        {"Redo", [](const CommandArgs&) { run_redo(); }},
         {"New Floater", [](const CommandArgs&) { run_new_floater(); }},
         {"Toggle Floater Lock", [](const CommandArgs&) { toggle_floater_lock(); }},
         {"Unlock Floater", [](const CommandArgs&) { unlock_floater(); }},

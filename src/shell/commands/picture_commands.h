@@ -2,6 +2,11 @@
 
 namespace canvora {
 
+// The commands of the Edit menu; they record what they did.
+void run_undo();
+void run_redo();
+void run_new_floater();     // over the selection, or the whole picture
+
 void register_picture_commands();       // undo, and what is simply done to objects
 
 }  // namespace canvora

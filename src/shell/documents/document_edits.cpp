@@ -1,12 +1,12 @@
 #include "shell/documents/document_edits.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/document_hooks.h"
 
 namespace canvora {

@@ -1,5 +1,6 @@
 #include "shell/documents/document_frame.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/size_info.h"
 #include "picture/compositing/sampling.h"
@@ -11,7 +12,6 @@
 #include "platform/controls/look.h"
 #include "platform/files/resources.h"
 #include "shell/commands/announcements.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"

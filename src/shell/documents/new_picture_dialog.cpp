@@ -1,6 +1,7 @@
 #include "shell/documents/new_picture_dialog.h"
 
 #include "foundation/basics/fixed_math.h"
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -9,7 +10,6 @@
 #include "platform/base/bytes.h"
 #include "platform/controls/look.h"
 #include "platform/files/resources.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/preferences/preferences.h"

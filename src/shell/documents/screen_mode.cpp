@@ -1,8 +1,8 @@
 #include "shell/documents/screen_mode.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "picture/document/picture.h"
 #include "platform/windows/windows.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/document_frame.h"
 
 namespace canvora {

@@ -1,5 +1,6 @@
 #include "shell/events/event_loop.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "platform/base/time.h"
 #include "platform/controls/menus.h"

@@ -1,8 +1,8 @@
 #include "shell/events/hidden_palettes.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/events/window_object.h"
 
 #include <algorithm>

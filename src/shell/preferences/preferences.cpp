@@ -132,6 +132,7 @@ std::vector<uint8_t> general_prefs_record(const GeneralPrefs& prefs)
 void apply_general_prefs()
 {
     use_mmx = general_prefs.fast_blending;
+    default_size_unit = general_prefs.size_unit;
     swap_volume_name = general_prefs.swap_volume;
     session_keep_days = general_prefs.session_keep_days;
     if (full_tiles_in_reduced_views == general_prefs.full_detail_when_reduced)

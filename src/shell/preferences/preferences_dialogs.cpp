@@ -1,5 +1,6 @@
 #include "shell/preferences/preferences_dialogs.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/number_fields.h"
 #include "picture/tiles/tile_pool.h"
@@ -7,7 +8,6 @@
 #include "platform/windows/events.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/preferences/preferences.h"
 #include "shell/preferences/preferences_file.h"
 

@@ -1,11 +1,11 @@
 #include "shell/tools/tools.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/announcements.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/document_hooks.h"
 
 #include <algorithm>

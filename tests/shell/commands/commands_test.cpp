@@ -1,5 +1,6 @@
 #include "shell/commands/commands.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
