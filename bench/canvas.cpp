@@ -110,7 +110,7 @@ void show_document(Picture& picture, int zoom_index, int degrees)
     refresh_view_transform(picture);
 }
 
-template <int zoom_index, int degrees, bool fine = false> static bool open_document()
+template <int zoom_index, int degrees, bool fine = false> static bool open_document_file()
 {
     full_tiles_in_reduced_views = fine;
     if (!make_document(4000, 5200) || !add_floater(whole_picture(*document), composite_normal))
@@ -144,10 +144,10 @@ std::span<const Workload> canvas_workloads()
         {"composite.screen", "Mpx/s", flatten, cover_document<composite_screen>, free_document},
         {"composite.overlay", "Mpx/s", flatten, cover_document<composite_overlay>, free_document},
         {"composite.tiles", "Mpx/s", flatten, scatter_floaters, free_document},
-        {"redraw.full", "ms", redraw, open_document<0, 0>, close_document},
-        {"redraw.third", "ms", redraw, open_document<-2, 0>, close_document},
-        {"redraw.third.fine", "ms", redraw, open_document<-2, 0, true>, close_document},
-        {"redraw.turned", "ms", redraw, open_document<0, 30>, close_document},
+        {"redraw.full", "ms", redraw, open_document_file<0, 0>, close_document},
+        {"redraw.third", "ms", redraw, open_document_file<-2, 0>, close_document},
+        {"redraw.third.fine", "ms", redraw, open_document_file<-2, 0, true>, close_document},
+        {"redraw.turned", "ms", redraw, open_document_file<0, 30>, close_document},
     };
     return rows;
 }

@@ -99,8 +99,8 @@ static FileSpec spec_of(const char* path) { return path_to_spec(std::filesystem:
 static void play_text(const char* path)
 {
     int script = -1;
-    auto recording = create_recording(SessionKind::script);
-    if (recording && import_session_text(spec_of(path), *recording))
+    auto recording = create_recording_stream(SessionKind::script);
+    if (recording && play_text_script(spec_of(path), *recording))
         script = store_recorded_session(std::move(recording), "Replay");
     const bool played = script >= 0 && play_session_now(script, SessionKind::script);
     if (!played && faults == 0)

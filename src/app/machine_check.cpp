@@ -4,7 +4,7 @@ namespace canvora {
 
 static constexpr int64_t least_memory = 0x200000;
 
-int check_machine(const Machine& machine)
+int check_display_and_memory(const Machine& machine)
 {
     const int depth = machine.depth * machine.planes;
     if (depth == 8 && !machine.has_palette)

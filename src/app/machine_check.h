@@ -11,6 +11,6 @@ struct Machine {
 };
 
 // 0 when the program can run, else the code that start_up_error_text explains.
-int check_machine(const Machine& machine);
+int check_display_and_memory(const Machine& machine);
 
 }  // namespace canvora

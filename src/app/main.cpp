@@ -1,3 +1,3 @@
 #include "app/start_up.h"
 
-int main(int argc, char** argv) { return canvora::run_program({argv + 1, argv + argc}); }
+int main(int argc, char** argv) { return canvora::app_main({argv + 1, argv + argc}); }

@@ -44,7 +44,7 @@
 namespace canvora {
 
 // The program's own texts by number, in string list 128: item 1 the title, items from 10 on
-// what check_machine refused.
+// what check_display_and_memory refused.
 static constexpr int16_t program_strings = 128;
 static constexpr int16_t file_names = 3;
 static constexpr int script_library_name = 10;
@@ -62,7 +62,7 @@ static bool machine_can_run_the_program()
 {
     Machine machine;
     machine.free_memory = mtb_free_mem();
-    const int code = check_machine(machine);
+    const int code = check_display_and_memory(machine);
     if (code == 0)
         return true;
     const int item = code >= 100 && code <= 102 ? 10 + code - 100 : 13;
@@ -214,7 +214,7 @@ bool start_program()
     return machine_can_run_the_program() && init_application(preferences, damaged_preferences);
 }
 
-int run_program(const std::vector<std::string>& documents)
+int app_main(const std::vector<std::string>& documents)
 {
     const Claim claim = claim_program(documents);
     if (claim != Claim::first)

@@ -7,7 +7,7 @@
 
 namespace canvora {
 
-int run_program(const std::vector<std::string>& documents);     // the process's result
+int app_main(const std::vector<std::string>& documents);     // the process's result
 
 // Everything up to the first event. False, after telling why: the program can't run.
 // Whoever calls it closes the host in the end.

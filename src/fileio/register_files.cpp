@@ -14,12 +14,12 @@ namespace canvora {
 // Given at the start or dropped on the program. Later strokes of the session need it.
 static void open_given_file(const std::string& path)
 {
-    if (open_document(path_to_spec(path)) == Opening::opened)
+    if (open_document_file(path_to_spec(path)) == Opening::opened)
         record_opened_document();
 }
 
 static constexpr Command commands[] = {
-    {"Open File", [](const CommandArgs&) { run_open_file(); }},
+    {"Open File", [](const CommandArgs&) { run_open_command(); }},
     {"Save File", [](const CommandArgs&) {
          if (current_picture)
              save_document(*current_picture);

@@ -91,7 +91,7 @@ void take_hit(Dialog* dialog, int item)
     redraw_interface();
 }
 
-void run_interface_dialog()
+void run_interface_prefs()
 {
     Dialog* dialog = open_dialog(12);
     if (!dialog)
@@ -110,7 +110,7 @@ void run_interface_dialog()
 
 void register_interface_dialog()
 {
-    static constexpr Command commands[] = {{"Interface Prefs", [](const CommandArgs&) { run_interface_dialog(); }}};
+    static constexpr Command commands[] = {{"Interface Prefs", [](const CommandArgs&) { run_interface_prefs(); }}};
     register_commands(commands);
 }
 

@@ -16,6 +16,6 @@ TEST(MachineCheck, TellsWhatIsMissing)
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
-        EXPECT_EQ(check_machine(c.machine), c.code);
+        EXPECT_EQ(check_display_and_memory(c.machine), c.code);
     }
 }

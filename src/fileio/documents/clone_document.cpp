@@ -74,7 +74,7 @@ bool clone_document()
 bool open_as_clone(const FileSpec& file)
 {
     Picture* source = current_picture;
-    if (open_document(file) == Opening::failed)
+    if (open_document_file(file) == Opening::failed)
         return false;
     clone_from(*source);
     return true;

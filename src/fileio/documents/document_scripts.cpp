@@ -56,7 +56,7 @@ bool play_open(const PlayedToken& token)
     FileInfo info;
     if (!mtb_pb_get_file_info(file, info))
         append_type_extension(file.name, type_code("RIFF"));
-    const Opening opening = open_document(file);
+    const Opening opening = open_document_file(file);
     if (opening == Opening::opened)
         record_opened_document();
     return opening != Opening::failed;

@@ -27,7 +27,7 @@ constexpr int too_many_files = 18, unknown_type = 19, could_not_open = 347;
 
 // Readers of other formats add their rows.
 constexpr FileFormat formats[] = {
-    {type_code("RIFF"), native_format, 105, read_native_document, read_native_size, read_native_preview},
+    {type_code("RIFF"), native_format, 105, read_native_document, read_native_file_info, read_native_preview},
 };
 
 bool open_for_reading(const FileSpec& spec, FileRef& file)
@@ -60,7 +60,7 @@ const FileFormat* format_of_file(const FileSpec& spec)
     return format == std::end(formats) ? nullptr : format;
 }
 
-Owned<Picture> read_document(const FileSpec& spec)
+Owned<Picture> open_document_by_type(const FileSpec& spec)
 {
     FileRef file;
     if (!open_for_reading(spec, file))
@@ -86,13 +86,13 @@ Owned<Picture> read_document(const FileSpec& spec)
     return picture;
 }
 
-Opening open_document(const FileSpec& spec)
+Opening open_document_file(const FileSpec& spec)
 {
     if (Picture* document = find_open_document(spec)) {
         activate_document(*document);
         return Opening::was_open;
     }
-    Owned<Picture> picture = read_document(spec);
+    Owned<Picture> picture = open_document_by_type(spec);
     return picture && open_document_window(picture.release()) ? Opening::opened : Opening::failed;
 }
 
@@ -121,10 +121,10 @@ bool choose_document(FileSpec& out)
     return true;
 }
 
-void run_open_file()
+void run_open_command()
 {
     FileSpec file;
-    if (choose_document(file) && open_document(file) == Opening::opened)
+    if (choose_document(file) && open_document_file(file) == Opening::opened)
         record_opened_document();
 }
 

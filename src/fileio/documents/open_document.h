@@ -25,13 +25,13 @@ struct FileFormat {
 const FileFormat* format_of_file(const FileSpec& spec);     // null: none that can be read
 
 // A picture without a window. Null after a message, or when the user stopped it.
-Owned<Picture> read_document(const FileSpec& spec);
+Owned<Picture> open_document_by_type(const FileSpec& spec);
 
 // In its window, in front of the others.
 enum class Opening { failed, was_open, opened };        // what was open only comes to the front
-Opening open_document(const FileSpec& spec);
+Opening open_document_file(const FileSpec& spec);
 
-void run_open_file();                   // "Open File"
+void run_open_command();                   // "Open File"
 void go_to_documents_folder();          // the next file dialog begins where the last document was, first at home
 // The Open dialog. False when the user cancelled.
 bool choose_document(FileSpec& out);

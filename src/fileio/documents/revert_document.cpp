@@ -68,7 +68,7 @@ bool revert_document(Picture& document)
         adjust_menus();
         return true;
     }
-    const Owned<Picture> read = read_document(document.file.spec);
+    const Owned<Picture> read = open_document_by_type(document.file.spec);
     if (!read)
         return false;
     typing_hooks.end();
@@ -78,7 +78,7 @@ bool revert_document(Picture& document)
     exchange_contents(document, *read);
     document.changed = false;
     fill_tile_margins(document);
-    layout_document_frame(document);
+    layout_document_scroll_bars(document);
     update_document_title(document);
     refresh_current_document();
     return true;

@@ -61,7 +61,7 @@ static bool read_tree(LayerReader& layer)
     return set_huffman_tree(layer.decoder, nodes);
 }
 
-bool open_layer(LayerReader& layer, BufferedReader& file, int64_t base)
+bool open_layer_header(LayerReader& layer, BufferedReader& file, int64_t base)
 {
     layer.file = &file;
     layer.base = base;
@@ -121,7 +121,7 @@ static bool wet_paint_lies_inside(const LayerHeader& header)
     return wet.top >= 0 && wet.left >= 0 && !mtb_empty_rect(wet) && wet.bottom <= header.height && wet.right <= header.width;
 }
 
-bool seek_section(LayerReader& layer, int section)
+bool seek_layer_section(LayerReader& layer, int section)
 {
     const LayerHeader& header = layer.header;
     const uint32_t offset = find_section(layer, section, layer.pixel_format);
@@ -178,7 +178,7 @@ static bool read_bytes_of_row(LayerReader& layer)
     return true;
 }
 
-bool read_row(LayerReader& layer, std::span<uint32_t> pixels)
+bool read_layer_row(LayerReader& layer, std::span<uint32_t> pixels)
 {
     if (!read_bytes_of_row(layer))
         return false;

@@ -30,7 +30,7 @@ struct LayerReader {
 };
 
 // The layer at `base`, with its image as the current section. False when it is damaged.
-[[nodiscard]] bool open_layer(LayerReader& layer, BufferedReader& file, int64_t base);
+[[nodiscard]] bool open_layer_header(LayerReader& layer, BufferedReader& file, int64_t base);
 
 inline bool has_pixels(const LayerHeader& header)
 {
@@ -40,10 +40,10 @@ inline bool has_pixels(const LayerHeader& header)
 bool has_section(LayerReader& layer, int section);
 // To its first row. The wet layer has the size of its rectangle. False when the section
 // is missing, or can't be what it is said to be.
-[[nodiscard]] bool seek_section(LayerReader& layer, int section);
+[[nodiscard]] bool seek_layer_section(LayerReader& layer, int section);
 
 // The next row, as long as the section is wide. False when it can't be read or decoded.
-[[nodiscard]] bool read_row(LayerReader& layer, std::span<uint32_t> pixels);
+[[nodiscard]] bool read_layer_row(LayerReader& layer, std::span<uint32_t> pixels);
 [[nodiscard]] bool read_mask_row(LayerReader& layer, std::span<uint8_t> bytes);
 [[nodiscard]] bool check_rows(LayerReader& layer);      // whether all that are left could be read
 

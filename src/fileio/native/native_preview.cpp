@@ -7,7 +7,7 @@
 
 namespace canvora {
 
-bool read_native_size(FileRef file, int& height, int& width)
+bool read_native_file_info(FileRef file, int& height, int& width)
 {
     std::array<uint8_t, layer_header_size> bytes;
     int64_t count;
@@ -27,7 +27,7 @@ std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side)
     BufferedReader reader;
     begin_buffered_read(reader, file);
     LayerReader layer;
-    if (!open_layer(layer, reader, 0) || !has_pixels(layer.header) || !seek_section(layer, section_image) ||
+    if (!open_layer_header(layer, reader, 0) || !has_pixels(layer.header) || !seek_layer_section(layer, section_image) ||
         int64_t(layer.rows) * layer.width > most_pixels)
         return nullptr;
     const int step = (std::max(layer.rows, layer.width) + longest_side - 1) / longest_side;
@@ -36,7 +36,7 @@ std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side)
     std::vector<uint32_t> row(layer.width);
     std::vector<std::array<uint64_t, 4>> sums(width);   // red, green, blue and how many
     for (int y = 0; pic && y < layer.rows; ++y) {
-        if (!read_row(layer, row))
+        if (!read_layer_row(layer, row))
             return nullptr;
         for (int x = 0; x < layer.width; ++x) {
             std::array<uint64_t, 4>& sum = sums[x / step];

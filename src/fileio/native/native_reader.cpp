@@ -51,11 +51,11 @@ void leave_out(Reading& reading, LeftOut what)
 
 Failure read_plane(Reading& reading, Section section, TiledBuffer& plane, Point corner = {})
 {
-    if (!seek_section(reading.layer, section))
+    if (!seek_layer_section(reading.layer, section))
         return damaged_rows;
     std::vector<uint32_t> row(reading.layer.width);
     for (int y = 0; y < reading.layer.rows; ++y) {
-        if (!read_row(reading.layer, row))
+        if (!read_layer_row(reading.layer, row))
             return damaged_rows;
         if (!write_tiled_row(plane, corner.v + y, corner.h, row))
             return no_room_for_picture;
@@ -104,12 +104,12 @@ bool clear_top_bytes(TiledBuffer& image, int rows, std::span<uint32_t> row)
 Failure read_canvas(Reading& reading, bool has_outlines)
 {
     Picture& document = *reading.document;
-    if (!seek_section(reading.layer, section_image))
+    if (!seek_layer_section(reading.layer, section_image))
         return damaged_rows;
     std::vector<uint32_t> row(document.width), other(document.width);
     SelectionSearch search;
     for (int y = 0; y < document.height; ++y) {
-        if (!read_row(reading.layer, row))
+        if (!read_layer_row(reading.layer, row))
             return damaged_rows;
         const bool seen_before = search.seen() || has_outlines;
         note_selection(search, row);
@@ -167,7 +167,7 @@ Failure read_masks(Reading& reading, Picture& owner, MaskKind kind)
             leave_out(reading, settings_left_out);
             return none;
         }
-        if (!seek_section(reading.layer, section))
+        if (!seek_layer_section(reading.layer, section))
             return damaged_rows;
         MaskPlane& mask = owner.masks.planes.emplace_back();
         mask.name = default_mask_name(owner, kind);
@@ -196,7 +196,7 @@ std::vector<StoredChunk> read_good_chunks(Reading& reading)
 
 Failure open_next_layer(Reading& reading, int64_t base)
 {
-    if (open_layer(reading.layer, reading.file, base))
+    if (open_layer_header(reading.layer, reading.file, base))
         return none;
     return reading.layer.damaged_tree ? no_memory : damaged_rows;
 }
@@ -211,7 +211,7 @@ Failure read_document_layer(Reading& reading, const FileSpec& spec)
         return damaged_rows;
     if (header.pixel_format != pixels_gray && header.pixel_format != pixels_argb)
         return unknown_pixels;
-    if (!seek_section(reading.layer, section_image))
+    if (!seek_layer_section(reading.layer, section_image))
         return damaged_rows;                        // before memory is taken for it
     reading.document = new_document_picture(header.height, header.width, spec);
     if (!reading.document)
@@ -245,7 +245,7 @@ Owned<Cruiser> make_object(Reading& reading, Failure& failure)
         group->bounds = make_rect(header.top, header.left, header.top, header.left);
         return group;
     }
-    if (header.pixel_format == pixels_plane || !seek_section(reading.layer, section_image)) {
+    if (header.pixel_format == pixels_plane || !seek_layer_section(reading.layer, section_image)) {
         failure = damaged_rows;
         return nullptr;
     }

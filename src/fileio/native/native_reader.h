@@ -16,7 +16,7 @@ struct Picture;
 Owned<Picture> read_native_document(const FileSpec& spec, FileRef file);
 
 // From the first header alone.
-bool read_native_size(FileRef file, int& height, int& width);
+bool read_native_file_info(FileRef file, int& height, int& width);
 
 // The canvas alone, reduced. Null when it is damaged, or so large that the user would wait.
 std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side);

@@ -162,7 +162,7 @@ static bool check_layer(LayerReader& layer)
     if (!read_chunks(layer, chunks))
         return false;
     for (int section = 0; section < section_first_mask || has_section(layer, section); ++section) {
-        if (has_section(layer, section) && (!seek_section(layer, section) || !check_rows(layer)))
+        if (has_section(layer, section) && (!seek_layer_section(layer, section) || !check_rows(layer)))
             return false;
     }
     return true;
@@ -175,7 +175,7 @@ bool check_native_document(const OpenFile& file)
     LayerReader layer;
     int64_t base = 0;
     do {
-        if (!open_layer(layer, reader, base) || !check_layer(layer))
+        if (!open_layer_header(layer, reader, base) || !check_layer(layer))
             return false;
         base += layer.header.next_layer;
     } while (layer.header.next_layer != 0);

@@ -175,7 +175,7 @@ MovieStep advance_movie(PlaybackState& playback)
 
 enum class Step { played, ended, failed };
 
-static Step play_next(bool at_once)
+static Step play_session_token(bool at_once)
 {
     PlaybackState& playback = *innermost;
     const MovieStep movie = advance_movie(playback);
@@ -283,7 +283,7 @@ bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind)
     Step step = Step::failed;
     if (start_playback(std::move(stream), kind)) {
         do
-            step = play_next(true);
+            step = play_session_token(true);
         while (step == Step::played && innermost);
     }
     const bool stopped = end_playbacks(true);
@@ -309,7 +309,7 @@ static FeatureHooks::Playback playback_for_loop()
 static void play_next_token()
 {
     const bool from_net = innermost->from_net;
-    const Step step = play_next(false);
+    const Step step = play_session_token(false);
     if (from_net) {
         user_abort = false;             // other painters go on, whatever became of this token
         return;

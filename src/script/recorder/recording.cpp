@@ -100,7 +100,7 @@ std::unique_ptr<Recording> create_net_recording(void (*send)(const Token&))
     return recording;
 }
 
-std::unique_ptr<Recording> create_recording(SessionKind kind)
+std::unique_ptr<Recording> create_recording_stream(SessionKind kind)
 {
     auto recording = std::make_unique<Recording>();
     recording->kind = kind;

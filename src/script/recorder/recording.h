@@ -52,7 +52,7 @@ struct Recording : ListLink {
 };
 
 // For the script library or that of brush looks. Null when there is no room.
-std::unique_ptr<Recording> create_recording(SessionKind kind);
+std::unique_ptr<Recording> create_recording_stream(SessionKind kind);
 std::unique_ptr<Recording> create_memory_recording();
 std::unique_ptr<Recording> create_net_recording(void (*send)(const Token& token));
 

@@ -63,7 +63,7 @@ void show_choice(const Chooser& chooser)
     enable_dialog_item(chooser.dialog, delete_item, finished && !script_is_in_use(script->number));
     enable_dialog_item(chooser.dialog, info_item, finished);
     enable_dialog_item(chooser.dialog, export_item, finished);
-    mtb_set_dialog_item_text(chooser.dialog, size_text, script ? std::to_string(script_size(script->number)) : "");
+    mtb_set_dialog_item_text(chooser.dialog, size_text, script ? std::to_string(session_size(script->number)) : "");
 }
 
 void show_library(Chooser& chooser)
@@ -133,10 +133,10 @@ bool import_text()
     std::string name;
     if (!ask_session_name(name))
         return false;
-    std::unique_ptr<Recording> recording = create_recording(SessionKind::script);
+    std::unique_ptr<Recording> recording = create_recording_stream(SessionKind::script);
     if (!recording)
         show_message(603);
-    else if (import_session_text(file, *recording))
+    else if (play_text_script(file, *recording))
         store_blank_thumbnail(store_recorded_session(std::move(recording), name));
     else
         discard_recorded_session(std::move(recording));
@@ -167,7 +167,7 @@ std::optional<int> take_item(Chooser& chooser, int item)
         show_choice(chooser);
         return {};
     case info_item:
-        show_script_info(script->number);
+        show_session_info(script->number);
         return {};
     case delete_item:
         delete_chosen_script(chooser);

@@ -10,7 +10,7 @@ namespace canvora {
 // nothing in a library of older scripts.
 int script_chooser_dialog(int title = -1);
 
-int64_t script_size(int number);        // stored bytes
-void show_script_info(int number);      // who recorded it, and when; beeps when it doesn't tell
+int64_t session_size(int number);        // stored bytes
+void show_session_info(int number);      // who recorded it, and when; beeps when it doesn't tell
 
 }  // namespace canvora

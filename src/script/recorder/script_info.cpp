@@ -11,14 +11,14 @@
 
 namespace canvora {
 
-int64_t script_size(int number)
+int64_t session_size(int number)
 {
     const std::unique_ptr<SessionStream> stream = open_session_stream(number, SessionKind::script);
     return stream ? session_length(*stream) : 0;
 }
 
 // What stands at the start of a recorded script.
-void show_script_info(int number)
+void show_session_info(int number)
 {
     static constexpr TokenName artist_token = "artist_name", start_token = "start_time";
     constexpr int tokens_looked_at = 6;
@@ -53,7 +53,7 @@ void show_script_info(int number)
     mtb_set_dialog_item_text(dialog, time_text,
                              mtb_date_string(*start, DateForm::short_form) + "  " + mtb_time_string(*start, false));
     mtb_set_dialog_item_text(dialog, artist_text, *artist);
-    mtb_set_dialog_item_text(dialog, size_text, std::to_string(script_size(number)));
+    mtb_set_dialog_item_text(dialog, size_text, std::to_string(session_size(number)));
     mtb_show_window(dialog);
     int item = -1;
     while (item != 1 && item != 0)

@@ -103,7 +103,7 @@ static void show_line_error(const TextCursor& line)
     show_stop_alert(line_alert);
 }
 
-bool import_session_text(const FileSpec& spec, Recording& out)
+bool play_text_script(const FileSpec& spec, Recording& out)
 {
     struct OpenFile {
         FileRef reference = 0;

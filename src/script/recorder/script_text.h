@@ -27,6 +27,6 @@ bool export_session_text(int number, SessionKind kind, const FileSpec& file);
 
 // Nothing is played: the tokens go into the recording. False after an alert that tells the
 // line, or when the user stopped it; the recording then has the tokens before that line.
-bool import_session_text(const FileSpec& file, Recording& out);
+bool play_text_script(const FileSpec& file, Recording& out);
 
 }  // namespace canvora

@@ -39,7 +39,7 @@ static void put_time(Recording& recording, TokenName name)
 
 std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
 {
-    auto recording = create_recording(SessionKind::script);
+    auto recording = create_recording_stream(SessionKind::script);
     if (!recording)
         return nullptr;
     recording->active = true;
@@ -142,7 +142,7 @@ static int name_entry(Recording& recording, std::string_view name)
     if (!recording.automatic) {
         if (const int old = find_session_entry(file, name); old != recording.slot)
             delete_session_entry(file, old);
-        rename_session_entry(file, recording.slot, name);
+        set_session_entry_name(file, recording.slot, name);
     }
     store_thumbnail(recording, recording.slot, name);
     flush_session_header(file);
@@ -202,7 +202,7 @@ void save_recorded_session(std::unique_ptr<Recording> recording)
 
 int save_brush_look_stroke(std::string& name)
 {
-    auto recording = create_recording(SessionKind::brush_look);
+    auto recording = create_recording_stream(SessionKind::brush_look);
     if (!recording || !ask_name(brush_look_question, name))
         return -1;
     script_hooks.put_brush_state(*recording);

@@ -10,8 +10,8 @@ constexpr int thumbnails_in_block = 3;
 
 inline int64_t block_offset(int number) { return int64_t(number) * session_block_size; }
 
-int take_block(SessionFile& file);                  // its number, or 0: the file is full
-void free_block(SessionFile& file, int number);
+int alloc_session_block(SessionFile& file);                  // its number, or 0: the file is full
+void free_session_block(SessionFile& file, int number);
 bool take_linked_block(SessionFile& file, SessionBlock& block);
 void free_linked_blocks(SessionFile& file, std::span<const SessionBlock> blocks);
 void free_thumbnail(SessionFile& file, SessionEntry& entry);

@@ -11,7 +11,7 @@
 
 namespace canvora {
 
-int take_block(SessionFile& file)
+int alloc_session_block(SessionFile& file)
 {
     auto& taken = file.blocks_taken;
     auto found = std::find(taken.begin(), taken.end(), false);
@@ -23,7 +23,7 @@ int take_block(SessionFile& file)
     return int(found - taken.begin());
 }
 
-void free_block(SessionFile& file, int number)
+void free_session_block(SessionFile& file, int number)
 {
     file.freed_blocks.push_back(uint16_t(number));
     file.changed = true;
@@ -32,7 +32,7 @@ void free_block(SessionFile& file, int number)
 bool take_linked_block(SessionFile& file, SessionBlock& block)
 {
     const auto link = std::find(file.links_taken.begin(), file.links_taken.end(), false);
-    const int number = link == file.links_taken.end() ? 0 : take_block(file);
+    const int number = link == file.links_taken.end() ? 0 : alloc_session_block(file);
     if (number == 0)
         return false;
     *link = true;
@@ -44,7 +44,7 @@ void free_linked_blocks(SessionFile& file, std::span<const SessionBlock> blocks)
 {
     for (const SessionBlock& block : blocks) {
         file.links_taken[block.link] = false;
-        free_block(file, block.number);
+        free_session_block(file, block.number);
     }
 }
 

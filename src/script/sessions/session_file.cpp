@@ -343,7 +343,7 @@ int begin_session(SessionFile& file, std::string_view name)
     return int(slot);
 }
 
-void rename_session_entry(SessionFile& file, int slot, std::string_view name)
+void set_session_entry_name(SessionFile& file, int slot, std::string_view name)
 {
     if (SessionEntry* entry = session_entry(file, slot)) {
         entry->name = cut_text(name, 31);

@@ -77,7 +77,7 @@ bool flush_session_header(SessionFile& file);
 SessionEntry* session_entry(SessionFile& file, int slot);
 std::vector<int> used_session_entries(const SessionFile& file);     // as lists show them
 int find_session_entry(const SessionFile& file, std::string_view name);     // the first of that name
-void rename_session_entry(SessionFile& file, int slot, std::string_view name);
+void set_session_entry_name(SessionFile& file, int slot, std::string_view name);
 void delete_session_entry(SessionFile& file, int slot);
 // With its picture, in place of an entry of that name. False: `to` is as it was.
 [[nodiscard]] bool copy_session_entry(SessionFile& from, int slot, SessionFile& to, std::string_view name);

@@ -43,7 +43,7 @@ int64_t session_length(const SessionStream& stream)
     return entry ? entry->length : 0;
 }
 
-void seek_session(SessionStream& stream, int64_t position)
+void seek_session_stream(SessionStream& stream, int64_t position)
 {
     stream.position = std::clamp<int64_t>(position, 0, session_length(stream));
 }

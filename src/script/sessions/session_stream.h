@@ -43,7 +43,7 @@ std::unique_ptr<SessionStream> open_memory_session(std::vector<uint8_t> tokens);
 TokenResult read_token(SessionStream& stream, Token& token);
 TokenResult peek_token(SessionStream& stream, Token& token);        // stays in front of it
 // A position that session_length() doesn't exceed and where a token begins.
-void seek_session(SessionStream& stream, int64_t position);
+void seek_session_stream(SessionStream& stream, int64_t position);
 int64_t session_length(const SessionStream& stream);
 
 // Sessions in resources: a first chunk with the session's name, then chunks with the

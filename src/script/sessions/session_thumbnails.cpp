@@ -16,7 +16,7 @@ void free_thumbnail(SessionFile& file, SessionEntry& entry)
     const bool shared = std::any_of(file.entries.begin(), file.entries.end(),
                                     [&](const SessionEntry& other) { return other.thumbnail / session_block_size == block; });
     if (block != 0 && !shared)
-        free_block(file, int(block));
+        free_session_block(file, int(block));
 }
 
 // A free place in a block that already holds pictures, else in a new one. 0: there is none.
@@ -32,7 +32,7 @@ static uint32_t take_thumbnail_place(SessionFile& file)
                 return block + i * session_thumbnail_size;
         }
     }
-    return uint32_t(block_offset(take_block(file)));
+    return uint32_t(block_offset(alloc_session_block(file)));
 }
 
 bool read_session_thumbnail(SessionFile& file, int slot, std::span<uint32_t, session_thumbnail_pixels> pixels)

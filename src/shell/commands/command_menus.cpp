@@ -29,7 +29,7 @@ static void for_each_item(auto action)
     });
 }
 
-void add_command_menu(Menu& menu)
+void add_menu_records(Menu& menu)
 {
     constexpr std::string_view dots = "…";
     for (MenuItem& item : menu.items) {
@@ -127,7 +127,7 @@ static void update_control(CommandControl& control, const Conditions& conditions
         control_calls.set_label(control, label_text(label->condition, conditions[label->condition]));
 }
 
-void update_command_items()
+void update_all_enabling_classes()
 {
     const Conditions conditions = current_conditions();
     for_each_item([&](MenuItem& item) { update_item(item, conditions); });

@@ -11,11 +11,11 @@ namespace canvora {
 
 // Makes commands of an inserted menu's texts: "Open…|Open File" shows the first and runs the
 // second, "Fill…" runs "Fill". From then on its items follow the conditions of their commands.
-void add_command_menu(Menu& menu);
+void add_menu_records(Menu& menu);
 MenuItem command_item(std::string text, std::string_view command);     // for menus that change
 
 // By the conditions of each command; those that nothing runs are off.
-void update_command_items();
+void update_all_enabling_classes();
 void enable_all_command_items();        // but those that nothing runs
 
 // All items and buttons that carry the command.

@@ -24,7 +24,7 @@ static std::string item_text(const std::vector<std::unique_ptr<UndoRecord>>* ste
     return mtb_get_indexed_string(messages, verb) + (name.empty() ? "" : " " + name);
 }
 
-void name_undo_items()
+void update_edit_menu()
 {
     Menu* menu = mtb_get_menu_handle(edit_menu);
     const UndoHistory* history = current_picture ? &current_picture->history : nullptr;

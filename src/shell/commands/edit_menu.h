@@ -2,6 +2,6 @@
 
 namespace canvora {
 
-void name_undo_items();         // what Undo and Redo would take back or do again
+void update_edit_menu();         // what Undo and Redo would take back or do again
 
 }  // namespace canvora

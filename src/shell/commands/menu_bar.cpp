@@ -21,7 +21,7 @@ static void add_menus(std::span<const int16_t> ids, int16_t before)
     for (const int16_t id : ids) {
         if (Menu* menu = mtb_get_menu(id)) {
             mtb_insert_menu(menu, before);
-            add_command_menu(*menu);
+            add_menu_records(*menu);
         }
     }
 }

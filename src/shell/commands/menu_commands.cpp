@@ -68,8 +68,8 @@ void update_menus()
         return;
     menus_are_stale = false;
     enable_command_menus(true);
-    update_command_items();
-    name_undo_items();
+    update_all_enabling_classes();
+    update_edit_menu();
     refresh_last_effect_menus();
     if (net_restricts_menus)
         apply_net_restriction();

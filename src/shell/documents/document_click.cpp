@@ -213,7 +213,7 @@ void document_window_click(WindowObject* self, Event& event)
     else if (mtb_point_in_rect(event.where, area))
         click_picture(self, document, event);
     else if (!mtb_point_in_rect(event.where, content))
-        click_document_frame(event);
+        document_frame_click(event);
     else if (feature_hooks.net_editing_allowed())
         ruler_hooks.click(event);
 }

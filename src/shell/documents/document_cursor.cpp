@@ -125,7 +125,7 @@ static Tool tool_of(const ToolActions& action)
 static bool selects_shapes(uint16_t modifiers)
 {
     static bool page_is_other = false;
-    const bool draws_shapes = tool_edits_points(current_tool) || current_tool == rectangle_shape_tool ||
+    const bool draws_shapes = tool_uses_point_editing(current_tool) || current_tool == rectangle_shape_tool ||
                               current_tool == oval_shape_tool || current_tool == text_tool;
     const bool selects = draws_shapes && current_tool != floater_adjuster_tool &&
                          (modifiers & (command_key | shift_key)) == command_key;
@@ -201,7 +201,7 @@ void document_window_cursor(WindowObject* self, Event& event)
         mtb_init_cursor();
 }
 
-MouseRegionUse document_mouse_region(WindowObject* self, Point local, bool under_mouse, Region& region)
+MouseRegionUse document_window_mouse_region(WindowObject* self, Point local, bool under_mouse, Region& region)
 {
     const Picture& document = *static_cast<DocumentWindow*>(self)->picture;
     if (&document != current_picture)

@@ -54,7 +54,7 @@ void add_scroll_bars(Picture& document)
         mtb_new_control(document.window, {}, {}, false, 0, 0, 0, scroll_bar_proc, nullptr);
 }
 
-void layout_document_frame(Picture& document)
+void layout_document_scroll_bars(Picture& document)
 {
     const Window& window = *document.window;
     const Rect port = window.port_rect;
@@ -108,7 +108,7 @@ static void draw_cells(const Picture& document, const Rect& port)
         fill_rect(make_rect(port.top + line, left, port.top + line + 1, port.right), look::edge);
 }
 
-void draw_document_frame(Picture& document)
+void draw_document_window_frame(Picture& document)
 {
     Window& window = *document.window;
     const bool shown = !in_screen_mode(), active = window.highlighted;
@@ -230,7 +230,7 @@ static void show_size(const Picture& document)
     show_size_info_popup(document.window, info);
 }
 
-void click_document_frame(Event& event)
+void document_frame_click(Event& event)
 {
     Picture& document = *current_picture;
     const Cells cells = cells_of(document.window->port_rect);

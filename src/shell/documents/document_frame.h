@@ -9,10 +9,10 @@ struct Picture;
 
 void add_scroll_bars(Picture& document);
 // After the window got another size: places the scroll bars, and with them the view's content area.
-void layout_document_frame(Picture& document);
+void layout_document_scroll_bars(Picture& document);
 void update_document_scroll_bars(Picture& document);    // by the view
-void draw_document_frame(Picture& document);
-void click_document_frame(Event& event);                // of the current document
+void draw_document_window_frame(Picture& document);
+void document_frame_click(Event& event);                // of the current document
 
 void run_tracing_paper();
 bool is_traced(const Picture& document);         // another picture shines through it

@@ -236,7 +236,7 @@ static void nudge(char32_t key, bool first)
     const Fixed step = objects ? get_zoom_reduction(document.view) : get_view_pixel_size(document.view);
     const FixedPoint offset = {key == char_left ? -step : key == char_right ? step : 0,
                                key == char_up ? -step : key == char_down ? step : 0};
-    if (tool_edits_points(current_tool) && current_tool != floater_adjuster_tool)
+    if (tool_uses_point_editing(current_tool) && current_tool != floater_adjuster_tool)
         shape_hooks.nudge_points(offset);
     else if (objects)
         nudge_objects(offset, first);

@@ -48,7 +48,7 @@ static void draw_document(Picture& document, Region* undrawn)
     draw_update_overlays(document);
     if (current)
         typing_hooks.show_caret(true);
-    draw_document_frame(document);
+    draw_document_window_frame(document);
 }
 
 void redraw_document_now(Picture& document)
@@ -93,7 +93,7 @@ static void drag_document_window(WindowObject* self, Event& event)
 static void resized(Picture& document)
 {
     invalidate_window(document.window);
-    layout_document_frame(document);
+    layout_document_scroll_bars(document);
 }
 
 // To whole picture pixels.
@@ -175,7 +175,7 @@ void init_document_window(DocumentWindow& object)
     object.mouse_up = document_window_mouse_up;
     object.wheel = turn_wheel;
     object.adjust_cursor = document_window_cursor;
-    object.mouse_region = document_mouse_region;
+    object.mouse_region = document_window_mouse_region;
     object.close = close_document_window;
     object.drag = drag_document_window;
     object.grow = grow_document_window;

@@ -28,6 +28,6 @@ bool picks_color_behind(uint16_t modifiers);        // the one tool that works i
 
 // document_cursor.cpp
 void document_window_cursor(WindowObject* self, Event& event);
-MouseRegionUse document_mouse_region(WindowObject* self, Point local, bool under_mouse, Region& region);
+MouseRegionUse document_window_mouse_region(WindowObject* self, Point local, bool under_mouse, Region& region);
 
 }  // namespace canvora

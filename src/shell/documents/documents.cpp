@@ -45,7 +45,7 @@ void invalidate_document_windows()
 static void highlight_document(Picture& document, bool on)
 {
     mtb_highlight_window(document.window, on);
-    draw_document_frame(document);
+    draw_document_window_frame(document);
 }
 
 void highlight_front_document(bool on)
@@ -131,7 +131,7 @@ bool open_document_window(Picture* taken)
     Picture& document = *picture.release();
     list_insert_after(*picture_list.prev, document);
     add_scroll_bars(document);
-    layout_document_frame(document);
+    layout_document_scroll_bars(document);
     update_document_title(document);
     document.changed = false;
     fill_tile_margins(document);
@@ -190,7 +190,7 @@ void open_startup_document(const std::string& path)
 }
 
 // Asks before what was painted since the last save is lost.
-static bool may_close(Picture& document)
+static bool confirm_close_document(Picture& document)
 {
     // A script closes what it made unasked, but not what the user had painted before.
     const PlaybackState* playback = current_playback();
@@ -222,7 +222,7 @@ static void free_document(Picture& document)
 
 bool close_document()
 {
-    if (!current_picture || !may_close(*current_picture))
+    if (!current_picture || !confirm_close_document(*current_picture))
         return false;
     leave_screen_mode();
     typing_hooks.end();

@@ -12,7 +12,7 @@ bool in_screen_mode() { return full_screen_window() != nullptr; }
 static void show_full_screen(bool on)
 {
     set_full_screen(on ? current_picture->window : nullptr);
-    layout_document_frame(*current_picture);
+    layout_document_scroll_bars(*current_picture);
     adjust_menus();
 }
 
@@ -25,7 +25,7 @@ void leave_screen_mode()
 void follow_screen_size()
 {
     if (in_screen_mode())
-        layout_document_frame(*current_picture);
+        layout_document_scroll_bars(*current_picture);
 }
 
 void run_toggle_screen_mode()

@@ -59,7 +59,7 @@ void update_document_title(Picture& document)
 static void show_at(Picture& document, int zoom_index)
 {
     document.view.zoom_index = zoom_index;
-    layout_document_frame(document);
+    layout_document_scroll_bars(document);
     announce_int("Zoom Factor", zoom_index + max_zoom_index);
     announce_redraw("Brush Dab Preview");
     update_document_title(document);
@@ -106,7 +106,7 @@ static void fit_window(Picture& document, int width, int height)
     const Rect frame = window_frame(document.window), place = place_on_desktop(frame);
     const Point origin = document.window->origin;
     mtb_move_window(document.window, origin.h + place.left - frame.left, origin.v + place.top - frame.top, false);
-    layout_document_frame(document);
+    layout_document_scroll_bars(document);
 }
 
 void run_zoom_to_fit_screen()

@@ -29,7 +29,7 @@ template <class Hit, class Accept> void run_dialog(Dialog* dialog, Hit hit, Acce
     mtb_dispose_dialog(dialog);
 }
 
-void run_memory_prefs()
+void run_windows_prefs()
 {
     enum { all_memory = 3, half_memory = 4, fast_blending = 8 };
     Dialog* dialog = open_dialog(53);
@@ -109,7 +109,7 @@ void register_preferences_commands()
     static constexpr Command commands[] = {
         {"General Prefs", [](const CommandArgs&) { run_general_prefs(); }},
         {"Undo Prefs", [](const CommandArgs&) { run_undo_prefs(); }},
-        {"Windows Prefs", [](const CommandArgs&) { run_memory_prefs(); }},
+        {"Windows Prefs", [](const CommandArgs&) { run_windows_prefs(); }},
         {"Internet Prefs", [](const CommandArgs&) { run_internet_prefs(); }},
         {"Toggle Auto Build Brush", [](const CommandArgs&) { toggle_auto_build_brush(); }},
     };

@@ -32,7 +32,7 @@ void set_saved_folder(SavedFolder which, const FileSpec& place)
 }
 
 // Not what has gone, nor a disk that may be another one by now.
-static FileSpec folder_of_path(const std::string& path)
+static FileSpec folder_from_path(const std::string& path)
 {
     std::error_code error;
     Volume volume;
@@ -61,7 +61,7 @@ void load_saved_folders()
     folders = {};
     for (const SavedFolder slot : named_slots) {
         ByteReader in{std::span(record).subspan(sizeof stamp + size_t(slot) * slot_size, slot_size)};
-        folders[size_t(slot)] = folder_of_path(read_counted_string(in, slot_size));
+        folders[size_t(slot)] = folder_from_path(read_counted_string(in, slot_size));
     }
     if (FileSpec& libraries = folders[size_t(SavedFolder::libraries)]; libraries == FileSpec{})
         libraries = path_to_spec(user_data_folder());

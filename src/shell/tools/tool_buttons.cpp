@@ -28,7 +28,7 @@ static void double_click_view_tool(Tool tool)
     }
 }
 
-void double_click_tool(Tool tool)
+void tool_palette_action(Tool tool)
 {
     switch (tool) {
     case magnifier_tool: case grabber_tool: case rotate_page_tool:

@@ -50,7 +50,7 @@ std::span<const Tool> tools_of_group(Tool member)
     return group ? group->members : std::span<const Tool>{};
 }
 
-bool tool_edits_points(Tool tool)
+bool tool_uses_point_editing(Tool tool)
 {
     switch (tool) {
     case floater_adjuster_tool: case point_selection_tool: case shape_selection_tool: case pen_tool:
@@ -61,7 +61,7 @@ bool tool_edits_points(Tool tool)
     }
 }
 
-static bool shows_shape_outlines(Tool tool) { return tool_edits_points(tool) || tool == text_tool; }
+static bool shows_shape_outlines(Tool tool) { return tool_uses_point_editing(tool) || tool == text_tool; }
 bool shows_object_handles(Tool tool) { return !shows_shape_outlines(tool) || tool == floater_adjuster_tool; }
 
 static void redraw_selected_objects()

@@ -57,7 +57,7 @@ extern ToolActions shift_pattern_action;                // grabber with Shift on
 extern Tool current_tool;                               // changed by the functions below only
 void set_current_tool(Tool tool);
 void select_tool(Tool tool);            // also shows its page of the Controls palette: what users and scripts ask for
-bool tool_edits_points(Tool tool);      // shows the points of shapes
+bool tool_uses_point_editing(Tool tool);      // shows the points of shapes
 bool shows_object_handles(Tool tool);   // round what is selected
 // With Command, point_selection_tool is shape_selection_tool for a while.
 void follow_shape_selection_key(uint16_t modifiers);

@@ -67,7 +67,7 @@ static void show_area(const Picture& document, const Rect& area)
     }
 }
 
-static bool press_magnifier(Event& event)
+static bool magnifier_click(Event& event)
 {
     constexpr int click = 10;           // pixels within which the pointer stays
     const Picture& document = *current_picture;
@@ -176,7 +176,7 @@ void rotate_view(Picture& document, double angle)
 
 }  // namespace
 
-static bool press_rotate_page(Event& event)
+static bool rotate_view_drag(Event& event)
 {
     Picture& document = *current_picture;
     PictureView& view = document.view;
@@ -225,8 +225,8 @@ static bool press_rotate_page(Event& event)
 
 void register_view_tools()
 {
-    tool_actions[magnifier_tool].press = press_magnifier;
-    tool_actions[rotate_page_tool].press = press_rotate_page;
+    tool_actions[magnifier_tool].press = magnifier_click;
+    tool_actions[rotate_page_tool].press = rotate_view_drag;
     ToolActions& grabber = tool_actions[grabber_tool];
     grabber.press = press_grabber;
     grabber.drag = [](Event&) { track_grabber_scroll(); };

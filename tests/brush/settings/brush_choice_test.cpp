@@ -317,7 +317,7 @@ TEST_F(Brushes, LibrariesOfScriptsAreOnlyNames)
         write_hex_data(lines, write_brush_variant({}));
         std::ofstream(path) << lines;
         script->tokens.clear();
-        ASSERT_TRUE(import_session_text(path_to_spec(path), *script));
+        ASSERT_TRUE(play_text_script(path_to_spec(path), *script));
         EXPECT_FALSE(play_now(open_memory_session(script->tokens), SessionKind::script));
         EXPECT_FALSE(std::filesystem::exists(outside));
 
@@ -359,7 +359,7 @@ TEST_F(Brushes, TravelWithScripts)
     const auto script = create_memory_recording();
     const std::string path = user_data_folder() + "body.txt";
     std::ofstream(path) << lines << "variant \"Mine\" \"Feather\" \"Soft \"\"down\"\"\"\n";
-    ASSERT_TRUE(import_session_text(path_to_spec(path), *script));
+    ASSERT_TRUE(play_text_script(path_to_spec(path), *script));
     EXPECT_TRUE(play_now(open_memory_session(script->tokens), SessionKind::script));
     EXPECT_EQ(brush_library.brushes.size(), 3u);
     EXPECT_EQ(spacing(), 0.7);

@@ -184,7 +184,7 @@ TEST_F(DocumentFiles, AKilledSaveLeavesTheOldFile)
         std::this_thread::sleep_for(std::chrono::milliseconds(20 + round * 3));
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
-        const Owned<Picture> saved = read_document(spec("sea.rif"));
+        const Owned<Picture> saved = open_document_by_type(spec("sea.rif"));
         ASSERT_TRUE(saved);
         uint32_t first = 0, last = 0;
         read_tiled_row(saved->image, 10, 20, {&first, 1});
@@ -199,20 +199,20 @@ TEST_F(DocumentFiles, OpenShowsWhatWasSaved)
     paint(document, 0x3060F0);
     ASSERT_TRUE(save_document_to(document, spec("sea.rif")));
     const std::string saved = describe(document);
-    EXPECT_EQ(open_document(spec("sea.rif")), Opening::was_open);
+    EXPECT_EQ(open_document_file(spec("sea.rif")), Opening::was_open);
     ASSERT_TRUE(close_document());
-    EXPECT_EQ(open_document(spec("sea.rif")), Opening::opened);
+    EXPECT_EQ(open_document_file(spec("sea.rif")), Opening::opened);
     EXPECT_EQ(describe(*current_picture), saved);
     EXPECT_FALSE(current_picture->changed);
 
     open(10, 10);
-    EXPECT_EQ(open_document(spec("sea.rif")), Opening::was_open);
+    EXPECT_EQ(open_document_file(spec("sea.rif")), Opening::was_open);
     EXPECT_EQ(current_picture->width, 200);
 
     std::ofstream(folder + "notes.txt") << "no picture";
     const struct { const char* name; int message; } failures[] = {{"nowhere.rif", 347}, {"notes.txt", 19}};
     for (const auto& c : failures) {
-        EXPECT_EQ(open_document(spec(c.name)), Opening::failed);
+        EXPECT_EQ(open_document_file(spec(c.name)), Opening::failed);
         mtb_set_param_text({}, c.name);
         EXPECT_EQ(message, replace_param_text(mtb_get_indexed_string(1, c.message)));
     }

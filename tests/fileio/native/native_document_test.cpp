@@ -125,7 +125,7 @@ TEST_F(NativeDocument, PreviewsAreMeansOfTheCanvas)
     EXPECT_EQ(pic->pixels.front(), 0x552A15u);          // a third of its square is black
     EXPECT_EQ(pic->pixels.back(), 0x804020u);
     int height, width;
-    EXPECT_TRUE(read_native_size(file, height, width));
+    EXPECT_TRUE(read_native_file_info(file, height, width));
     EXPECT_EQ(std::pair(height, width), std::pair(90, 250));
     mtb_pb_close(file);
 }

@@ -127,7 +127,7 @@ TEST_F(Scripts, StepsStopAfterACommandThatCounts)
 // Another painter's tokens arrive in the session that is being recorded.
 TEST_F(Scripts, OfOthersWaitForMore)
 {
-    auto live = create_recording(SessionKind::script);
+    auto live = create_recording_stream(SessionKind::script);
     start_playback(open_session_entry(file, live->slot), SessionKind::script, true);
     EXPECT_FALSE(feature_hooks.playback().running);
     put_command(*live, "negative");

@@ -107,7 +107,7 @@ struct ScriptText : Scripts {
     static Bytes tokens_of(std::string_view text)
     {
         const auto recording = create_memory_recording();
-        import_session_text(write_file(text), *recording);
+        play_text_script(write_file(text), *recording);
         return recording->tokens;
     }
     static std::string text_of(std::span<const uint8_t> tokens)
@@ -262,7 +262,7 @@ TEST_F(ScriptText, FilesOfEveryKindAreReadWhole)
     EXPECT_TRUE(shown.empty()) << shown.back();
 
     const auto recording = create_memory_recording();
-    EXPECT_FALSE(import_session_text(new_file("None.txt"), *recording));
+    EXPECT_FALSE(play_text_script(new_file("None.txt"), *recording));
     EXPECT_EQ(shown.size(), 1u);
 }
 

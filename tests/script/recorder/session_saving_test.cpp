@@ -21,8 +21,8 @@ TEST_F(Scripts, GetTheirNamesFromTheUser)
 {
     Desktop desktop;
     record("Mine", {});
-    const auto live = create_recording(SessionKind::script);
-    rename_session_entry(*file, live->slot, "Live");
+    const auto live = create_recording_stream(SessionKind::script);
+    set_session_entry_name(*file, live->slot, "Live");
     std::string name;
 
     type("New", key_return);

@@ -341,7 +341,7 @@ TEST_F(Sessions, HeaderIsTriedAgainAndItsFailureToldOnce)
     const int slot = record("Old", {});
     {
         FullDisk disk(0);
-        rename_session_entry(*file, slot, "New");
+        set_session_entry_name(*file, slot, "New");
         EXPECT_FALSE(flush_session_header(*file));
         EXPECT_FALSE(flush_session_header(*file));
         EXPECT_EQ(shown.size(), 1u);

@@ -39,7 +39,7 @@ TEST_F(Sessions, ReadTheSameTokensFromEverywhere)
         ASSERT_EQ(session_length(*stream), int64_t(tokens.size()));
         EXPECT_EQ(tokens_of(*stream), tokens);
         // Back to a token in the middle, looked at twice.
-        seek_session(*stream, 0);
+        seek_session_stream(*stream, 0);
         Token token, again;
         while (stream->position < 150'000)
             ASSERT_EQ(read_token(*stream, token), TokenResult::good);
@@ -47,7 +47,7 @@ TEST_F(Sessions, ReadTheSameTokensFromEverywhere)
         ASSERT_EQ(peek_token(*stream, token), TokenResult::good);
         const Bytes body(token.body.begin(), token.body.end());
         tokens_of(*stream);
-        seek_session(*stream, position);
+        seek_session_stream(*stream, position);
         ASSERT_EQ(read_token(*stream, again), TokenResult::good);
         EXPECT_EQ(Bytes(again.body.begin(), again.body.end()), body);
     }
@@ -83,7 +83,7 @@ TEST_F(Sessions, ReaderFollowsARecording)
     Bytes written = random_tokens(100'000);
     ASSERT_TRUE(append_to_session(*file, slot, written));
     auto follower = open_session_entry(file, slot);
-    seek_session(*follower, session_length(*follower));
+    seek_session_stream(*follower, session_length(*follower));
     Token token;
     EXPECT_EQ(read_token(*follower, token), TokenResult::end);
     for (int i = 0; i < 500; ++i) {

@@ -47,7 +47,7 @@ TEST_F(DocumentScripts, CloseUnsavedWorkOfTheUserOnlyIfHeAgrees)
 {
     register_playback();
     ASSERT_TRUE(open_script_library_file(path_to_spec(user_data_folder() + "Closing.SSD")));
-    auto recording = create_recording(SessionKind::script);
+    auto recording = create_recording_stream(SessionKind::script);
     put_command(*recording, "delay", {0});
     put_command(*recording, "close");
     const int script = store_recorded_session(std::move(recording), "Close");
