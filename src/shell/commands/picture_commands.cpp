@@ -37,7 +37,7 @@ static void unlock_floater()
     rebuild_object_lists();
 }
 
-static bool create_floater(int x, int y, int width, int height)
+bool create_floater(int x, int y, int width, int height)
 {
     constexpr int no_room_for_floater = 590;
     if (!new_image_floater(*current_picture, x, y, width, height)) {

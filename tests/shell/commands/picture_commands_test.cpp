@@ -26,13 +26,13 @@ TEST_F(PictureCommands, AScriptRepeatsNewFloatersUndoAndRedo)
     const Owned<Picture> original = open();
     const std::unique_ptr<Recording> recording = create_memory_recording();
     recording->active = true;
-    new_image_floater(*original, -3, 4, 20, 30);
-    new_image_floater(*original, 5, 5, 7, 7);
-    perform_undo();
-    perform_undo();
-    perform_redo();
+    create_floater(-3, 4, 20, 30);
+    create_floater(5, 5, 7, 7);
+    run_undo();
+    run_undo();
+    run_redo();
     recording->active = false;
-    new_image_floater(*original, 0, 0, 9, 9);
+    create_floater(0, 0, 9, 9);
 
     const Owned<Picture> copy = open();
     ASSERT_TRUE(play_now(open_memory_session(recording->tokens), SessionKind::script));
