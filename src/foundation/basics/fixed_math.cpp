@@ -61,7 +61,7 @@ Fixed real_to_fixed(double value)
 {
     if (value > INT32_MAX / 65536.0)
         return INT32_MAX;
-    if (!(value >= -32768.0))       // no number either
+    if (!(value >= -32768.0))       // also catches NaN
         return INT32_MIN;
     return Fixed(value * fixed_one + 0.5);
 }

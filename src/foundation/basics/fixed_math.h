@@ -22,7 +22,7 @@ Fraction fract_div(Fraction a, Fraction b);
 constexpr Fixed fixed_add(Fixed a, int64_t b) { return Fixed(std::clamp<int64_t>(a + b, INT32_MIN, INT32_MAX)); }
 
 Fixed fixed_hypot(Fixed a, Fixed b);    // length of the vector (a, b)
-Fixed approx_distance(int dx, int dy);  // the same of whole numbers, from tables: good to 1/5,000
+Fixed approx_distance(int dx, int dy);  // the same for whole numbers, from tables: good to 1/5,000
 
 // All below stop at the largest value.
 Fixed real_to_fixed(double value);      // adds a half and cuts towards zero, also below 0

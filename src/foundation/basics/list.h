@@ -30,7 +30,7 @@ inline void list_insert_after(ListLink& position, ListLink& node)
 }
 
 // The node's own links stay as they were: Undo puts it back after its former prev, which
-// is also the answer.
+// is also returned.
 inline ListLink* list_unlink(ListLink& node)
 {
     node.prev->next = node.next;

@@ -64,7 +64,7 @@ constexpr bool fixed_rect_contains_rect(const FixedRect& a, const FixedRect& b)
     return a.min.x >= b.min.x && a.max.x <= b.max.x && a.min.y >= b.min.y && a.max.y <= b.max.y;
 }
 
-constexpr bool fixed_rects_disjoint(const FixedRect& a, const FixedRect& b)     // touching ones are not
+constexpr bool fixed_rects_disjoint(const FixedRect& a, const FixedRect& b)     // touching rectangles are not disjoint
 {
     return a.max.x < b.min.x || b.max.x < a.min.x || a.max.y < b.min.y || b.max.y < a.min.y;
 }

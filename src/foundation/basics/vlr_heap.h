@@ -9,7 +9,7 @@ namespace canvora {
 
 struct VlrHeap;
 
-void dispose_vlr_heap(VlrHeap* heap);       // with every record
+void dispose_vlr_heap(VlrHeap* heap);       // frees every record too
 struct VlrHeapDisposer {
     void operator()(VlrHeap* heap) const { dispose_vlr_heap(heap); }
 };
@@ -22,6 +22,6 @@ VlrHeapOwner new_vlr_heap(int32_t chunk_size = 60000);
 // memory is short, or after a message when the size comes within 12 bytes of a chunk's.
 void* VLRALLOC(VlrHeap& heap, int32_t size);
 int32_t& vlr_use_count(void* record);
-int32_t VLRFREE(VlrHeap& heap, void* record);   // the uses left; at 0 the space is free
+int32_t VLRFREE(VlrHeap& heap, void* record);   // returns the uses left; at 0 the space is free
 
 }  // namespace canvora

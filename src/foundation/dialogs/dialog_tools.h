@@ -5,7 +5,7 @@
 
 namespace canvora {
 
-// Centred across the screen, with `percent` of the free height above it. Hidden until shown.
+// Centered across the screen, with `percent` of the free height above it. Hidden until shown.
 // Null when the resource is missing.
 Dialog* open_dialog_at(int16_t id, Window* behind, int percent);
 Dialog* open_dialog(int16_t id, Window* behind = nullptr);      // in the middle

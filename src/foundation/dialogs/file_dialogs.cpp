@@ -6,9 +6,9 @@
 
 namespace canvora {
 
-constexpr int16_t texts = 1;                // of many subjects
+constexpr int16_t texts = 1;                // the program's general string list
 constexpr int untitled_text = 6, new_file_prompt = 7, could_not_open = 251;
-constexpr int16_t button_texts = 4100;      // 1: New
+constexpr int16_t button_texts = 4100, new_button_text = 1;
 
 bool ask_open_file(std::string_view prompt, std::vector<uint32_t> types, FileSpec& out)
 {
@@ -37,7 +37,7 @@ bool choose_or_create_file(std::string_view prompt, const std::vector<uint32_t>&
     FileDialogOptions options;
     options.prompt = prompt;
     options.types = types;
-    options.extra_buttons = {mtb_get_indexed_string(button_texts, 1)};
+    options.extra_buttons = {mtb_get_indexed_string(button_texts, new_button_text)};
     const FileReply reply = mtb_get_file_dialog(options);
     if (reply.button == 0) {
         if (reply.good)

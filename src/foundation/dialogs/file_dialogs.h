@@ -3,7 +3,7 @@
 
 #include <vector>
 
-// The standard questions for a file. All answer false when the user cancels.
+// The standard questions for a file. All return false when the user cancels.
 
 namespace canvora {
 

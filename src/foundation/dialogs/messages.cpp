@@ -13,7 +13,8 @@ namespace {
 
 constexpr int16_t message_list = 1, code_formats = 25, report_formats = 27, fault_list = 32;
 constexpr int16_t generic_alert = 6;        // "^0"
-constexpr int any_fault = 1;                // of the fault list: for numbers without a text
+constexpr int not_implemented_format = 3;   // index in report_formats
+constexpr int any_fault = 1;                // index in fault_list, for faults without a text of their own
 
 // Net painting goes on while an alert waits. Keys and clicks are left to the alert.
 bool alert_filter(Dialog*, Event& event, int&)
@@ -71,7 +72,8 @@ int show_code_message(int message, uint32_t code, std::string_view text)
 
 uint32_t report_not_implemented(int message, uint32_t code, std::string_view routine)
 {
-    show_code_message(message, code, fill_format(mtb_get_indexed_string(report_formats, 3), {std::string(routine)}));
+    const std::string format = mtb_get_indexed_string(report_formats, not_implemented_format);
+    show_code_message(message, code, fill_format(format, {std::string(routine)}));
     return type_code("!IMP");
 }
 

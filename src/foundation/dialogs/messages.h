@@ -9,7 +9,7 @@
 
 namespace canvora {
 
-// Text `message` of string list 1 in the generic alert. All answer the item hit.
+// Text `message` of string list 1 in the generic alert. All return the item hit.
 int show_message(int message);                  // stop style
 int show_note_message(int message);
 int show_caution_message(int message);

@@ -129,7 +129,7 @@ bool parse_real_in_range(std::string_view text, double& value, double min, doubl
         rest.remove_prefix(1);
     double number = 0;
     const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), number);
-    const bool is_number = plain.find_first_not_of("0123456789.eE+-") == plain.npos;    // "inf" is none
+    const bool is_number = plain.find_first_not_of("0123456789.eE+-") == plain.npos;    // "inf" is not accepted
     if (!is_number || error == std::errc::invalid_argument || end != rest.data() + rest.size())
         return refuse(has_range, 87);
     if (error != std::errc{} || (has_range && (number < min || number > max)))

@@ -6,8 +6,8 @@
 // Numbers in dialogs. They show the user's decimal separator and accept '.' as well;
 // numbers in files and scripts always have '.' and don't come here.
 //
-// With a range (min <= max), a reader tells the user what is wrong and answers false; with
-// none it only answers false. The value then stays as it was.
+// With a range (min <= max), a reader tells the user what is wrong and returns false; with
+// none it only returns false. The value then stays as it was.
 
 namespace canvora {
 

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-// Maps of 32-bit or 8-bit grey pixels to draw into, or to draw from, beside the screen.
+// Maps of 32-bit or 8-bit gray pixels to draw into, or to draw from, beside the screen.
 
 namespace canvora {
 

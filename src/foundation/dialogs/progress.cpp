@@ -10,7 +10,7 @@ bool progress_suppressed = false;
 
 namespace {
 
-constexpr int16_t progress_dialog = 99, busy_cursor = 4;
+constexpr int16_t progress_dialog = 99;
 constexpr int track_item = 3;
 constexpr uint32_t patience = 90;       // ticks before a deferred dialog shows
 constexpr int nearly_done = 0xBFFF;     // beyond that it isn't worth showing

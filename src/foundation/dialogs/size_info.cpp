@@ -10,7 +10,8 @@
 
 namespace canvora {
 
-constexpr int16_t unit_texts = 6;       // 1 to 6 the units, 7 and 8 resolutions, 9 to 11 the labels
+constexpr int16_t unit_texts = 6;       // string list; the first six are the names of the units
+constexpr int first_resolution_text = 7, first_label_text = 9;
 constexpr int palette_font = 3;
 
 std::string length_info(int32_t pixels, const SizeInfo& info)
@@ -25,7 +26,8 @@ std::string length_info(int32_t pixels, const SizeInfo& info)
 std::string resolution_info(const SizeInfo& info)
 {
     const double resolution = info.resolution_unit == 1 ? info.resolution : cm_to_inches(info.resolution);
-    return real_text(resolution, 1) + ' ' + mtb_get_indexed_string(unit_texts, info.resolution_unit + 6);
+    const int unit_text = first_resolution_text + info.resolution_unit - 1;
+    return real_text(resolution, 1) + ' ' + mtb_get_indexed_string(unit_texts, unit_text);
 }
 
 void show_size_info_popup(Window* document, const SizeInfo& info)
@@ -33,7 +35,7 @@ void show_size_info_popup(Window* document, const SizeInfo& info)
     const std::string values[] = {length_info(info.width, info), length_info(info.height, info), resolution_info(info)};
     std::string labels[3];
     for (int i = 0; i < 3; ++i)
-        labels[i] = mtb_get_indexed_string(unit_texts, 9 + i);
+        labels[i] = mtb_get_indexed_string(unit_texts, first_label_text + i);
 
     int label_width = 0, value_width = 0;
     {

@@ -16,10 +16,10 @@ struct BufferedReader {
     int64_t buffer_offset = 0;      // file position of buffer[0]
     size_t cursor = 0, filled = 0;  // next byte to hand out, end of the data
     int64_t length = 0;             // of the file
-    FileResult error = file_good;   // first one since the last seek; file_end: shorter than `length`
+    FileResult error = file_good;   // the first error since the last seek; file_end: shorter than `length`
 };
 
-// Answers the file's length. The file stays the caller's.
+// Returns the file's length. The file stays the caller's.
 int64_t begin_buffered_read(BufferedReader& reader, FileRef file, int64_t start = 0);
 
 enum class ReadResult { good, cut_off, nothing };   // all bytes came, some, none

@@ -17,7 +17,7 @@ void convert_record(uint32_t type, std::span<uint8_t> data, RecordWay way)
 
 void swap_resource_bytes(uint32_t type, int16_t, std::vector<uint8_t>& data, bool to_disk)
 {
-    // Tilings are chunks of documents; a resource of that type is none of ours.
+    // Tilings occur only as chunks of documents, so a resource of that type is not converted.
     if (type != type_code("WRAP"))
         convert_record(type, data, to_disk ? RecordWay::to_disk : RecordWay::to_memory);
 }

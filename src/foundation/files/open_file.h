@@ -16,7 +16,7 @@ struct OpenFile {
     OpenFile() = default;
     OpenFile(const OpenFile&) = delete;
     OpenFile& operator=(const OpenFile&) = delete;
-    ~OpenFile();                        // a file from create_typed_file is thrown away
+    ~OpenFile();                        // discards an unclosed file from create_typed_file
 };
 
 // Null on failure. A missing file is made when it is to be written.
@@ -31,7 +31,7 @@ FileResult read_file_pb(OpenFile& file, std::span<uint8_t> out);    // file_end 
 FileResult write_file_pb(OpenFile& file, std::span<const uint8_t> bytes);
 FileResult set_file_pb_eof(OpenFile& file, int64_t length);
 
-// To the disk itself. Only this answer tells that all that was written is there.
+// Flushes to the disk and closes. Only this result tells that everything written has arrived.
 [[nodiscard]] FileResult close_file_pb(std::unique_ptr<OpenFile> file);
 
 }  // namespace canvora

@@ -2,7 +2,7 @@
 
 namespace canvora {
 
-// A rectangle and its pixels. How wide these are only their number tells.
+// A rectangle and its pixels. The size of a pixel follows from the length of the data.
 static void pixels(RecordFields& r)
 {
     RecordFields bounds{r.data.first(std::min<size_t>(r.data.size(), 8)), r.way};

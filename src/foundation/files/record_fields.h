@@ -100,7 +100,7 @@ struct RecordLayout {
     void (*convert)(RecordFields& record);
 };
 
-std::span<const RecordLayout> settings_layouts();       // and what belongs to the interface and to documents
+std::span<const RecordLayout> settings_layouts();       // preferences, interface records and document chunks
 std::span<const RecordLayout> material_layouts();       // brushes, papers, gradations and their libraries
 std::span<const RecordLayout> picture_layouts();
 std::span<const RecordLayout> effect_layouts();

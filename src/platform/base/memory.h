@@ -8,7 +8,7 @@ namespace canvora {
 
 struct MemoryBudget {
     int64_t limit = 0;      // bytes the program may take in all; 0 = ask the system at first use
-    int64_t used = 0;       // bytes taken by those who report here: tiles and large blocks
+    int64_t used = 0;       // bytes taken by tiles and large blocks
 };
 
 extern MemoryBudget memory_budget;

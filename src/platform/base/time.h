@@ -11,7 +11,7 @@ uint32_t mtb_tick_count();              // steady; wraps, so subtract
 // Tests and replays move the clock themselves; null = real time. Where `pass` is given,
 // mtb_delay calls it and doesn't wait.
 void set_tick_source(uint32_t (*ticks)(), void (*pass)(uint32_t ticks) = nullptr);
-bool pass_ticks(uint32_t ticks);        // false: only waiting helps
+bool pass_ticks(uint32_t ticks);        // false if no `pass` was given
 // The tick at which an input event happened, from its milliseconds. With a tick source of a
 // test these count from its tick 0.
 uint32_t tick_of_input(uint32_t ms);

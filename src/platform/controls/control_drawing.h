@@ -7,7 +7,7 @@
 
 namespace canvora {
 
-// Drawing a part leaves the port's pen, colours and font as they were.
+// Drawing a part leaves the port's pen, colors and font as they were.
 struct StyleScope {
     StyleScope();
     ~StyleScope();

@@ -47,7 +47,7 @@ void mtb_update_controls(Window* window, const Region& region);
 
 int mtb_find_control(Point local, Window* window, Control*& out);  // no part of inactive ones
 // The part at release, or 0. `action` is repeated while a part is held, but not for the
-// thumb: its value has changed when the call returns. A popup answers 0 when the choice stayed.
+// thumb: its value has changed when the call returns. A popup returns 0 when the choice stayed.
 int mtb_track_control(Control* control, Point local, void (*action)(Control*, int part));
 bool choose_in_popup(Control* popup);       // opens its menu; true when the choice changed
 
@@ -67,11 +67,11 @@ struct ListBox {
     int selected = -1, top_row = 0;
     int row_height = 18;
     bool focused = false, enabled = true;
-    bool double_clicked = false;            // by the last click
+    bool double_clicked = false;            // the last click was a double click
     // Draws one row or cell instead of its text. The rectangle is erased already.
     void (*draw_row)(const ListBox& list, int row, const Rect& rect, bool selected) = nullptr;
     void* ref_value = nullptr;
-    std::string typed;                      // letters of a row that is being typed
+    std::string typed;                      // letters typed so far to find a row
     uint32_t typed_tick = 0, click_tick = 0;
 };
 void draw_list(const ListBox& list);
@@ -82,7 +82,7 @@ void scroll_list_to_selection(ListBox& list);
 Rect list_row_rect(const ListBox& list, int row);       // may lie outside the list
 
 // Standard parts, drawn in the current port. Palettes and document frames use them too.
-void draw_focus_frame(const Rect& around);              // 2 units of ink touching the rectangle
+void draw_focus_frame(const Rect& around);              // 2 units wide, just outside the rectangle
 void draw_etched_line(int left, int right, int v);
 void draw_group_frame(const Rect& rect, std::string_view title);    // the title interrupts the top line
 void draw_field_frame(const Rect& rect, bool enabled);

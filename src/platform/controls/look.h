@@ -2,7 +2,7 @@
 #include <cstdint>
 #include <span>
 
-// The colours of the interface. Greys are neutral, so that they don't tint the picture;
+// The colors of the interface. Grays are neutral, so that they don't tint the picture;
 // ink is the one accent and means "chosen".
 
 namespace canvora::look {
@@ -35,7 +35,7 @@ constexpr int title_bar_height = 22;
 constexpr int palette_title_height = 16;
 constexpr int scroll_bar_width = 16;
 
-// Greys around `palette` and `drawer`, row by row; to be repeated in both directions.
+// Grays around `palette` and `drawer`, row by row; to be repeated in both directions.
 constexpr int texture_side = 64;
 std::span<const uint32_t> palette_texture();
 std::span<const uint32_t> drawer_texture();

@@ -110,7 +110,7 @@ void point_at(Tracking& t, Point pointer)
         t.rest_tick = mtb_tick_count();
     const bool selectable = item && mtb_is_menu_item_enabled(t.open[level].menu, item);
     choose_item(t.open[level], selectable ? item : 0);
-    // On the way to a submenu the rows that led there keep their ink.
+    // On the way to a submenu the rows that led there stay highlighted.
     for (size_t above = 0; above < level; ++above)
         choose_item(t.open[above], t.open[above].submenu_item);
 }
@@ -255,7 +255,7 @@ void roll_wheel(Tracking& t, const Event& event)
         scroll_menu(t.open[level], -event.wheel_v * 22 / 120);
 }
 
-// What happens while the pointer rests. Answers the milliseconds until something may happen again.
+// What happens while the pointer rests. Returns the milliseconds until something may happen again.
 int pass_time(Tracking& t, Point pointer)
 {
     constexpr int long_rest = 60000, scroll_pause = 50;

@@ -13,8 +13,8 @@ namespace canvora {
 struct OpenMenu {
     Menu* menu = nullptr;
     Rect place;                     // with outline, global
-    int scroll = 0;                 // units that lie above the first visible one
-    int chosen = 0;                 // item with the ink, 0 none
+    int scroll = 0;                 // units scrolled out of sight at the top
+    int chosen = 0;                 // highlighted item; 0 if none
     int submenu_item = 0;           // item whose submenu is open
     std::unique_ptr<ScreenLayer> layer;
 };

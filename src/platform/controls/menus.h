@@ -13,7 +13,7 @@ namespace canvora {
 
 struct MenuItem {
     std::string text;           // "-" is a line
-    char32_t key = 0;           // with Command; 0 none
+    char32_t key = 0;           // shortcut with Command; 0 if none
     int16_t submenu = 0;        // menu id
     bool enabled = true, checked = false;
     int command = 0;            // what the program runs for it, by its own numbers; 0 nothing
@@ -36,7 +36,7 @@ void mtb_dispose_menu(Menu* menu);
 // Before: -1 submenu or popup, 0 the end of the bar, else the id of the menu it goes before.
 void mtb_insert_menu(Menu* menu, int16_t before);
 void mtb_delete_menu(int16_t id);
-Menu* mtb_get_menu_handle(int16_t id);          // among the inserted
+Menu* mtb_get_menu_handle(int16_t id);          // searches the inserted menus
 const std::vector<Menu*>& menu_bar_menus();
 
 int mtb_count_menu_items(const Menu* menu);
@@ -54,7 +54,7 @@ void mtb_calc_menu_size(Menu* menu);
 void mtb_draw_menu_bar();
 void mtb_highlight_menu(int16_t id);            // 0: none
 
-// A choice, or {0, 0}. Disabled items never answer.
+// A choice, or {0, 0}. Disabled items are never returned.
 struct MenuChoice {
     int16_t menu = 0, item = 0;
     bool operator==(const MenuChoice&) const = default;

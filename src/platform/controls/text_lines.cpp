@@ -20,7 +20,7 @@ static size_t next_start(std::string_view text, size_t at)
     return text.size() - rest.size();
 }
 
-// Accents, variants, skin colours and joiners belong to the character before them.
+// Accents, variants, skin colors and joiners belong to the character before them.
 static bool joins_previous(char32_t c)
 {
     return (c >= 0x300 && c < 0x370) || c == 0x200D || (c >= 0xFE00 && c < 0xFE10) || (c >= 0x1F3FB && c < 0x1F400);

@@ -20,7 +20,7 @@ struct Hsv {
 
 struct Picker {
     uint32_t old_rgb = 0, rgb = 0;
-    Hsv hsv;            // kept beside the colour: greys have no hue, and the marks shouldn't jump
+    Hsv hsv;            // kept beside the color: grays have no hue, and the marks shouldn't jump
 };
 
 Picker& picker_of(Dialog* dialog) { return *static_cast<Picker*>(dialog->ref_value); }
@@ -97,7 +97,7 @@ void draw_hue(Dialog* dialog, int item)
     fill_rect(make_rect(top + 1, rect.left + 1, top + 4, rect.right - 1), look::white);
 }
 
-// The new colour above the old one.
+// The new color above the old one.
 void draw_swatch(Dialog* dialog, int item)
 {
     const Rect rect = dialog_item(dialog, item).rect;
@@ -146,7 +146,7 @@ void take_point(Dialog* dialog, int item, Point at)
     set_hsv(dialog, hsv);
 }
 
-// Presses in the colours are followed until the release.
+// Presses in the colors are followed until the release.
 bool color_filter(Dialog* dialog, Event& event, int& item)
 {
     if (event.kind != mouse_down)
@@ -205,7 +205,7 @@ void field_changed(Dialog* dialog)
     Picker& picker = picker_of(dialog);
     uint32_t rgb = 0;
     const bool valid = read_numbers(dialog, rgb);
-    enable_dialog_item(dialog, 1, valid);
+    enable_dialog_item(dialog, dialog->default_item, valid);
     if (!valid)
         return;
     picker.rgb = rgb;

@@ -75,7 +75,7 @@ static bool popup_key(Control& popup, char32_t c)
     return popup.value != old_value;
 }
 
-// Moves to the next radio button that can be chosen, and answers it.
+// Moves to the next radio button that can be chosen, and returns it.
 static int radio_key(Dialog* dialog, char32_t c)
 {
     const int step = arrow_step(c);
@@ -90,7 +90,7 @@ static int radio_key(Dialog* dialog, char32_t c)
     return c == ' ' ? dialog->focus_item : 0;
 }
 
-// Answers the item hit, or 0.
+// Returns the item hit, or 0.
 static int focused_item_key(Dialog* dialog, const Event& event)
 {
     const int number = dialog->focus_item;

@@ -159,7 +159,7 @@ struct Placer {
         return width;
     }
 
-    // All start at (0, 0), answer their size and move `i` behind themselves.
+    // All start at (0, 0), return their size and advance `i` past their parts.
     Size row(size_t& i, int labels)
     {
         const size_t first = i;

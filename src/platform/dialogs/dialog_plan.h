@@ -42,12 +42,12 @@ enum class PartKind : uint8_t {
 
 enum PartFlags : uint8_t {
     part_beside = 1,            // in the row of the part before
-    part_disabled = 2,          // answers no clicks
+    part_disabled = 2,          // ignores clicks
     part_hidden = 4,
     part_inactive = 8,
     part_several_lines = 16,    // fields
     part_centered = 32,
-    part_left = 64,             // of the bottom buttons: at the left
+    part_left = 64,             // a bottom button that stands at the left
     part_wide = 128,            // reaches to the right edge of its block
 };
 

@@ -24,13 +24,13 @@ enum DialogItemType : uint8_t {
 struct DialogItem {
     uint8_t type = item_user;
     Rect rect;                          // local; left + 16384 while hidden
-    std::string text;                   // of texts; the active field's is in the text record
+    std::string text;                   // of texts and fields; the active field's text is in Dialog::edit
     Control* control = nullptr;         // of types 4 to 7
     std::unique_ptr<ListBox> list;      // user items that are lists; drawn, clicked and typed into by the dialog
     void (*draw)(Dialog* dialog, int item) = nullptr;   // user items
     // User items that work by keyboard, such as sliders. True for a hit.
     bool (*key)(Dialog* dialog, int item, const Event& event) = nullptr;
-    int16_t resource = 0;               // pictures, popup menus; of icons the AlertStyle
+    int16_t resource = 0;               // id of a picture or popup menu; for icons the AlertStyle
     TextAlign align = TextAlign::left;
     bool dimmed = false;                // texts, fields and lists that can't be used now
     bool is_group = false;              // an etched frame; the item after it is its title
@@ -44,19 +44,19 @@ struct Dialog : Window {
     std::vector<DialogItem> items;
     std::vector<Rect> lines;            // etched, across the dialog
     std::unique_ptr<TextEdit> edit;     // the one text record, lent to the active field
-    int edit_field = -1;                // item - 1
+    int edit_field = -1;                // index of the active field in `items`; -1 if none
     int default_item = 1, cancel_item = 2;
     int focus_item = 0;                 // control or list with the keyboard focus; 0 = the active field
 };
 
-// Consumes the event and sets `item` when it answers true.
+// Consumes the event and sets `item` when it returns true.
 using DialogFilter = bool (*)(Dialog* dialog, Event& event, int& item);
 
 // Null when the resource is missing. Hidden unless it says visible.
 Dialog* mtb_new_dialog_from_resource(int16_t id, Window* behind);
 void mtb_dispose_dialog(Dialog* dialog);
 void mtb_draw_dialog(Dialog* dialog);
-// Returns at an enabled item, or with 0 when the program is to quit. Fields answer at each
+// Returns at an enabled item, or with 0 when the program is to quit. Fields count as hit at each
 // change, lists at each choice. Without a filter the standard one applies. Events that the
 // dialog does not take go to `other_events`, so the rest of the program stays alive.
 void mtb_modal_dialog(DialogFilter filter, int& item);
@@ -67,10 +67,10 @@ bool mtb_dialog_event(Event& event, Dialog*& dialog, int& item);
 // Return and Enter press the focused or else the default button, Escape and Command-period the cancel item.
 DialogFilter mtb_get_standard_filter();
 bool press_dialog_button(Dialog* dialog, int item);     // shows it pressed; false when it is none or inactive
-extern uint32_t press_ticks;                            // for so long
+extern uint32_t press_ticks;                            // how long it is shown pressed
 
 int dialog_item_count(const Dialog* dialog);
-DialogItem& dialog_item(Dialog* dialog, int item);      // a row of zeros when there is none
+DialogItem& dialog_item(Dialog* dialog, int item);      // an empty item when there is none
 std::string mtb_get_dialog_item_text(Dialog* dialog, int item);
 void mtb_set_dialog_item_text(Dialog* dialog, int item, std::string_view text);
 void select_dialog_text(Dialog* dialog, int item, int start, int end);  // makes the field active
@@ -103,7 +103,7 @@ struct FileReply {
     bool good = false;
     FileSpec file;              // its folder also holds when an extra button ended the dialog
     uint32_t type = 0;
-    int button = 0;             // that button, from 1; `good` tells whether a file was chosen
+    int button = 0;             // the extra button pressed, from 1; `good` tells whether a file was chosen
 };
 
 // What the open dialog shows at the moment, for its hooks.
@@ -119,7 +119,7 @@ struct FileDialogOptions {
     std::vector<uint32_t> types;                // none: all files
     bool (*hide)(const FileInfo& file) = nullptr;
     std::vector<std::string> extra_buttons;     // "New", "Browse"
-    std::string check_box;                      // an extra one, with its title
+    std::string check_box;                      // title of an extra check box; empty for none
     void (*check_changed)(FileChoice& choice) = nullptr;
     // Runs when a file is opened; false keeps the dialog up.
     bool (*accept)(FileChoice& choice) = nullptr;
@@ -127,7 +127,7 @@ struct FileDialogOptions {
     void (*preview)(const FileSpec& file, const Rect& rect) = nullptr;
 };
 FileReply mtb_get_file_dialog(const FileDialogOptions& options);
-// Asks before it answers an existing name, and adds the extension of `type` when it is missing.
+// Asks before it returns an existing name, and adds the extension of `type` when it is missing.
 FileReply mtb_put_file_dialog(std::string_view prompt, std::string_view default_name, uint32_t type);
 
 bool mtb_pick_color(std::string_view prompt, uint32_t in_rgb, uint32_t& out_rgb);

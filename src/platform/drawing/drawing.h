@@ -19,7 +19,7 @@ struct PixMap {
     uint8_t* pixels = nullptr;          // top left of `bounds`
     int row_bytes = 0;
     Rect bounds;                        // in units
-    int pixel_size = 32;                // 32: 0x00RRGGBB words; 8: greys, 0 is black
+    int pixel_size = 32;                // 32: 0x00RRGGBB words; 8: grays, 0 is black
     int scale = 1;                      // map pixels for each unit
     std::unique_ptr<uint8_t[]> block;   // set when the map owns its pixels
 };
@@ -70,9 +70,9 @@ struct PortScope {
 // For those who write into a port's map themselves: `local` is shown at the next presentation.
 void note_damage(Port& port, const Rect& local);
 
-// Pen and colours.
+// Pen and colors.
 enum PenMode { pen_copy = 8, pen_xor = 10 };
-void mtb_pen_normal();                  // 1 x 1, copy, solid; the colour stays
+void mtb_pen_normal();                  // 1 x 1, copy, solid; the color stays
 void mtb_pen_size(int width, int height);
 void mtb_pen_mode(int mode);            // pen_xor inverts: drawing twice restores every pixel
 void mtb_pen_pattern(const uint8_t pattern[8]);
@@ -110,7 +110,7 @@ void paint_smooth_oval(float top, float left, float bottom, float right, uint32_
 std::unique_ptr<PixMap> mtb_new_pixmap();       // 32 bits, without pixels
 // Scales when the rectangles differ, by taking the nearest pixel. `mask` is in destination
 // coordinates, null = all. Modes: 0 and 64 copy (top bytes too), 1 or, 2 exclusive-or,
-// 3 clear, 4 to 7 the same with the source inverted, 36 leaves out the port's back colour.
+// 3 clear, 4 to 7 the same with the source inverted, 36 leaves out the port's back color.
 void mtb_copy_bits(const PixMap& from, PixMap& to, const Rect& from_rect, const Rect& to_rect, int mode,
                    const Region* mask);
 // The same into the current port, which notes the damage.

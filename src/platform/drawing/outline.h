@@ -14,7 +14,7 @@ struct Outline {
 void add_line(Outline& outline, Point from, Point to);
 void add_rect(Outline& outline, const Rect& r);
 
-// The pixels whose centre lies inside an odd number of lines, from row `top` to above `bottom`.
+// The pixels whose center lies inside an odd number of lines, from row `top` to above `bottom`.
 Region region_inside(const Outline& outline, int top, int bottom);
 
 // What is being recorded between mtb_open_region and mtb_close_region, else null.

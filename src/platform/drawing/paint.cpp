@@ -7,7 +7,7 @@ namespace canvora {
 template <class Pixel>
 static Ink::Change change_for(Ink::Change change)
 {
-    // A kept grey is inverted by its own bits, a replaced one takes the colour's grey.
+    // A kept gray is inverted by its own bits, a replaced one takes the color's gray.
     if (sizeof(Pixel) == 1 && change.keep == 0)
         change.flip = gray_of(change.flip);
     return change;

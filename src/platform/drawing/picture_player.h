@@ -7,7 +7,7 @@
 
 namespace canvora {
 
-// Eight rows of dots, or a plain colour that stands for them.
+// Eight rows of dots, or a plain color that stands for them.
 struct StoredPattern {
     uint8_t bits[8] = {};
     bool colored = false;
@@ -19,8 +19,8 @@ struct Player {
     size_t size = 0;            // of the whole picture
     bool version_2 = false;
     bool complete = true;       // false once something was left out
-    Port port;                  // a copy of the caller's
-    Region clip;                // the caller's
+    Port port;                  // a copy of the caller's port
+    Region clip;                // the caller's clip
     Rect frame, target;         // picture coordinates of the frame, and where it goes
 
     StoredPattern pen_pattern, back_pattern, fill_pattern;
@@ -29,14 +29,14 @@ struct Player {
     Point pen, text;            // in picture coordinates
     Point corners;              // height and width of the ovals in round corners
     Rect last_rect;
-    Outline last_polygon;       // in local coordinates, like the next
+    Outline last_polygon;       // in local coordinates, as is last_region
     Region last_region;
 };
 
 int16_t map_h(const Player& p, int h);
 int16_t map_v(const Player& p, int v);
 Rect map_rect(const Player& p, const Rect& r);
-// Widths and heights that are there stay at least one unit.
+// Widths and heights above 0 stay at least one unit.
 int map_width(const Player& p, int width);
 int map_height(const Player& p, int height);
 

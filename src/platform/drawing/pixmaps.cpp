@@ -75,7 +75,7 @@ struct Copy {
 
 }  // namespace
 
-// The source position for `position` along one axis: the pixel under the centre.
+// The source position for `position` along one axis: the pixel under the center.
 static int source_position(int position, int to, int to_size, int from, int from_size)
 {
     return from + int(((2 * int64_t(position - to) + 1) * from_size) / (2 * int64_t(to_size)));

@@ -5,7 +5,7 @@
 #include <vector>
 
 // A set of pixels, kept as rectangles that never overlap: in rows from top to bottom,
-// within a row from left to right. Neighbours are joined, so equal sets have equal
+// within a row from left to right. Neighbors are joined, so equal sets have equal
 // rectangles. A plain value; results may be written over an operand.
 
 namespace canvora {

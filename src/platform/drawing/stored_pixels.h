@@ -10,13 +10,13 @@ namespace canvora {
 struct StoredPixels {
     Rect bounds;
     int row_bytes = 0;              // of an unpacked row
-    int depth = 1;                  // bits a pixel: 1 to 8 are indexes of `colors`, 16 and 32 are colours
+    int depth = 1;                  // bits a pixel: 1 to 8 are indexes of `colors`, 16 and 32 are colors
     int components = 1;             // of 32-bit pixels: 4 with opacity
     enum class Packing { none, bytes, words, planes, no_top_byte } packing = Packing::none;
     std::vector<uint32_t> colors = {0xFFFFFF, 0x000000};    // these two stay for maps of single bits
 };
 
-// Reads what comes before the pixels. `direct`: pixels hold colours. False when it is
+// Reads what comes before the pixels. `direct`: pixels hold colors. False when it is
 // damaged or of an unknown kind.
 bool read_pixels_header(ByteReader& in, bool direct, bool packed, StoredPixels& out);
 

@@ -68,7 +68,7 @@ int mtb_char_width(char32_t character)
     return mtb_string_width(text);
 }
 
-// Grey maps get their text by way of a copy in colour.
+// Gray maps get their text by way of a copy in color.
 static void draw_on_gray(PixMap& map, const Area& part, const host::Font& font, int x, int y, std::string_view text,
                          uint32_t rgb)
 {

@@ -251,7 +251,7 @@ FileResult mtb_pb_set_eof(FileRef reference, int64_t size)
     }
     if (ftruncate(file->descriptor, size) == 0)
         return file_good;
-    // A file opened for reading answers EINVAL.
+    // A file opened for reading gives EINVAL.
     return note_failure(*file, errno == EINVAL || errno == EBADF ? file_refused : result_of(errno));
 }
 
@@ -277,7 +277,7 @@ bool replace_file(const std::string& path, std::span<const uint8_t> bytes)
     FileRef file;
     if (open_replacement(path, file) != file_good)
         return false;
-    mtb_pb_write(file, 0, bytes);       // a failure is kept and answered by the close
+    mtb_pb_write(file, 0, bytes);       // a failure is kept and returned by the close
     return mtb_pb_close(file) == file_good;
 }
 

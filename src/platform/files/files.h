@@ -34,7 +34,7 @@ std::string file_path(const FileSpec& spec);
 // The same for changing the file: an original beside the program is copied to the user's
 // data folder first.
 std::string writable_file_path(const FileSpec& spec);
-std::string new_file_path(const FileSpec& spec);        // in that folder and no other
+std::string new_file_path(const FileSpec& spec);        // never looks beside the program
 FileSpec path_to_spec(std::string_view path);           // numbers the folder; "folder/" has an empty name
 std::string folder_path(int16_t volume, int32_t folder);    // ends in '/'; empty when unknown
 bool same_file(const FileSpec& a, const FileSpec& b);   // device and inode agree
@@ -46,7 +46,7 @@ FileResult mtb_pb_delete(const FileSpec& spec);
 // A new, empty file that takes the place of `path` when it is closed and everything written
 // has reached the disk; else, and until then, the old one stays.
 FileResult open_replacement(const std::string& path, FileRef& out);
-FileResult mtb_pb_close(FileRef file);                  // the reference is gone whatever it answers
+FileResult mtb_pb_close(FileRef file);                  // the reference is gone whatever the result
 void discard_file(FileRef file);                        // closes; a replacement is thrown away
 
 // Moves bytes at `offset` from the start. A short read is file_end with its bytes delivered.
@@ -54,7 +54,7 @@ FileResult mtb_pb_read(FileRef file, int64_t offset, std::span<uint8_t> out, int
 FileResult mtb_pb_write(FileRef file, int64_t offset, std::span<const uint8_t> bytes);
 FileResult mtb_pb_get_eof(FileRef file, int64_t& size);
 FileResult mtb_pb_set_eof(FileRef file, int64_t size);  // growing takes the disk space now
-FileResult mtb_pb_flush(FileRef file);                  // to the disk itself
+FileResult mtb_pb_flush(FileRef file);                  // waits until the disk has the data
 bool same_open_file(FileRef a, FileRef b);
 
 struct FileInfo {
@@ -92,7 +92,7 @@ struct Volume {
     bool removable = false, locked = false;
     int64_t free_bytes = 0;
 };
-std::vector<Volume> writable_volumes();                 // the one with the user's cache folder first
+std::vector<Volume> writable_volumes();                 // the volume of the user's cache folder first
 bool volume_info(int16_t volume, Volume& out);          // of the file system with that folder
 
 // The types of files and their extensions in capital letters.

@@ -91,7 +91,7 @@ struct Font {
     bool operator==(const Font&) const = default;
 };
 
-// Light hinting, grey edges, no kerning: the same pixels with and without a display.
+// Light hinting, gray edges, no kerning: the same pixels with and without a display.
 // The baseline starts at (x, y); x may lie between pixels.
 void draw_text(const Image& onto, const Area& clip, const Font& font, double x, int y, std::string_view text,
                uint32_t rgb);

@@ -24,7 +24,7 @@
 namespace canvora {
 namespace {
 
-// A hand-over is one packet for each document, its absolute path, then an empty hand:
+// A hand-over is one packet for each document, its absolute path, followed by
 // `end_of_list`. The first copy answers the end with `accepted`.
 constexpr char end_of_list = '.', accepted = '+';
 constexpr size_t most_documents = 10000;
@@ -101,7 +101,7 @@ void read_documents(int connection)
     std::vector<std::string>& documents = visitors[connection];
     char packet[PATH_MAX];
     for (;;) {
-        // Answers the packet's full length, also when it doesn't fit.
+        // Returns the packet's full length, also when it doesn't fit.
         const ssize_t length = recv(connection, packet, sizeof packet, MSG_DONTWAIT | MSG_TRUNC);
         if (length < 0 && (errno == EAGAIN || errno == EINTR))
             return;

@@ -11,7 +11,7 @@ namespace canvora {
 enum class Claim {
     first,          // go on; documents of later starts arrive as host events
     handed_over,    // the running copy has the documents and comes to the front
-    failed,         // it doesn't answer; the user has been told
+    failed,         // the running copy doesn't respond; the error was already shown
 };
 
 // Before the frame opens. Relative paths are read from the current folder.

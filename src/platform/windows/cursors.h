@@ -13,6 +13,8 @@ struct Cursor {
     Point hot_spot;
 };
 
+constexpr int16_t busy_cursor = 4;          // shown during long work
+
 const Cursor* get_cursor(int16_t id);       // 'CURS'; the same pointer for the whole run, null when missing
 void mtb_init_cursor();                     // the arrow
 void mtb_set_cursor(const Cursor* cursor);

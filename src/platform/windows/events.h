@@ -66,7 +66,7 @@ struct Event {
     Window* window = nullptr;   // update and activate events
     char32_t character = 0;     // keys: any character
     int16_t wheel_h = 0, wheel_v = 0;   // notches x 120; away from the user is positive
-    uint32_t order = 0;         // of arrival
+    uint32_t order = 0;         // arrival number, counted together with pointer reports
 };
 
 constexpr char32_t event_character(const Event& e) { return e.character ? e.character : e.message & 0xFF; }

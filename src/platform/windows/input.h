@@ -21,7 +21,7 @@ struct PointerReport {
     double pressure = 0;            // 0 to 1
     double tilt_x = 0, tilt_y = 0;  // degrees
     uint32_t when = 0;              // ticks
-    uint32_t order = 0;             // of arrival, among events too
+    uint32_t order = 0;             // arrival number, counted together with events
 };
 
 enum class ButtonHolder : uint8_t { nobody, mouse, pen };
@@ -29,15 +29,15 @@ enum class ButtonHolder : uint8_t { nobody, mouse, pen };
 struct Input {
     std::deque<Event> events;           // what the program has not taken yet
     std::deque<PointerReport> reports;
-    uint32_t order = 0;                 // of the last event or report
-    uint32_t passed_order = 0;          // presses and releases up to this one hold the pointer no more
+    uint32_t order = 0;                 // arrival number of the last event or report
+    uint32_t passed_order = 0;          // presses and releases up to this number no longer hold the pointer back
 
     ButtonHolder holder = ButtonHolder::nobody;
     uint32_t last_pen_ms = 0;
     bool pen_seen = false, eraser_end = false;
     uint16_t modifiers = 0;
-    std::array<uint8_t, 16> keys = {};  // as mtb_get_keys
-    bool option_alone = false;          // it went down, and nothing has happened since, nor has the pointer moved
+    std::array<uint8_t, 16> keys = {};  // the keys held, as mtb_get_keys returns them
+    bool option_alone = false;          // Option went down, and no key, button or move has followed
 
     // For the program, as soon as it waits for an event.
     std::deque<host::Event> app_events;

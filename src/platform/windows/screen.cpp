@@ -222,7 +222,7 @@ void present_screen()
 
 void show_drag_outline(const Region& outline)
 {
-    // The pixels that have a neighbour outside.
+    // The pixels that have a neighbor outside.
     Region inner = outline;
     for (const Point shift : {Point{1, 0}, Point{-1, 0}, Point{0, 1}, Point{0, -1}}) {
         Region shifted = outline;

@@ -33,7 +33,7 @@ struct ScreenLayer : Port {
 bool resize_content(Window& window, int width, int height, bool update);
 
 // What surrounds a window's content. The title bar has pixels of its own, in the window; the
-// rest is bands of one colour.
+// rest is bands of one color.
 struct FrameSides { int top = 0, left = 0, bottom = 0, right = 0; };
 FrameSides frame_sides(const Window& window);
 struct FrameBand {
@@ -47,7 +47,7 @@ struct FrameBands {
 FrameBands frame_bands(const Window& window);
 Rect content_rect(const Window& window);    // global
 bool has_title_bar(const Window& window);
-void draw_title_bar(Window& window, int pressed_part = 0);  // and damages it
+void draw_title_bar(Window& window, int pressed_part = 0);  // and marks it for presentation
 
 // Moves it so far that the user can get hold of its title bar.
 void keep_reachable(Window& window);

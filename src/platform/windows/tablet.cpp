@@ -9,7 +9,7 @@
 namespace canvora {
 
 static TabletState state;
-static std::vector<TabletState> reports;        // that no task has seen
+static std::vector<TabletState> reports;        // reports that no task has seen yet
 static uint16_t last_pressure = 0;      // of the pen on the tablet; stands in for values that a driver leaves out
 
 static std::vector<PeriodicTask*> tasks;    // null: removed while they run
@@ -114,7 +114,7 @@ void apply_report(const PointerReport& report)
         break;
     case PointerReport::Kind::pressed:
         state.tip_down = true;
-        last_pressure = 0;              // that of a press is often the highest there is
+        last_pressure = 0;              // drivers often report full pressure for the press itself
         if (!report.from_pen) {
             state.pressure = 65535;
             count_report();

@@ -11,7 +11,7 @@
 namespace canvora {
 
 static std::vector<Window*> windows;            // front to back, hidden ones too
-static Window* active_window = nullptr;         // that the program was told last
+static Window* active_window = nullptr;         // the window of the last activate event
 
 const std::vector<Window*>& window_list()
 {

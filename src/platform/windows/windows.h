@@ -38,7 +38,7 @@ struct Window : Port {
     Region visible_region;
     Region update_region;           // invalid, local
     Rect user_frame, standard_frame;    // content rectangles the zoom box switches between; global
-    void* ref_value = nullptr;      // the caller's; below 256 = a number, no object
+    void* ref_value = nullptr;      // for the caller's use; values below 256 are numbers, not pointers
     std::vector<Control*> controls; // topmost last
     PixMap content;                 // its pixels
     PixMap title_bar;               // drawn by the toolbox
@@ -53,7 +53,7 @@ void mtb_close_window(Window* window);          // frees its controls too
 // Front to back.
 const std::vector<Window*>& window_list();
 Window* mtb_front_window();
-bool dialog_is_open();                          // one that doesn't float
+bool dialog_is_open();                          // floating dialogs don't count
 
 void mtb_show_window(Window* window);
 void mtb_hide_window(Window* window);
@@ -91,7 +91,7 @@ void mtb_set_floating_window(Window* window);
 // The corner of a document window and the lines of its scroll bar strips.
 void mtb_draw_grow_icon(Window* window);
 
-// Every update event must be answered by this pair, or it comes again for ever.
+// Every update event must be handled with this pair, or it comes again for ever.
 void mtb_begin_update(Window* window);
 void mtb_end_update(Window* window);
 void mtb_invalidate_rect(const Rect& local);    // of the current port's window
