@@ -102,7 +102,7 @@ bool build_dab_set(const BrushDabSettings& settings)
         return false;
     }
     if (bytes > slow)
-        mtb_set_cursor(get_cursor(4));
+        mtb_set_cursor(get_cursor(busy_cursor));
     dab_set.nibs.reserve(nibs);
     for (int i = 0; i < angles.count; ++i) {
         const Fixed angle = fixed_add(settings.angle, i * int64_t(angles.step));

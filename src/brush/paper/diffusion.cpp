@@ -351,7 +351,7 @@ Rect diffuse_wet_area(Picture& document, const Rect& painted, int passes, UndoRe
     const Rect area = grown(painted, reach * passes);
     if (mtb_empty_rect(painted) || mtb_empty_rect(area))
         return {};
-    constexpr int busy_cursor = 4, takes_time = 4'000'000;      // pixels
+    constexpr int takes_time = 4'000'000;      // pixels
     if (int64_t(passes) * rect_width(area) * rect_height(area) > takes_time)
         mtb_set_cursor(get_cursor(busy_cursor));
     Diffusion diffusion(document, area, record_or_null);

@@ -20,7 +20,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int16_t texts = 1, busy_cursor = 4;
+constexpr int16_t texts = 1;
 constexpr int open_prompt = 8;
 constexpr int16_t native_format = 1;
 constexpr int too_many_files = 18, unknown_type = 19, could_not_open = 347;

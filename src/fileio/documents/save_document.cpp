@@ -18,7 +18,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int16_t texts = 1, busy_cursor = 4, native_format = 1;
+constexpr int16_t texts = 1, native_format = 1;
 constexpr int saving_title = 2, save_prompt = 3;
 
 SaveFailure failure_of_file(FileResult result)

@@ -137,7 +137,7 @@ static void fill_part(TiledBuffer& image, int column, int row, const Rect& part,
 
 void fill_picture_rect(Picture& picture, const Rect& rect, uint32_t color, bool whole_pixels, bool show_progress)
 {
-    mtb_set_cursor(get_cursor(4));
+    mtb_set_cursor(get_cursor(busy_cursor));
     if (show_progress)
         begin_progress(mtb_get_indexed_string(1, 47));
     visit_tiles(rect, [&](int column, int row, const Rect& part) {

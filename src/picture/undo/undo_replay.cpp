@@ -342,7 +342,7 @@ static UndoCode opposite(UndoCode code)
 static void replay_undo_record(UndoRecord& record)
 {
     hold_undo_record(record);
-    mtb_set_cursor(get_cursor(4));
+    mtb_set_cursor(get_cursor(busy_cursor));
     undo_redraw_rect = whole_picture(*record.picture);
     if (const UndoReplay replay = undo_replays[record.code])
         replay(record);
