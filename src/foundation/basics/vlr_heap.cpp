@@ -80,7 +80,7 @@ struct VlrHeap {
     std::list<Chunk>::iterator current;     // took the last record; the next search begins here
 };
 
-static bool add_chunk(VlrHeap& heap)
+static bool add_vlr_chunk(VlrHeap& heap)
 {
     const int32_t size = round_up(heap.chunk_size) + int32_t(sizeof(RecordHeader));
     if (!make_room_for(size))
@@ -96,7 +96,7 @@ static bool add_chunk(VlrHeap& heap)
 VlrHeapOwner new_vlr_heap(int32_t chunk_size)
 {
     VlrHeapOwner heap(new VlrHeap{chunk_size, {}, {}});
-    return add_chunk(*heap) ? std::move(heap) : nullptr;
+    return add_vlr_chunk(*heap) ? std::move(heap) : nullptr;
 }
 
 void dispose_vlr_heap(VlrHeap* heap) { delete heap; }
@@ -119,7 +119,7 @@ void* VLRALLOC(VlrHeap& heap, int32_t size)
         if (++chunk == heap.chunks.end())
             chunk = heap.chunks.begin();
     } while (chunk != heap.current);
-    return add_chunk(heap) ? carve(*heap.current, whole_size) : nullptr;
+    return add_vlr_chunk(heap) ? carve(*heap.current, whole_size) : nullptr;
 }
 
 int32_t& vlr_use_count(void* record) { return header_of(record)->uses; }

@@ -31,7 +31,7 @@ int marker_position(int value)
 }
 
 // A line with a diamond above it.
-void draw_marker(Dialog* dialog, int item)
+void draw_progress_marker(Dialog* dialog, int item)
 {
     const Rect& track = dialog_item(dialog, item).rect;
     const float middle = float(progress.marker), bottom = float(track.bottom - 3), half = 3.5f;
@@ -47,7 +47,7 @@ void move_marker(int to)
     const int bottom = dialog_item(progress.dialog, track_item).rect.bottom;
     mtb_erase_rect(make_rect(bottom - 10, progress.marker - 4, bottom - 3, progress.marker + 4));
     progress.marker = to;
-    draw_marker(progress.dialog, track_item);
+    draw_progress_marker(progress.dialog, track_item);
 }
 
 void redraw_dialog()
@@ -64,7 +64,7 @@ void show_progress()
     progress.dialog = open_dialog_at(progress_dialog, nullptr, 25);
     if (!progress.dialog)
         return;
-    dialog_item(progress.dialog, track_item).draw = draw_marker;
+    dialog_item(progress.dialog, track_item).draw = draw_progress_marker;
     progress.marker = marker_position(progress.value);
     mtb_show_window(progress.dialog);
     redraw_dialog();
