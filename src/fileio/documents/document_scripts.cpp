@@ -19,6 +19,7 @@ namespace {
 // The older word "open" has no choice, and leaves this bit of the sub-code off.
 constexpr TokenName open_command = "canvora5_open";
 constexpr uint16_t has_path_choice = 1;
+constexpr int16_t file_name_label = 93, first_path_choice_label = 435;
 
 // What becomes of selection outlines in files that are opened: 0 dropped, 1 made to shapes.
 // Kept for the feature that reads them.
@@ -87,8 +88,8 @@ bool write_open(const Token& token, std::string& lines)
 
 bool describe_open(const Token& token, DescribeRows& rows)
 {
-    return (!(token.sub_code & has_path_choice) || describe_field(rows, FieldType::word, label_choice_row(435, 3)))
-        && describe_field(rows, FieldType::text, value_row(93));
+    return (!(token.sub_code & has_path_choice) || describe_field(rows, FieldType::word, label_choice_row(first_path_choice_label, 3)))
+        && describe_field(rows, FieldType::text, value_row(file_name_label));
 }
 
 // A file that was never opened has nothing to go back to.
@@ -99,7 +100,7 @@ bool play_revert(const PlayedToken&)
 
 constexpr ScriptCommand commands[] = {
     {open_command, refused_on_movies, "", {}, play_open, parse_open, write_open, describe_open},
-    {"clone_open", needs_document | refused_on_movies | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(93)}},
+    {"clone_open", needs_document | refused_on_movies | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(file_name_label)}},
      [](const PlayedToken& token) {
          FileSpec file;
          mtb_pb_get_default_dir(file.volume, file.folder);

@@ -5,6 +5,6 @@
 namespace canvora {
 
 void register_file_scripts();
-void record_opened_document();          // the current one
+void record_opened_document();          // records that the current document was opened
 
 }  // namespace canvora

@@ -21,13 +21,13 @@ namespace canvora {
 namespace {
 
 constexpr int16_t texts = 1;
-constexpr int open_prompt = 8;
+constexpr int open_prompt = 8, native_type_text = 105;
 constexpr int16_t native_format = 1;
 constexpr int too_many_files = 18, unknown_type = 19, could_not_open = 347;
 
 // Readers of other formats add their rows.
 constexpr FileFormat formats[] = {
-    {type_code("RIFF"), native_format, 105, read_native_document, read_native_file_info, read_native_preview},
+    {type_code("RIFF"), native_format, native_type_text, read_native_document, read_native_file_info, read_native_preview},
 };
 
 bool open_for_reading(const FileSpec& spec, FileRef& file)

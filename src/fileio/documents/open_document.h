@@ -15,8 +15,8 @@ struct Picture;
 
 struct FileFormat {
     uint32_t type;
-    int16_t number;                     // kept with documents
-    int type_text;                      // of string list 1
+    int16_t number;                     // stored in DocumentFile::format
+    int type_text;                      // the format's name, in string list 1
     Owned<Picture> (*read)(const FileSpec& spec, FileRef file);     // null after a message, or on a cancel
     bool (*read_size)(FileRef file, int& height, int& width);
     // A picture of at most that many pixels a side; null when there is none.
@@ -24,18 +24,18 @@ struct FileFormat {
 };
 const FileFormat* format_of_file(const FileSpec& spec);     // null: none that can be read
 
-// A picture without a window. Null after a message, or when the user stopped it.
+// Reads a picture but gives it no window. Null after a message, or when the user stopped it.
 Owned<Picture> open_document_by_type(const FileSpec& spec);
 
-// In its window, in front of the others.
-enum class Opening { failed, was_open, opened };        // what was open only comes to the front
+// Opens the file in a window in front of the others.
+enum class Opening { failed, was_open, opened };        // was_open: its window only came to the front
 Opening open_document_file(const FileSpec& spec);
 
-void run_open_command();                   // "Open File"
+void run_open_command();                // "Open File"
 void go_to_documents_folder();          // the next file dialog begins where the last document was, first at home
 // The Open dialog. False when the user cancelled.
 bool choose_document(FileSpec& out);
-// What it shows of the chosen file, into the current port.
+// Draws the dialog's preview of the chosen file into the current port.
 void draw_file_preview(const FileSpec& file, const Rect& rect);
 
 // Adds the extension of a type. A name with another one keeps it, unless `force`: then the

@@ -8,9 +8,9 @@ namespace canvora {
 
 struct Picture;
 
-// All answer false when the user cancelled or it failed; he knows why.
+// All return false when the user cancelled or the save failed; the error was already shown.
 
-// To its file. Asks for a name when there is none, or when the file holds more than was read.
+// Saves it to its file. Asks for a name when there is none, or when the file holds more than was read.
 bool save_document(Picture& document);
 bool save_document_as(Picture& document);
 // The document belongs to that file from then on.

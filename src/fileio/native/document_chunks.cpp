@@ -143,7 +143,7 @@ struct ChunkForm {
     uint32_t type;
     void (*read)(Picture& owner, ByteReader& in);
     void (*write)(const Picture& owner, ByteWriter& out);       // writes nothing: no chunk
-    bool of_floaters = false;                                   // too
+    bool of_floaters = false;                                   // floaters have it too
 };
 constexpr ChunkForm chunk_forms[] = {
     {type_code("PCOL"), read_paper_color, write_paper_color},

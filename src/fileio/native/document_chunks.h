@@ -19,10 +19,10 @@ struct StoredChunk;
 void take_document_chunks(Picture& document, std::vector<StoredChunk> chunks);
 void write_document_chunks(ByteWriter& out, const Picture& document);
 
-// Of an image floater or a group.
+// What the chunks of an image floater or a group say about its place in the file.
 struct ObjectChunks {
     int depth = 1;                  // 1: in the document itself
-    bool transformed = false;       // the layer that follows holds what it was made from
+    bool transformed = false;       // the next layer holds the untransformed pixels
 };
 ObjectChunks take_object_chunks(Cruiser& object, std::vector<StoredChunk> chunks);
 void write_object_chunks(ByteWriter& out, const Cruiser& object, int depth);

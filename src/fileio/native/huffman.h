@@ -19,8 +19,8 @@ constexpr int max_huffman_nodes = 511;      // 256 leaves
 struct HuffmanDecoder {
     struct Entry {                          // for the next 12 bits
         uint8_t bytes[2] = {};
-        uint8_t count = 0;                  // of bytes that they hold; 0: the code is longer
-        uint8_t lengths = 0;                // bits of the first byte, times 16, and of all
+        uint8_t count = 0;                  // how many bytes they decode to; 0: the code is longer
+        uint8_t lengths = 0;                // high 4 bits: length of the first code; low 4: of both
     };
     std::array<Entry, 4096> table;
     std::vector<HuffmanNode> nodes;         // children are indices here, or -1 - byte
@@ -40,7 +40,7 @@ struct HuffmanEncoder {
 };
 HuffmanEncoder make_huffman_encoder(const std::array<uint32_t, 256>& counts);
 
-// Answers the bytes written. `out` needs 1.5 times the room of `bytes` and 8 more.
+// Returns the bytes written. `out` needs 1.5 times the room of `bytes` and 8 more.
 size_t encode_huffman(const HuffmanEncoder& encoder, std::span<const uint8_t> bytes, uint8_t* out);
 
 }  // namespace canvora

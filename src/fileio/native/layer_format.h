@@ -41,10 +41,10 @@ struct LayerHeader {
     int16_t height = 0, width = 0;
     uint16_t flags = layer_no_level_table;
     int16_t pixel_format = pixels_argb;
-    int16_t levels = 256;                           // that stored bytes can have
+    int16_t levels = 256;                           // how many values a stored byte can have
     uint32_t sections[3] = {};                      // offsets; 0 = none
     uint32_t directory = 0;                         // offset of the entries of all sections
-    int16_t resolution = 0;                         // whole part; of objects their opacity
+    int16_t resolution = 0;                         // whole part; in an object's layer its opacity
     uint16_t resolution_fraction = 0;
     int16_t tree_nodes = 0;                         // of the Huffman tree that follows the header
     int16_t top = 0, left = 0;                      // of objects, in the document

@@ -44,7 +44,7 @@ static std::vector<uint8_t> make_level_map(const LayerHeader& header, int16_t pi
     return map;
 }
 
-static bool read_tree(LayerReader& layer)
+static bool load_huffman_tree(LayerReader& layer)
 {
     const int count = layer.header.tree_nodes;
     if (count < 1 || count > max_huffman_nodes)
@@ -81,7 +81,7 @@ bool open_layer_header(LayerReader& layer, BufferedReader& file, int64_t base)
         return true;
     if (!(header.flags & layer_no_level_table))
         skip_buffered(file, header.levels * (header.pixel_format == 1 ? 4 : 1));
-    layer.damaged_tree = !read_tree(layer);
+    layer.damaged_tree = !load_huffman_tree(layer);
     return !layer.damaged_tree;
 }
 

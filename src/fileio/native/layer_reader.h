@@ -21,15 +21,15 @@ struct LayerReader {
     int rows = 0, width = 0;            // of the current section
     int16_t pixel_format = 0;
     int rows_read = 0;
-    int longest_block = 0;              // that a row may take
+    int longest_block = 0;              // bytes that a coded row may take
     bool damaged_tree = false;          // why opening failed
 
     HuffmanDecoder decoder;
-    std::vector<uint8_t> levels;        // stored bytes to those of 256 levels; empty: the same
+    std::vector<uint8_t> levels;        // maps stored bytes to 256 levels; empty if they need no mapping
     std::vector<uint8_t> block, row, former;
 };
 
-// The layer at `base`, with its image as the current section. False when it is damaged.
+// Opens the layer at `base`, with its image as the current section. False when it is damaged.
 [[nodiscard]] bool open_layer_header(LayerReader& layer, BufferedReader& file, int64_t base);
 
 inline bool has_pixels(const LayerHeader& header)
@@ -38,17 +38,17 @@ inline bool has_pixels(const LayerHeader& header)
 }
 
 bool has_section(LayerReader& layer, int section);
-// To its first row. The wet layer has the size of its rectangle. False when the section
+// Goes to a section's first row. The wet layer has the size of its rectangle. False when the section
 // is missing, or can't be what it is said to be.
 [[nodiscard]] bool seek_layer_section(LayerReader& layer, int section);
 
 // The next row, as long as the section is wide. False when it can't be read or decoded.
 [[nodiscard]] bool read_layer_row(LayerReader& layer, std::span<uint32_t> pixels);
 [[nodiscard]] bool read_mask_row(LayerReader& layer, std::span<uint8_t> bytes);
-[[nodiscard]] bool check_rows(LayerReader& layer);      // whether all that are left could be read
+[[nodiscard]] bool check_rows(LayerReader& layer);      // returns whether all remaining rows can be read
 
-// All chunks of a layer, in their order. False when the list is damaged: nobody knows what
-// followed the chunks that came.
+// All chunks of a layer, in their order. Returns false when the list is damaged; `out` then
+// holds the chunks before the damage.
 [[nodiscard]] bool read_chunks(LayerReader& layer, std::vector<StoredChunk>& out);
 
 }  // namespace canvora

@@ -16,7 +16,7 @@ struct TiledBuffer;
 enum class SaveFailure : int16_t {
     none = 0,
     cancelled = -1,             // no message
-    unreadable_pixels = 651,    // of the document itself
+    unreadable_pixels = 651,    // the document's own tiles can't be loaded
     too_large = 652,
     disk_full = 653,
     disk_error = 654,

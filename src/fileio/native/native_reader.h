@@ -15,7 +15,7 @@ struct Picture;
 // Null after a message, or when the user stopped it. The file stays the caller's.
 Owned<Picture> read_native_document(const FileSpec& spec, FileRef file);
 
-// From the first header alone.
+// Reads the picture's size from the first header.
 bool read_native_file_info(FileRef file, int& height, int& width);
 
 // The canvas alone, reduced. Null when it is damaged, or so large that the user would wait.

@@ -5,7 +5,7 @@ namespace canvora {
 
 struct Picture;
 
-// The document as it is, into a new file. Nothing of the document changes.
+// Writes the document into a new file. Nothing of the document changes.
 [[nodiscard]] SaveFailure write_native_document(const Picture& document, OpenFile& file);
 
 // Reads all of it again, as opening would. False when something can't be read.

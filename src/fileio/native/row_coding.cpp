@@ -101,7 +101,7 @@ static size_t count_repeats(std::span<const uint8_t> bytes)
     return repeats;
 }
 
-// Answers the end, or null when it would not be before `limit`.
+// Returns the end, or null when it would not be before `limit`.
 static uint8_t* encode_runs(std::span<const uint8_t> bytes, uint8_t* out, const uint8_t* limit)
 {
     constexpr size_t worth_a_run = 5;               // a shorter one costs more than it saves

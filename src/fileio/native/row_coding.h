@@ -22,7 +22,7 @@ constexpr int max_coded_row = 32763;
 [[nodiscard]] bool decode_block(uint8_t method, uint8_t first, std::span<const uint8_t> data,
                                 const HuffmanDecoder& decoder, std::span<uint8_t> out);
 
-// From differences to bytes and back. The former row starts as zeros, and follows.
+// From differences to bytes and back. `former` starts as zeros and is updated for the next row.
 void undo_differences(std::span<uint8_t> row, std::span<uint8_t> former);
 void take_differences(std::span<const uint8_t> row, std::span<uint8_t> former, std::span<uint8_t> out);
 

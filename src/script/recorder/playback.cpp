@@ -23,6 +23,8 @@ PlaybackControl playback_control;
 ScriptOptions script_options;
 void (*token_watcher)(const Token&, TokenOutcome) = nullptr;
 
+static constexpr int script_needs_document = 173, not_on_movie_frames = 307, not_while_on_movies = 404;
+
 static std::unique_ptr<PlaybackState> innermost;
 static bool stopping = false;
 static bool step_continues = false;     // the last token doesn't count as a step
@@ -67,7 +69,7 @@ bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, boo
     if (!on_movie())
         return true;
     if (!current_picture)
-        abort_with(173);
+        abort_with(script_needs_document);
     else if (innermost->maps_coordinates = selects_plain_rectangle(); script_hooks.begin_movie())
         return true;
     end_playbacks(false);
@@ -115,13 +117,13 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
     }
     step_continues = command->rules & continues_step;
     if (command->rules & needs_document && !current_picture) {
-        abort_with(173);
+        abort_with(script_needs_document);
         return TokenOutcome::failed;
     }
     if (!requirements_met(*command))
         return TokenOutcome::skipped;
     if (command->rules & refused_on_movies && (playback.kind == SessionKind::movie_script || on_movie())) {
-        abort_with(playback.kind == SessionKind::movie_script ? 307 : 404);
+        abort_with(playback.kind == SessionKind::movie_script ? not_on_movie_frames : not_while_on_movies);
         return TokenOutcome::failed;
     }
     if (!read_fields(token.body, *command, playback.values)) {
@@ -143,7 +145,7 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
     return TokenOutcome::played;
 }
 
-// Draws what waits to be drawn, so that the user can follow. False when he wants to stop.
+// Draws what waits to be drawn, so that the user can follow. Returns false on cancel.
 static bool show_progress()
 {
     static uint32_t last_tick = 0;

@@ -20,19 +20,19 @@ struct PlaybackState {
     int script_version = 0;             // 0: made before versions were recorded
     bool header_seen = false;
 
-    // The script was recorded on an area of another size: map what it tells.
+    // Set when the script was recorded on an area of another size, so its coordinates need mapping.
     bool maps_coordinates = false;
     FrameMapping mapping;
 
-    // Kept by the tokens of a stroke.
+    // The state of the stroke being played.
     bool in_stroke = false;
     bool first_point_pending = false;
-    bool stroke_refused = false;        // its points are passed over
+    bool stroke_refused = false;        // the stroke could not begin; its points are skipped
 
-    bool from_net = false;              // another painter's session: it goes on as tokens come
+    bool from_net = false;              // another painter's session, played as its tokens arrive
     bool busy = false;                  // a token is being played
     uint32_t last_frame_tick = 0;       // when the movie was last advanced
-    std::unique_ptr<PlaybackState> outer;
+    std::unique_ptr<PlaybackState> outer;   // the playback that started this one
     std::vector<FieldValue> values;     // of the token being played
 };
 
@@ -48,27 +48,28 @@ struct PlayedToken : Token {
 
 PlaybackState* current_playback();      // the innermost one, or null
 
-// On top of what plays already; the event loop plays it. False when there is no such session.
+// Starts a playback on top of the current one; the event loop plays it. Returns false when
+// there is no such session.
 bool start_session_playback(int number, SessionKind kind);
 bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, bool from_net = false);
-// Ends the innermost playback, with `all` every one but that of another painter. False when
-// the user aborted. A token that is being played is finished first.
+// Ends the innermost playback, or with `all` every one except another painter's. Returns false
+// when the user aborted. A token that is being played is finished first.
 bool stop_script_playback(bool all);
 
-// Instead of what plays, as the user asks for it: menus are off until it ends.
+// Stops any playback and starts the script that the user chose. Menus are off until it ends.
 bool play_script(int number);
 
-// All of it before this returns. True when every token was played or passed over. What
-// played before goes on afterwards.
+// Plays the whole session before returning. Returns true when every token was played or
+// skipped. A playback that was running goes on afterwards.
 bool play_session_now(int number, SessionKind kind);
 bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind);
 
-// Scripts on movies go on to the next frame when it is time. A token that does much, such as
-// the points of a stroke, asks in between.
+// Advances a movie to its next frame when the frame interval has passed. A long token, such
+// as the points of a stroke, calls this as it goes.
 enum class MovieStep { same_frame, next_frame, ended };
 MovieStep advance_movie(PlaybackState& playback);
 
-// The buttons of the script palette. Only one that is `playing` advances.
+// The state of the script palette's buttons. Tokens are played only while `playing` is set.
 struct PlaybackControl {
     bool playing = false, paused = false, single_step = false;
 };
@@ -81,7 +82,7 @@ struct ScriptOptions {
 };
 extern ScriptOptions script_options;
 
-// For tests and for tools that play scripts without a user: hears how every token went.
+// For tests and for tools that play scripts without a user: is called with the outcome of each token.
 enum class TokenOutcome { played, skipped, failed, unknown };
 extern void (*token_watcher)(const Token& token, TokenOutcome outcome);
 

@@ -56,7 +56,7 @@ void record_token(const Token& token)
         return;
     const ScriptHooks::Floor floor = script_hooks.floor();
     const PlaybackState* playback = current_playback();
-    // Who has the floor and plays a script shows it to the others but doesn't record it again.
+    // A painter who has the floor and plays a script shows it to the others but doesn't record it again.
     // What comes from the others was recorded when it arrived.
     const bool only_send = playback && floor == ScriptHooks::Floor::ours;
     if (floor == ScriptHooks::Floor::others || (only_send && playback->from_net))
@@ -142,7 +142,7 @@ static bool store_recordings()
         flush_session_header(*script_library.sessions);
     if (failure_untold) {
         failure_untold = false;
-        show_message(602);
+        show_message(recording_stopped);
     }
     return false;
 }

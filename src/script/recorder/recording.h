@@ -24,6 +24,8 @@ namespace canvora {
 
 struct SessionFile;
 
+constexpr int recording_stopped = 602, script_not_saved = 603;      // messages
+
 struct RecordingPause {
     RecordingPause();
     ~RecordingPause();
@@ -31,46 +33,46 @@ struct RecordingPause {
     RecordingPause& operator=(const RecordingPause&) = delete;
 };
 
-// To every active recording. The values are those of the command's fields, in order.
+// Adds a token to every active recording. The values are those of the command's fields, in order.
 void record_command(TokenName name, std::initializer_list<FieldValue> values = {});
-void record_token(const Token& token);          // for those that are no list of fields
+void record_token(const Token& token);          // for commands that are not a plain list of fields
 
 // One sequence of tokens being written. It is in the list of recordings as long as it lives.
 struct Recording : ListLink {
-    std::shared_ptr<SessionFile> file;          // of an entry in a session file
+    std::shared_ptr<SessionFile> file;          // set when it is written to an entry of a session file
     int slot = -1;
-    void (*send)(const Token& token) = nullptr; // to other painters
-    std::vector<uint8_t> tokens;                // of all others
+    void (*send)(const Token& token) = nullptr; // set when it is sent to other painters
+    std::vector<uint8_t> tokens;                // holds the tokens when neither of those is set
 
     SessionKind kind = SessionKind::script;
-    bool active = false;                        // takes what the user does
+    bool active = false;                        // record_command() adds to it
     bool automatic = false;                     // kept without asking for a name
-    bool failed = false;                        // takes nothing more
+    bool failed = false;                        // a write failed; further tokens are dropped
 
     Recording();
     ~Recording();
 };
 
-// For the script library or that of brush looks. Null when there is no room.
+// Creates a recording for the script library or the brush look library. Returns null when there is no room.
 std::unique_ptr<Recording> create_recording_stream(SessionKind kind);
 std::unique_ptr<Recording> create_memory_recording();
 std::unique_ptr<Recording> create_net_recording(void (*send)(const Token& token));
 
-// To one recording, as record_command.
+// Like record_command, but adds the token to one recording only.
 void put_command(Recording& recording, TokenName name, std::initializer_list<FieldValue> values = {});
 void put_token(Recording& recording, const Token& token);
 
-// Begins with what a replay needs to know. The recording is active from here on.
+// Starts an active recording and writes the header tokens that a replay needs.
 std::unique_ptr<Recording> start_session_recording(bool with_initial_state);
 // Asks for a name, unless it is automatic; without one the recording is thrown away.
 void save_recorded_session(std::unique_ptr<Recording> recording);
 void discard_recorded_session(std::unique_ptr<Recording> recording);
 
-// False on Cancel. The user has agreed that an existing script of that name is replaced.
+// Returns false on Cancel. If a script has that name, the user has agreed to replace it.
 bool ask_session_name(std::string& name);
-// Under that name, in place of another one. Answers its number in the library, or -1 after a message.
+// Stores it, replacing any script of that name. Returns its number in the library, or -1 after a message.
 int store_recorded_session(std::unique_ptr<Recording> recording, std::string_view name);
-// The current brush as a look, under a name that the user gives. Answers the number, or -1.
+// Stores the current brush as a look, under a name that the user gives. Returns its number, or -1.
 int save_brush_look_stroke(std::string& name);
 
 std::string format_session_date(uint32_t seconds);     // names sessions that nobody named

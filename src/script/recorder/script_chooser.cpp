@@ -20,6 +20,7 @@ namespace {
 
 constexpr int16_t chooser_dialog = 57, texts = 1;
 constexpr int untitled_text = 6, live_session_text = 533;
+constexpr int library_prompt = 179, export_prompt = 231, import_prompt = 240;
 constexpr uint32_t text_type = type_code("TEXT");
 
 enum Item {
@@ -98,7 +99,7 @@ bool change_library(const Chooser& chooser)
         types.push_back(type_code("QVSE"));
     go_to_scripts_folder();
     FileSpec file;
-    if (!choose_or_create_file(mtb_get_indexed_string(texts, 179), types, file, create_script_library))
+    if (!choose_or_create_file(mtb_get_indexed_string(texts, library_prompt), types, file, create_script_library))
         return false;
     set_saved_folder(SavedFolder::scripts, file);
     return open_script_library_file(file);
@@ -124,18 +125,18 @@ void store_blank_thumbnail(int number)
     flush_session_header(*script_library.sessions);
 }
 
-// False when the user didn't name it: he wants no script then.
+// Returns false when the user cancelled the name, which also ends the chooser.
 bool import_text()
 {
     FileSpec file;
-    if (!ask_open_file(mtb_get_indexed_string(texts, 240), {text_type}, file))
+    if (!ask_open_file(mtb_get_indexed_string(texts, import_prompt), {text_type}, file))
         return true;
     std::string name;
     if (!ask_session_name(name))
         return false;
     std::unique_ptr<Recording> recording = create_recording_stream(SessionKind::script);
     if (!recording)
-        show_message(603);
+        show_message(script_not_saved);
     else if (play_text_script(file, *recording))
         store_blank_thumbnail(store_recorded_session(std::move(recording), name));
     else
@@ -146,11 +147,11 @@ bool import_text()
 void export_text(const Chooser& chooser)
 {
     FileSpec file;
-    if (ask_save_file(mtb_get_indexed_string(texts, 231), mtb_get_indexed_string(texts, untitled_text), text_type, file))
+    if (ask_save_file(mtb_get_indexed_string(texts, export_prompt), mtb_get_indexed_string(texts, untitled_text), text_type, file))
         export_session_text(chosen_script(chooser)->number, SessionKind::script, file);
 }
 
-// Answers the script, or -1; nothing while the dialog goes on.
+// Returns the script, or -1; nothing while the dialog goes on.
 std::optional<int> take_item(Chooser& chooser, int item)
 {
     const ScriptName* script = chosen_script(chooser);

@@ -16,6 +16,7 @@
 namespace canvora {
 
 static constexpr uint32_t hot_key_ticks = 120;
+static constexpr int16_t options_dialog = 135;
 
 static char32_t upper_case(char32_t c) { return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c; }
 
@@ -44,10 +45,10 @@ static void run_script_hot_key(const CommandArgs&)
     mtb_beep(1);
 }
 
-static void show_script_options(const CommandArgs&)
+static void script_options_command(const CommandArgs&)
 {
     enum { ok = 1, cancel, initial_state, on_movie_frames, interval };
-    Dialog* dialog = open_dialog(135);
+    Dialog* dialog = open_dialog(options_dialog);
     if (!dialog) {
         show_message(11);
         return;
@@ -73,16 +74,18 @@ static void show_script_options(const CommandArgs&)
     mtb_dispose_dialog(dialog);
 }
 
+static void playback_script_command(const CommandArgs&)
+{
+    if (const int script = script_chooser_dialog(); script >= 0)
+        play_script(script);
+}
+
 void register_script_menu_commands()
 {
     static constexpr Command commands[] = {
-        {"Playback Script",
-         [](const CommandArgs&) {
-             if (const int script = script_chooser_dialog(); script >= 0)
-                 play_script(script);
-         }},
+        {"Playback Script", playback_script_command},
         {"Script Hot Key", run_script_hot_key},
-        {"Script Options", show_script_options},
+        {"Script Options", script_options_command},
     };
     register_commands(commands);
 }

@@ -12,24 +12,24 @@ namespace canvora {
 struct Recording;
 
 struct ScriptHooks {
-    // The state in which a recording begins, as tokens.
+    // Write the current settings as tokens at the start of a recording.
     void (*put_brush_state)(Recording&) = [](Recording&) {};
     void (*put_colors)(Recording&) = [](Recording&) {};
 
     bool (*clipboard_holds_picture)() = [] { return false; };
 
-    void (*end_stroke)() = [] {};                       // a script stops in the middle of one
+    void (*end_stroke)() = [] {};                       // called when a script stops in the middle of a stroke
 
-    // A small view of the current document. False: the script gets none.
+    // Draws a small view of the current document. Returns false when there is none.
     bool (*draw_thumbnail)(std::span<uint32_t, session_thumbnail_pixels> pixels) =
         [](std::span<uint32_t, session_thumbnail_pixels>) { return false; };
-    void (*library_changed)() = [] {};                  // the drawer of scripts
-    int (*script_in_list)() = [] { return -1; };        // the one that the script list shows and changes
+    void (*library_changed)() = [] {};                  // updates the drawer of scripts
+    int (*script_in_list)() = [] { return -1; };        // the script that the script list edits; -1 if none
 
-    // Scripts on movies, possible when both are set.
+    // Scripts can be played on movies when the first two are set.
     bool (*begin_movie)() = nullptr;
-    bool (*next_frame)() = nullptr;                     // false after the last one
-    void (*save_stroke_undo)() = [] {};                 // a stroke goes on on the next frame
+    bool (*next_frame)() = nullptr;                     // returns false after the last frame
+    void (*save_stroke_undo)() = [] {};                 // called when a stroke continues on the next frame
     void (*select_whole_picture)() = [] {};
 
     // The buttons of the script palette follow the playback.
@@ -37,7 +37,7 @@ struct ScriptHooks {
     void (*show_paused)() = [] {};
     void (*show_stopped)() = [] {};
 
-    // Net painting. Who has the floor sends what he does, and only that painter records.
+    // Net painting. Only the painter who has the floor records, and sends the tokens to the others.
     enum class Floor { nobody, ours, others };
     Floor (*floor)() = [] { return Floor::nobody; };
 };

@@ -11,6 +11,8 @@
 
 namespace canvora {
 
+static constexpr int16_t info_dialog = 84;
+
 int64_t session_size(int number)
 {
     const std::unique_ptr<SessionStream> stream = open_session_stream(number, SessionKind::script);
@@ -44,7 +46,7 @@ void show_session_info(int number)
         mtb_beep(1);
         return;
     }
-    Dialog* dialog = open_dialog(84);
+    Dialog* dialog = open_dialog(info_dialog);
     if (!dialog) {
         show_message(11);
         return;

@@ -181,7 +181,7 @@ bool parse_color_part(TextCursor& line, int part, FieldValue& value)
 }
 
 // A date in another language's words becomes that of today: scripts only tell it.
-bool parse_date(TextCursor& line, std::span<FieldValue> values)
+bool parse_date_time(TextCursor& line, std::span<FieldValue> values)
 {
     if (!parse_required_keyword(line, "date"))
         return false;
@@ -196,7 +196,7 @@ bool parse_date(TextCursor& line, std::span<FieldValue> values)
     return true;
 }
 
-void write_date(std::string& text, std::span<const FieldValue> values)
+void format_script_date(std::string& text, std::span<const FieldValue> values)
 {
     const auto part = [&](size_t i) { return int16_t(values[i].number); };
     const uint32_t seconds = mtb_date_to_seconds({part(0), part(1), part(2), part(3), part(4), part(5), part(6)});
@@ -226,7 +226,7 @@ bool parse_field(TextCursor& line, const LinePart& part, const ScriptCommand& co
     const ScriptField& field = command.fields.begin()[part.field];
     FieldValue& value = values[part.field];
     if (part.kind == 't')
-        return part.field + date_fields <= values.size() && parse_date(line, std::span(values).subspan(part.field));
+        return part.field + date_fields <= values.size() && parse_date_time(line, std::span(values).subspan(part.field));
     if (field.type == FieldType::text)
         return parse_string_param(line, value.text);
     if (field.type == FieldType::color)
@@ -257,7 +257,7 @@ void write_field(std::string& text, const LinePart& part, const ScriptCommand& c
     const FieldValue& value = values[part.field];
     if (part.kind == 't') {
         if (part.field + date_fields <= values.size())
-            write_date(text, values.subspan(part.field));
+            format_script_date(text, values.subspan(part.field));
     } else if (field.type == FieldType::text) {
         write_quoted_string(text, value.text);
     } else if (field.type == FieldType::color) {

@@ -14,7 +14,9 @@
 namespace canvora {
 
 static constexpr int16_t texts = 1, line_errors = 10, line_alert = 129;
-static constexpr int tokens_between_looks = 64;     // at the keyboard, for the wish to stop
+static constexpr int writing_title = 241, reading_title = 242;
+static constexpr int could_not_open = 251, read_incomplete = 605, write_failed = 606, script_damaged = 607, steps_left_out = 608;
+static constexpr int tokens_between_looks = 64;     // how often the cancel key is checked
 
 // Progress by bytes; one of an empty script is at its end.
 struct ScriptProgress {
@@ -45,7 +47,7 @@ enum class Export { complete, stopped, damaged, disk_full };
 static Export write_tokens(SessionStream& stream, FileRef file, int& left_out)
 {
     constexpr size_t piece = 65536;
-    ScriptProgress progress(241, session_length(stream));
+    ScriptProgress progress(writing_title, session_length(stream));
     std::string lines;
     int64_t written = 0;
     const auto write_piece = [&] {
@@ -73,7 +75,7 @@ bool export_session_text(int number, SessionKind kind, const FileSpec& spec)
     const std::unique_ptr<SessionStream> stream = open_session_stream(number, kind);
     FileRef file = 0;
     if (!stream || open_replacement(new_file_path(spec), file) != file_good) {
-        show_message_with(606, spec.name);
+        show_message_with(write_failed, spec.name);
         return false;
     }
     int left_out = 0;
@@ -81,17 +83,17 @@ bool export_session_text(int number, SessionKind kind, const FileSpec& spec)
     if (result == Export::stopped || result == Export::disk_full) {
         discard_file(file);
         if (result == Export::disk_full)
-            show_message_with(606, spec.name);
+            show_message_with(write_failed, spec.name);
         return false;
     }
     if (mtb_pb_close(file) != file_good) {
-        show_message_with(606, spec.name);
+        show_message_with(write_failed, spec.name);
         return false;
     }
     if (result == Export::damaged)
-        show_message(607);
+        show_message(script_damaged);
     if (left_out > 0)
-        show_message_with(608, std::to_string(left_out));
+        show_message_with(steps_left_out, std::to_string(left_out));
     return result == Export::complete && left_out == 0;
 }
 
@@ -110,11 +112,11 @@ bool play_text_script(const FileSpec& spec, Recording& out)
         ~OpenFile() { if (reference != 0) mtb_pb_close(reference); }
     } file;
     if (mtb_pb_open(spec, false, file.reference) != file_good) {
-        show_message_with(251, spec.name);
+        show_message_with(could_not_open, spec.name);
         return false;
     }
     BufferedReader reader;
-    ScriptProgress progress(242, begin_buffered_read(reader, file.reference));
+    ScriptProgress progress(reading_title, begin_buffered_read(reader, file.reference));
     TextCursor line;
     line.file = &reader;
     for (;;) {
@@ -137,7 +139,7 @@ bool play_text_script(const FileSpec& spec, Recording& out)
     }
     if (reader.error == file_good)
         return true;
-    show_message_with(605, spec.name);
+    show_message_with(read_incomplete, spec.name);
     return false;
 }
 

@@ -13,6 +13,14 @@
 namespace canvora {
 
 static constexpr int deepest_playback = 12;
+static constexpr int too_many_playbacks = 557;
+
+// In string list 24.
+enum SessionLabel : int16_t {
+    top_label = 82, left_label, bottom_label, right_label,
+    year_label = 237, month_label, day_label, hour_label, minute_label, second_label, weekday_label,
+    artist_label, script_label, state_label, instruction_label, angle_label,
+};
 
 static bool tells_only(const PlayedToken&) { return true; }
 
@@ -24,7 +32,7 @@ static bool play_other_session(const PlayedToken& token)
     for (const PlaybackState* playback = current_playback(); playback; playback = playback->outer.get())
         ++depth;
     if (depth >= deepest_playback) {
-        show_message(557);
+        show_message(too_many_playbacks);
         return false;
     }
     if (const int number = find_script(token.text(0)); number >= 0)
@@ -50,28 +58,28 @@ static bool map_reference_rectangle(const PlayedToken& token)
 }
 
 static constexpr std::initializer_list<ScriptField> date_fields = {
-    {FieldType::word, {}, value_row(237, 1904, 2040)},
-    {FieldType::word, {}, value_row(238, 1, 12)},
-    {FieldType::word, {}, value_row(239, 1, 31)},
-    {FieldType::word, {}, value_row(240, 0, 23)},
-    {FieldType::word, {}, value_row(241, 0, 59)},
-    {FieldType::word, {}, value_row(242, 0, 59)},
-    {FieldType::word, {}, value_row(243, 1, 7)},
+    {FieldType::word, {}, value_row(year_label, 1904, 2040)},
+    {FieldType::word, {}, value_row(month_label, 1, 12)},
+    {FieldType::word, {}, value_row(day_label, 1, 31)},
+    {FieldType::word, {}, value_row(hour_label, 0, 23)},
+    {FieldType::word, {}, value_row(minute_label, 0, 59)},
+    {FieldType::word, {}, value_row(second_label, 0, 59)},
+    {FieldType::word, {}, value_row(weekday_label, 1, 7)},
 };
 static constexpr FieldRange coordinate = {-32767, 32767};
 
 static constexpr ScriptCommand session_commands[] = {
     {"start_time", continues_step, "%t", date_fields, tells_only},
     {"end_time", continues_step, "%t", date_fields, tells_only},
-    {"artist_name", continues_step, "\"%s\"", {{FieldType::text, {}, value_row(244)}}, tells_only},
-    {"instruction_string", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(247)}}, tells_only},
-    {"view_rot_angle", needs_document, "\"%f\"", {{FieldType::fixed, {}, value_row(248, 0, 6.28318, 5)}}, tells_only},
-    {"playback_session", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(245)}}, play_other_session},
+    {"artist_name", continues_step, "\"%s\"", {{FieldType::text, {}, value_row(artist_label)}}, tells_only},
+    {"instruction_string", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(instruction_label)}}, tells_only},
+    {"view_rot_angle", needs_document, "\"%f\"", {{FieldType::fixed, {}, value_row(angle_label, 0, 6.28318, 5)}}, tells_only},
+    {"playback_session", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(script_label)}}, play_other_session},
     {"playback_reference_rectangle", needs_document | continues_step | recorded_again, "top %d left %d bottom %d right %d",
-     {{FieldType::word, coordinate, value_row(82)}, {FieldType::word, coordinate, value_row(83)},
-      {FieldType::word, coordinate, value_row(84)}, {FieldType::word, coordinate, value_row(85)}},
+     {{FieldType::word, coordinate, value_row(top_label)}, {FieldType::word, coordinate, value_row(left_label)},
+      {FieldType::word, coordinate, value_row(bottom_label)}, {FieldType::word, coordinate, value_row(right_label)}},
      map_reference_rectangle},
-    {"start_random", continues_step | recorded_again, "%ld", {{FieldType::whole, {}, value_row(246)}},
+    {"start_random", continues_step | recorded_again, "%ld", {{FieldType::whole, {}, value_row(state_label)}},
      [](const PlayedToken& token) {
          set_random_state(token.number(0));
          return true;

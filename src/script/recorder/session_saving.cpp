@@ -23,6 +23,9 @@ std::unique_ptr<Recording> live_recording, script_recording;
 
 static constexpr int current_script_version = 5;
 static constexpr size_t max_name = 31;
+static constexpr int name_too_long = 335, script_in_use = 583, nothing_is_recorded = 604;
+static constexpr int16_t script_name_dialog = 58, replace_script_alert = 83, look_name_dialog = 94, replace_look_alert = 95;
+static constexpr int16_t texts = 1, untitled_text = 6;
 
 static uint32_t seconds_now() { return mtb_date_to_seconds(mtb_get_time()); }
 
@@ -72,18 +75,18 @@ struct NameQuestion {
     int (*find)(std::string_view name);
     bool (*in_use)(int number);
 };
-static constexpr NameQuestion script_question = {58, 83, find_script, script_is_in_use};
-static constexpr NameQuestion brush_look_question = {94, 95, find_brush_look, [](int) { return false; }};
+static constexpr NameQuestion script_question = {script_name_dialog, replace_script_alert, find_script, script_is_in_use};
+static constexpr NameQuestion brush_look_question = {look_name_dialog, replace_look_alert, find_brush_look, [](int) { return false; }};
 
 static bool name_is_accepted(const NameQuestion& question, std::string_view name)
 {
     if (name.size() > max_name) {
-        show_message(335);
+        show_message(name_too_long);
         return false;
     }
     const int existing = question.find(name);
     if (existing >= 0 && question.in_use(existing)) {
-        show_message(583);
+        show_message(script_in_use);
         return false;
     }
     return existing < 0 || show_stop_alert(question.replace_alert) == 1;
@@ -97,7 +100,7 @@ static bool ask_name(const NameQuestion& question, std::string& name)
         show_message(11);
         return false;
     }
-    mtb_set_dialog_item_text(dialog, field, mtb_get_indexed_string(1, 6));
+    mtb_set_dialog_item_text(dialog, field, mtb_get_indexed_string(texts, untitled_text));
     select_dialog_text(dialog, field, 0, 32767);
     mtb_show_window(dialog);
     int item = 0;
@@ -138,7 +141,7 @@ static int name_entry(Recording& recording, std::string_view name)
 {
     SessionFile& file = *recording.file;
     if (!recording.failed && !end_session(file, recording.slot))
-        show_message(602);
+        show_message(recording_stopped);
     if (!recording.automatic) {
         if (const int old = find_session_entry(file, name); old != recording.slot)
             delete_session_entry(file, old);
@@ -158,7 +161,7 @@ static int store_chunks(Recording& recording, std::string_view name)
     const int old = recording.automatic ? -1 : find_session_chunks(library, types, name);
     const int number = store_session_chunks(library, types, name, recording.tokens);
     if (number < 0) {
-        show_message(603);
+        show_message(script_not_saved);
         return -1;
     }
     if (old >= 0 && look)
@@ -227,7 +230,7 @@ void start_live_session()
         delete_old_sessions(*script_library.sessions);
     live_recording = start_session_recording(true);
     if (!live_recording) {
-        show_message(604);
+        show_message(nothing_is_recorded);
         return;
     }
     live_recording->automatic = true;

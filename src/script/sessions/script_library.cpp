@@ -8,6 +8,8 @@
 
 namespace canvora {
 
+static constexpr int library_not_opened = 174;
+
 ScriptHooks script_hooks;
 ScriptLibrary script_library;
 ResFile brush_look_library = no_res_file;
@@ -27,7 +29,7 @@ bool open_script_library_file(const FileSpec& spec)
             opened.resources = mtb_open_res_file(file_path(spec), false);
     }
     if (!opened.sessions && opened.resources == no_res_file) {
-        show_message(174);
+        show_message(library_not_opened);
         return false;
     }
     if (script_library.resources != no_res_file && script_library.resources != prefs_res_file)

@@ -16,30 +16,30 @@ namespace canvora {
 struct SessionFile;
 
 struct ScriptLibrary {
-    std::shared_ptr<SessionFile> sessions;      // none: the resource file
+    std::shared_ptr<SessionFile> sessions;      // null when the library is a resource file
     ResFile resources = no_res_file;
     FileSpec spec;
 };
 extern ScriptLibrary script_library;
 
-// In place of the one before. A missing or empty session file is made first; one that can't
-// be read is left alone. False after a message: the library before stays.
+// Replaces the open library. A missing or empty session file is created first; one that can't
+// be read is left alone. Returns false after a message; the old library then stays open.
 bool open_script_library_file(const FileSpec& spec);
-// The user has agreed when a file of that name goes. One that is open stays what it is: the
-// session of this run may be in it.
+// Replaces any file of that name with an empty library; the user has already agreed. A file that
+// is open is kept, because the session of this run may be in it.
 bool create_script_library(const FileSpec& file);
-extern ResFile brush_look_library;              // set with the library of brush looks
+extern ResFile brush_look_library;              // the open library of brush looks
 
-constexpr uint32_t script_thumbnail_type = type_code("SESP");  // beside a script in resources, with its id
+constexpr uint32_t script_thumbnail_type = type_code("SESP");  // a resource with the id of its script
 
 // Scripts are opened by number: the slot in a session file, or the id of the first chunk.
 struct ScriptName {
     int number;
     std::string name;
 };
-std::vector<ScriptName> script_names();         // as they lie in the library
+std::vector<ScriptName> script_names();         // in the order of the library
 int find_script(std::string_view name);         // -1: there is none
 bool script_is_in_use(int number);              // it is being recorded, played or edited
-void delete_script(int number);                 // not one that is in use
+void delete_script(int number);                 // does nothing if it is in use
 
 }  // namespace canvora

@@ -15,6 +15,6 @@ void free_session_block(SessionFile& file, int number);
 bool take_linked_block(SessionFile& file, SessionBlock& block);
 void free_linked_blocks(SessionFile& file, std::span<const SessionBlock> blocks);
 void free_thumbnail(SessionFile& file, SessionEntry& entry);
-bool write_session_header(SessionFile& file);       // tells nobody
+bool write_session_header(SessionFile& file);       // shows no message on failure
 
 }  // namespace canvora

@@ -15,6 +15,7 @@ namespace canvora {
 
 static constexpr int fixed_part = 30, entry_size = 52, link_size = 4, bit_bytes = 8192;
 static constexpr int max_block = 65536;
+static constexpr int header_not_saved = 601;
 
 // In string list 32.
 enum HeaderFault { bad_header_size = 3, header_unreadable = 5, bad_capacity = 6, bad_link_count = 8, bad_layout = 9 };
@@ -283,7 +284,7 @@ bool flush_session_header(SessionFile& file)
     if (write_session_header(file))
         return true;
     if (!file.failure_told)
-        show_message_with(601, file.spec.name);
+        show_message_with(header_not_saved, file.spec.name);
     file.failure_told = true;
     return false;
 }

@@ -21,7 +21,7 @@ constexpr int session_thumbnail_side = 64;
 constexpr int session_thumbnail_pixels = session_thumbnail_side * session_thumbnail_side;
 
 enum SessionFlag : uint16_t {
-    automatic_session = 1,              // goes after some days
+    automatic_session = 1,              // deleted after session_keep_days
     session_in_recording = 0x100,
 };
 
@@ -35,10 +35,10 @@ struct SessionEntry {
     uint16_t flags = 0;
     uint32_t created = 0;               // seconds since 1904; 0: the slot is free
     int64_t length = 0;                 // bytes
-    int64_t stored_length = 0;          // of them on disk, always whole tokens
+    int64_t stored_length = 0;          // bytes that are on disk; always whole tokens
     std::vector<SessionBlock> blocks;
-    std::vector<uint8_t> tail;          // in recording: what follows the blocks that are full
-    uint32_t thumbnail = 0;             // where in the file; 0 none
+    std::vector<uint8_t> tail;          // while recording: the bytes after the last full block
+    uint32_t thumbnail = 0;             // offset in the file; 0 if none
 };
 
 struct SessionFile {
@@ -47,7 +47,7 @@ struct SessionFile {
     bool writable = false;
     std::vector<SessionEntry> entries;  // by slot, to the last used one
     bool changed = false;               // entries differ from the header on disk
-    bool failure_told = false;          // until a header could be written again
+    bool failure_told = false;          // the user has seen that the header could not be written
 
     // The header's parts, in bytes from its start.
     int header_blocks = 1;
@@ -55,7 +55,7 @@ struct SessionFile {
     int link_table = 41422, link_count = 3980;
 
     std::vector<bool> links_taken, blocks_taken;
-    std::vector<uint16_t> freed_blocks; // the header on disk still names them
+    std::vector<uint16_t> freed_blocks; // not to be reused yet: the header on disk still names them
 
     SessionFile() = default;
     SessionFile(const SessionFile&) = delete;
@@ -64,37 +64,37 @@ struct SessionFile {
 };
 
 // A file stays open as long as anyone holds it; opening it again gives the same one. Null
-// when it can't be opened or, after an inner message, is no session file.
+// when it can't be opened or, after a message, is not a session file.
 std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writable);
 bool session_file_is_open(const FileSpec& spec);
-// An empty one. Refused where a file holds anything.
+// Creates an empty session file. Refuses to replace a file that is not empty.
 [[nodiscard]] bool create_session_file(const FileSpec& spec);
-// What changed in `entries` reaches the disk. A failure is told once and tried again next
+// Writes the header if `entries` changed. A failure is reported once and tried again next
 // time; for the script library that is the next idle moment.
 bool flush_session_header(SessionFile& file);
 
-// Entries by slot. Asking for one that isn't there answers null, -1, false or does nothing.
+// Entries by slot. Asking for one that isn't there returns null, -1, false or does nothing.
 SessionEntry* session_entry(SessionFile& file, int slot);
 std::vector<int> used_session_entries(const SessionFile& file);     // as lists show them
 int find_session_entry(const SessionFile& file, std::string_view name);     // the first of that name
 void set_session_entry_name(SessionFile& file, int slot, std::string_view name);
 void delete_session_entry(SessionFile& file, int slot);
-// With its picture, in place of an entry of that name. False: `to` is as it was.
+// Copies an entry with its thumbnail, replacing one of that name. On failure `to` is unchanged.
 [[nodiscard]] bool copy_session_entry(SessionFile& from, int slot, SessionFile& to, std::string_view name);
 
 // A new entry takes data until it is ended. All of it can be read at once; it reaches the
-// disk block by block, and when it is stored. When that fails, these answer false and the
+// disk block by block, and when it is stored. When that fails, these return false and the
 // session has ended with its last whole token on disk.
 int begin_session(SessionFile& file, std::string_view name);        // -1: all slots are taken
 [[nodiscard]] bool append_to_session(SessionFile& file, int slot, std::span<const uint8_t> whole_tokens);
 [[nodiscard]] bool store_session(SessionFile& file, int slot);
 bool end_session(SessionFile& file, int slot);                      // stores it first
 
-int64_t read_session(SessionFile& file, int slot, int64_t offset, std::span<uint8_t> out);  // answers the bytes read
+int64_t read_session(SessionFile& file, int slot, int64_t offset, std::span<uint8_t> out);  // returns the bytes read
 // Puts `bytes` in the place of `count` others and stores them. False: nothing has changed.
 [[nodiscard]] bool replace_in_session(SessionFile& file, int slot, int64_t offset, int64_t count, std::span<const uint8_t> bytes);
 
-// Pictures of 64 x 64 pixels, 0x00RRGGBB.
+// Thumbnails have 64 x 64 pixels, 0x00RRGGBB.
 bool read_session_thumbnail(SessionFile& file, int slot, std::span<uint32_t, session_thumbnail_pixels> pixels);
 bool store_session_thumbnail(SessionFile& file, int slot, std::span<const uint32_t, session_thumbnail_pixels> pixels);
 

@@ -28,21 +28,21 @@ struct SessionStream {
 
     std::vector<uint8_t> buffer;        // the session's bytes from buffer_start on
     int64_t buffer_start = 0;
-    std::shared_ptr<SessionFile> file;  // where more comes from; none: the buffer holds all
+    std::shared_ptr<SessionFile> file;  // null when the buffer holds the whole session
     int slot = -1;
 };
 
-// By its number in the library: the slot in a session file, or the id of its first chunk.
+// Opens a session by its number in the library: the slot in a session file, or the id of its first chunk.
 // Null when there is no such session.
 std::unique_ptr<SessionStream> open_session_stream(int number, SessionKind kind);
 std::unique_ptr<SessionStream> open_session_entry(std::shared_ptr<SessionFile> file, int slot);
 std::unique_ptr<SessionStream> open_memory_session(std::vector<uint8_t> tokens);
 
-// The body stays valid until the next call for the stream. At `end` the stream waits: of a
-// session in recording more may come. `damaged` is for good.
+// The body stays valid until the next call for the stream. After `end` more tokens may come if
+// the session is still being recorded; `damaged` is final.
 TokenResult read_token(SessionStream& stream, Token& token);
-TokenResult peek_token(SessionStream& stream, Token& token);        // stays in front of it
-// A position that session_length() doesn't exceed and where a token begins.
+TokenResult peek_token(SessionStream& stream, Token& token);        // doesn't advance
+// `position` must be the start of a token, or the session's end.
 void seek_session_stream(SessionStream& stream, int64_t position);
 int64_t session_length(const SessionStream& stream);
 
@@ -57,7 +57,7 @@ constexpr ChunkTypes brush_look_chunks = {type_code("BLKS"), type_code("BLKC")};
 // The id of the first chunk, or -1.
 int find_session_chunks(ResFile library, ChunkTypes types, std::string_view name);
 std::unique_ptr<SessionStream> open_session_chunks(ResFile library, ChunkTypes types, int16_t first_id);
-// Answers the id of the first chunk, or -1: the library is as it was.
+// Returns the id of the first chunk, or -1: the library is as it was.
 int store_session_chunks(ResFile library, ChunkTypes types, std::string_view name, std::span<const uint8_t> tokens);
 void delete_session_chunks(ResFile library, ChunkTypes types, int16_t first_id);
 

@@ -20,7 +20,7 @@ void free_thumbnail(SessionFile& file, SessionEntry& entry)
 }
 
 // A free place in a block that already holds pictures, else in a new one. 0: there is none.
-static uint32_t take_thumbnail_place(SessionFile& file)
+static uint32_t alloc_session_thumbnail(SessionFile& file)
 {
     std::set<uint32_t> taken;
     for (const SessionEntry& entry : file.entries)
@@ -54,7 +54,7 @@ bool store_session_thumbnail(SessionFile& file, int slot, std::span<const uint32
     SessionEntry* entry = session_entry(file, slot);
     if (!entry || !file.writable)
         return false;
-    const uint32_t place = entry->thumbnail != 0 ? entry->thumbnail : take_thumbnail_place(file);
+    const uint32_t place = entry->thumbnail != 0 ? entry->thumbnail : alloc_session_thumbnail(file);
     if (place == 0)
         return false;
     ByteWriter out;

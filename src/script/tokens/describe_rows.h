@@ -23,7 +23,7 @@ struct DescribeRows {
     size_t offset = 0;                  // of its next byte
 };
 
-// False when the token is damaged or nobody knows it.
+// False when the token is damaged or its command is not registered.
 bool describe_token(const Token& token, DescribeRows& out);
 
 // For a command that describes itself: a row for the next field, which is stepped over.

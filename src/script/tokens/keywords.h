@@ -119,7 +119,7 @@ struct TokenName {
         }
         throw "no such keyword";
     }
-    // One without a keyword of its own.
+    // By its code, for a token that has no keyword.
     explicit consteval TokenName(uint16_t known_code)
     {
         for (const Keyword& keyword : keywords) {

@@ -15,8 +15,8 @@ namespace canvora {
 
 struct BufferedReader;
 
-// Tokens of any text, also of colour sets and weaving patterns. What was read is taken off
-// the front; on failure nothing is. Blanks are all control characters and all outside ASCII.
+// These also read the text of color sets and weaving patterns. Each removes what it read from
+// the front of `text`, and nothing on failure. Blanks are all control characters and all outside ASCII.
 void skip_blanks(std::string_view& text);
 bool read_word(std::string_view& text, std::string_view& word);         // letters, digits and _, a letter first
 bool read_quoted_string(std::string_view& text, std::string& out);      // "" inside stands for one quote
@@ -31,7 +31,7 @@ enum class TextError : int16_t {
     no_word = 1, unknown_word = 2,
     number_missing = 6, no_number = 7, string_missing = 8, string_unfinished = 9, bad_date = 10, bad_time = 11,
     more_text = 12, negative_percentage = 13, neither_checked = 14, too_small = 15, too_large = 16,
-    word_missing = 17, other_word = 18,             // of `expected` and `found`
+    word_missing = 17, other_word = 18,             // with TextCursor::expected and found
     line_missing = 19, other_line = 20,             // the command goes on in the next line
     no_memory = 21, bad_data = 22, line_too_long = 23,
 };
@@ -39,7 +39,7 @@ enum class TextError : int16_t {
 struct TextCursor {
     std::string_view rest;              // of the line, without its end
 
-    TextError error = TextError::none;  // the first one
+    TextError error = TextError::none;  // the first error in the line
     std::string expected, found;
     int line_number = 0;
 
@@ -49,7 +49,7 @@ struct TextCursor {
 
 constexpr size_t max_script_line = 16384;       // bytes
 
-bool fail_line(TextCursor& line, TextError error);      // answers false
+bool fail_line(TextCursor& line, TextError error);      // returns false
 
 // The arguments of a command. Each takes the blanks around it too; on failure the line has
 // its error. With a keyword, that word must stand in front of the value.
@@ -69,7 +69,7 @@ bool expect_keyword_line(TextCursor& line, std::string_view keyword);
 bool parse_hex_data(TextCursor& line, size_t size, std::vector<uint8_t>& bytes);
 void write_hex_data(std::string& lines, std::span<const uint8_t> bytes);
 
-// The same rounding everywhere. `precision` digits after the point, blanks in front up to `width`.
+// Rounds alike on every machine. Writes `precision` digits after the point, blanks in front up to `width`.
 void write_number(std::string& text, double value, int width, int precision);
 void write_quoted_string(std::string& text, std::string_view value);
 

@@ -30,13 +30,13 @@ enum TokenMark : uint16_t { token_is_open = 0x8000, token_is_selected = 0x4000 }
 constexpr size_t token_header_size = 8;
 constexpr size_t max_token_body = 0xFFFFFE - token_header_size;
 
-// Bodies are even: an odd one gets a zero byte. One above the largest size is refused.
+// Pads an odd body with a zero byte. Returns false for a body above max_token_body.
 bool append_token(std::vector<uint8_t>& out, const Token& token);
 
 enum class TokenResult { good, end, damaged };
 // The token that begins at the start of `bytes`. `end`: there is none, or not all of it.
 TokenResult token_at(std::span<const uint8_t> bytes, Token& out);
-// From its first 8 bytes: the size of the whole token, or 0 when they can't begin one.
+// Returns the size of the token that begins with these 8 bytes, or 0 when they are no valid header.
 size_t stored_token_size(std::span<const uint8_t> header);
 
 // The fields of a body. Read them with a ByteReader and check it once.
@@ -47,7 +47,7 @@ enum class FieldType : uint8_t {
     fixed,          // 16.16
     fraction,       // 2.30
     float32,
-    real,           // 12 bytes, as coprocessors once had them
+    real,           // 12-byte extended floating point
     color,          // 0x00RRGGBB
     text,           // a length byte and its characters, padded to an even size
 };
@@ -67,7 +67,7 @@ struct FieldValue {
 FieldValue read_field(ByteReader& in, FieldType type);
 void write_field(ByteWriter& out, FieldType type, const FieldValue& value);
 
-// A real that is infinite or no number fails the reader and is written as 0.
+// A real that is infinite or not a number fails the reader and is written as 0.
 double read_real(ByteReader& in);
 void write_real(ByteWriter& out, double value);
 float read_float(ByteReader& in);
