@@ -16,8 +16,8 @@ namespace {
 
 // What ends the reading: the message that tells why, or these.
 enum Failure : int16_t {
-    none = 0, stopped_by_user = -1, no_memory = 11, damaged_rows = 17, no_room_for_picture = 73, unknown_pixels = 210,
-    no_room_for_object = 249,
+    none = 0, stopped_by_user = -1, no_memory = not_enough_memory, damaged_rows = 17, no_room_for_picture = 73,
+    unknown_pixels = 210, no_room_for_object = 249,
 };
 enum LeftOut : int16_t {
     shapes_left_out = 549, plugin_floater_left_out = 565, transforms_left_out = 650, settings_left_out = 658,

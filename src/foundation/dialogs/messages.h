@@ -9,6 +9,8 @@
 
 namespace canvora {
 
+constexpr int not_enough_memory = 11;           // the message of every failed allocation
+
 // Text `message` of string list 1 in the generic alert. All return the item hit.
 int show_message(int message);                  // stop style
 int show_note_message(int message);

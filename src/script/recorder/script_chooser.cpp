@@ -198,7 +198,7 @@ int script_chooser_dialog(int title)
 {
     Chooser chooser{open_dialog(chooser_dialog), title != -1, {}};
     if (!chooser.dialog) {
-        show_message(11);
+        show_message(not_enough_memory);
         return -1;
     }
     if (chooser.for_editing)

@@ -50,7 +50,7 @@ static void script_options_command(const CommandArgs&)
     enum { ok = 1, cancel, initial_state, on_movie_frames, interval };
     Dialog* dialog = open_dialog(options_dialog);
     if (!dialog) {
-        show_message(11);
+        show_message(not_enough_memory);
         return;
     }
     constexpr int ticks_in_unit = 6;    // tenths of a second

@@ -48,7 +48,7 @@ void show_session_info(int number)
     }
     Dialog* dialog = open_dialog(info_dialog);
     if (!dialog) {
-        show_message(11);
+        show_message(not_enough_memory);
         return;
     }
     mtb_set_dialog_item_text(dialog, name_text, stream->name);

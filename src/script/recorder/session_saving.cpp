@@ -97,7 +97,7 @@ static bool ask_name(const NameQuestion& question, std::string& name)
     enum { ok = 1, cancel, field };
     Dialog* dialog = open_dialog(question.dialog);
     if (!dialog) {
-        show_message(11);
+        show_message(not_enough_memory);
         return false;
     }
     mtb_set_dialog_item_text(dialog, field, mtb_get_indexed_string(texts, untitled_text));
