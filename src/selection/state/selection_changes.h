@@ -1,0 +1,56 @@
+#pragma once
+#include "picture/document/selection_state.h"
+
+#include <cstdint>
+
+// Changes the selection of the current document and keeps its marquee, its mask mode and the
+// read-outs in step. Only functions that say so record, or save for undo.
+
+namespace canvora {
+
+// After the top bytes were changed. With a rectangle the selection's bounds grow by it; with
+// null they are found anew. If they are not empty then, the document has a pixel selection.
+void retrace_selection_marquee(const Rect* rect_or_null);
+void clear_pixel_selection();           // bytes, flags, bounds and friskets
+void invert_pixel_selection();          // "Invert Select": one undo step, recorded
+void shift_pixel_selection(Picture& picture, int dx, int dy);      // only the top bytes move
+void translate_pixel_selection(int dx, int dy);                    // one undo step, recorded
+
+bool set_marquee_visible(bool on);      // returns how it was
+void toggle_selection_marquee(bool on); // recorded
+void invalidate_selection_frame();      // around the target rectangle
+
+// "Deselect", recorded. Friskets and top bytes stay for Reselect. False when nothing was selected.
+bool deselect_selection(Picture& document);
+void deselect_floaters_and_record(Picture& document);      // "Deselect All Floaters"
+void select_whole_picture();
+void ensure_selection_tool();
+
+// Whether a click at this point of the window meets the selection, and what kind that is.
+Selection point_in_selection(const Picture& document, Point window_point);
+
+// Where the selection lets painting through. Numbers of scripts.
+enum class MaskMode : int16_t { off = 0, outside = 1, inside = 2 };
+MaskMode frisket_draw_mode_value();
+void set_frisket_draw_mode(MaskMode mode);              // any but `off` shows the marquee
+void set_and_record_frisket_draw_mode(MaskMode mode);
+void activate_placed_selection();                       // shows it and paints inside; recorded
+// Without friskets and selected pixels, turns the mask mode off and hides the marquee.
+void reset_mask_mode_without_paths();
+// With `switch_off` it also does the above. Returns whether a frisket is selected.
+bool check_selection_outlines(bool switch_off);
+void refresh_selection_controls();
+extern bool selection_refresh_suspended;        // the last two do nothing: the floater list handles a click
+
+// The read-outs of the palettes. `live`: the user is still dragging.
+void show_selection_bounds(bool live = false);
+void announce_selection_bounds(const Rect& rect, bool live = false);
+void show_selected_path_setting();      // the feather of the first selected outline
+
+// Fills by how far each pixel is selected. With `replace_top` the top bytes take part too.
+void fill_selected_pixels(Picture& picture, const Rect& rect, uint32_t color, bool replace_top, bool show_progress);
+// After `rect` was changed without regard to the selection: brings back what is not selected,
+// from the newest undo record.
+void apply_change_under_selection(Picture& picture, const Rect& rect);
+
+}  // namespace canvora
