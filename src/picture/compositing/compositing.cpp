@@ -10,7 +10,7 @@
 
 namespace canvora {
 
-// One tile, or one run, is composed whole before the next: what was just written is still near.
+// One tile, or one run, is composed whole before the next: what was just written is still in the cache.
 static void compose(const Picture& picture, const PixelGrid& grid, const ObjectRules& rules)
 {
     visit_tiles(grid.area, [&](int column, int row, const Rect& part) {
@@ -119,7 +119,7 @@ bool cruiser_needs_blending(const Cruiser& object)
            look.show_mask;
 }
 
-// Lays four neighbours over those beneath them.
+// Lays four neighbors over those beneath them.
 static void lay_neighbours(BilinearNeighbours& below, const BilinearNeighbours& above, const RowBlender& blend)
 {
     blend(below.upper.data(), above.upper.data(), 2);

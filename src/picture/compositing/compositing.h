@@ -16,7 +16,7 @@ namespace canvora {
 // laid; surround a picture's rows with build_shape_render_caches and drop_shape_render_caches.
 void composite_picture_row(const Picture& picture, int row, int column, std::span<uint32_t> out);
 
-// What lies behind an object.
+// The same with only the objects behind `object`.
 void composite_picture_row_below(const Picture& picture, const Cruiser& object, int row, int column,
                                  std::span<uint32_t> out);
 void composite_picture_column_below(const Picture& picture, const Cruiser& object, int row, int column,
@@ -27,14 +27,14 @@ BilinearNeighbours sample_composite_bilinear_below(Picture& picture, const Cruis
 // Rows of `row_width` pixels that begin at `pixels`; all shapes. `rect` must lie inside the picture.
 void composite_picture_rect(const Picture& picture, const Rect& rect, uint32_t* pixels, int row_width);
 
-// What an effect wants to make of an object: colours, laid out like the composite that they
+// An effect's preview of an object: replacement colors, laid out like the composite that they
 // go into. The object's own transparency and method apply.
 struct EditedPixels {
     const Cruiser* object = nullptr;
     const uint32_t* pixels = nullptr;
 };
 
-// For previews: `rect` may reach beyond the picture, where it shows the paper colour. Plug-in
+// For previews: `rect` may reach beyond the picture, where it shows the paper color. Plug-in
 // floaters are left out.
 void composite_picture_rows_clipped(const Picture& picture, const Rect& rect, uint32_t* pixels, int row_width,
                                     const EditedPixels& edited = {});
@@ -45,9 +45,9 @@ void composite_picture_rows_for_preview(const Picture& picture, int row, int col
 bool cruiser_needs_blending(const Cruiser& object);
 
 // Shapes that blend with floaters behind them are laid as floaters, rendered for a while.
-// Marks those shapes and answers how many objects are not marked. `dispose`: their renders go.
+// Marks those shapes and returns how many objects are not marked. With `dispose`, frees their renders.
 int mark_shape_render_caches(Picture& picture, bool dispose);
-// Answers the number of shapes rendered; message 11 when one has no room.
+// Returns the number of shapes rendered; message 11 when one has no room.
 int render_shape_caches(Picture& picture, bool only_marked);
 inline int build_shape_render_caches(Picture& picture) { return render_shape_caches(picture, false); }
 inline void drop_shape_render_caches(Picture& picture) { mark_shape_render_caches(picture, true); }

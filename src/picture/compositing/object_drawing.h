@@ -36,7 +36,7 @@ struct ShapeDrawing {
     // step-th pixel of every step-th row is there.
     void (*draw)(const DrawnShape& shape, ShapePart part, const Rect& rect, int step, uint32_t* pixels,
                  int row_width) = nullptr;
-    // The parts that it has as floaters, in document coordinates. False when there is no room.
+    // Renders the shape's fill and stroke as floaters, in document coordinates. False when there is no room.
     bool (*render)(DrawnShape& shape, Owned<Picture>& fill, Owned<Picture>& stroke) = nullptr;
     bool (*contains)(const DrawnShape& shape, ShapePart part, FixedPoint point) = nullptr;
 };
@@ -49,7 +49,7 @@ struct DrawnPluginFloater : Cruiser {
 };
 
 struct PluginFloaterDrawing {
-    // Those over `rect`, but not `source`, follow a change beneath them.
+    // Updates the plug-in floaters over `rect`, except `source`, after a change beneath them.
     void (*update)(Picture& document, const Picture* source, const Rect& rect) = nullptr;
     // Before a redraw. What they change beyond the area is added to it.
     void (*render)(Picture& document, Rect& area) = nullptr;

@@ -42,7 +42,7 @@ namespace {
 
 // What happens to a floater's own pixels before they are laid.
 struct Preparation {
-    const uint32_t* edited = nullptr;           // colours instead of its own, in the layout of the grid
+    const uint32_t* edited = nullptr;           // colors instead of its own, in the layout of the grid
     const MaskPlane* transparency = nullptr;    // instead of its own
     bool through_luts = false, through_mask_lut = false;
 

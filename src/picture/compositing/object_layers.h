@@ -36,8 +36,8 @@ struct ObjectRules {
 
 void lay_objects(const Picture& document, const PixelGrid& grid, const ObjectRules& rules);
 
-// Asks for a run of a tile some rows before it is used: the processor doesn't look ahead
-// beyond a page of memory, which is not much more than that.
+// Prefetches the same run some rows further down the tile: the processor's own prefetching
+// stops at the end of a memory page, which holds only about eight rows.
 inline void fetch_ahead(const uint32_t* run, int count, int step = 1)
 {
     constexpr int line = 64 / sizeof(uint32_t);

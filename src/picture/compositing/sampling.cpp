@@ -166,7 +166,7 @@ struct ColorMean {
     }
 };
 
-// `counts` says of a pixel whether it does.
+// `counts` tells whether a pixel is included in the mean.
 template <typename GetPixel, typename Counts>
 static uint32_t average_around(int x, int y, Fixed radius, bool as_dye, GetPixel&& get_pixel, Counts&& counts)
 {

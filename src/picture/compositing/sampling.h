@@ -23,10 +23,10 @@ extern Picture* clone_source_picture;   // what brushes clone from, or null
 struct PixelPlace {
     int x, y;
 };
-PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y);     // the pixel inside that stands for it
+PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y);     // maps any position to a pixel inside
 
 uint32_t get_picture_pixel(const Picture& picture, int x, int y);
-// Never tiles. As it was before the step that is being made.
+// The pixel as it was before the current undo step. Ignores tiling.
 uint32_t get_undo_image_pixel(const Picture& picture, int x, int y);
 uint8_t sample_mask_plane(const Picture& picture, const MaskPlane& plane, int x, int y);
 
@@ -38,14 +38,14 @@ uint32_t get_floaters_pixel(const Group& group, int x, int y);
 uint32_t composite_cruiser_pixel(const Picture& floater, uint32_t below, uint32_t above);
 uint32_t composite_shape_pixel(const DrawnShape& shape, ShapePart part, uint32_t below, uint32_t above);
 
-// Mean colour of the point and four around it, with top byte 0; below a radius of 1.5 the
+// Mean color of the point and four around it, with top byte 0; below a radius of 1.5 the
 // pixel itself.
 uint32_t average_picture_pixels(const Picture& picture, int x, int y, Fixed radius);
 uint32_t average_composite_pixels(const Picture& picture, int x, int y, Fixed radius);
-// As dyes mix. When a stored mask is current: of the mask, as a grey.
+// The mean as dyes mix. When a stored mask is current, returns the mask's mean as a gray.
 uint32_t average_picture_pixels_dye(const Picture& picture, int x, int y, Fixed radius);
 
-// The four pixels around a point. Centres of pixels lie at one half.
+// The four pixels around a point. Centers of pixels lie at one half.
 struct BilinearNeighbours {
     std::array<uint32_t, 2> upper = {}, lower = {};     // left, right
     int x_fraction = 0, y_fraction = 0;                 // 0 to 32,767

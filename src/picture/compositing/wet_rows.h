@@ -28,7 +28,7 @@ using TileRowCombiner = void(const uint32_t* const* tiles, uint32_t* output, int
                              const Rect& source);
 
 // One tile: through the tables of color_luts.h, or only where it is selected; its
-// control byte as grey, as it is or through the mask table.
+// control byte as gray, as it is or through the mask table.
 TileRowCombiner combine_tile_rows_lut, combine_tile_rows_lut_blend;
 TileRowCombiner combine_tile_rows_alpha_gray, combine_tile_rows_alpha_lut;
 

@@ -10,8 +10,8 @@
 // Each begins with a Cruiser and lies in the object list of the document or of a group. The
 // lists run from back to front: the last object lies on top.
 //
-// An object in a list belongs to that list. One that was taken out belongs to whoever did
-// so, mostly to an undo record.
+// An object in a list belongs to that list. An object that was unlinked belongs to the code
+// that unlinked it, usually to an undo record.
 
 namespace canvora {
 
@@ -19,7 +19,7 @@ enum class ObjectKind : uint8_t { image, group, shape, plugin_floater };
 
 enum ObjectFlag : uint32_t {
     object_hidden = 0x40,
-    object_locked = 0x40000,        // clicks in the document pass it by
+    object_locked = 0x40000,        // ignores clicks in the document
 };
 
 constexpr int max_object_name = 31, max_object_note = 255;      // bytes
@@ -31,12 +31,12 @@ struct Cruiser : ListLink {
     int depth = 0;              // written by object walks: 1 in the document's own list
     bool selected = false;
     Rect bounds;                // in document pixels
-    uint32_t flags = 0;         // ObjectFlag, and more of each kind
+    uint32_t flags = 0;         // ObjectFlag, plus flags specific to the kind
     std::string name;           // at most max_object_name
     std::string note;           // at most max_object_note
 };
 
-// A document starts like a group too, so walks and searches take either.
+// A document is a Group too, so walks and searches accept both.
 struct Group : Cruiser {
     explicit Group(ObjectKind k = ObjectKind::group) : Cruiser(k) {}
     ~Group();                   // disposes of its objects
@@ -51,7 +51,7 @@ inline Group* group_of(Cruiser* object)
     return object && object->kind == ObjectKind::group ? static_cast<Group*>(object) : nullptr;
 }
 
-// By kind. Null is fine. An object must be out of its list; an image that others share lives on.
+// Frees an unlinked object of any kind; null is allowed. A shared image stays until its last owner frees it.
 void dispose_cruiser(Cruiser* object);
 
 struct DisposeCruiser {
@@ -61,13 +61,13 @@ struct DisposeCruiser {
 template <class Object>
 using Owned = std::unique_ptr<Object, DisposeCruiser>;
 
-// What each kind does in its own way. The features that own shapes and plug-in floaters
-// fill their rows at start-up; until then there are none.
+// The operations that differ by kind. The features that own shapes and plug-in floaters
+// fill their rows at start-up.
 struct ObjectOperations {
     void (*dispose)(Cruiser* object) = nullptr;
     Owned<Cruiser> (*copy)(const Cruiser& object) = nullptr;        // null when there is no room, or on a cancel
-    void (*refresh_bounds)(Cruiser& object) = nullptr;              // null: they always hold
-    void (*offset)(Cruiser& object, int dh, int dv) = nullptr;      // what moves with the bounds
+    void (*refresh_bounds)(Cruiser& object) = nullptr;              // null if the bounds are always up to date
+    void (*offset)(Cruiser& object, int dh, int dv) = nullptr;      // moves the contents along with the bounds
 };
 extern ObjectOperations object_operations[4];                       // by kind
 

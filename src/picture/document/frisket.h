@@ -7,14 +7,14 @@
 #include <vector>
 
 // A frisket is a selection outline. Those of a picture that are active are rendered into
-// the top bytes of its pixels. Plain values: copying a list copies all that hangs on it.
+// the top bytes of its pixels. Plain values: copying a list makes a deep copy.
 
 namespace canvora {
 
 enum FrisketFlag : uint16_t {
     frisket_selected = 0x0002,
-    frisket_inverted = 0x0004,          // takes away from the selection
-    frisket_polygon_stale = 0x0008,     // to be made anew from the path
+    frisket_inverted = 0x0004,          // subtracts from the selection
+    frisket_polygon_stale = 0x0008,     // the polygon must be rebuilt from the path
     frisket_never_hit = 0x0400,
     frisket_winding = 0x0800,           // nonzero winding rule instead of even-odd
     frisket_excluded = 0x1000,
@@ -43,10 +43,11 @@ struct Frisket {
 
 using FrisketList = std::list<Frisket>;         // the last one lies on top
 
-// From the points and the children. True when there are none: the bounds say nothing then.
+// Recomputes the bounds from the points and the children. Returns true if there are none; the
+// bounds are meaningless then.
 bool update_frisket_bounds(Frisket& frisket);
 
-void set_feather(FrisketList& friskets, Fixed feather);     // of all, with what they hold
+void set_feather(FrisketList& friskets, Fixed feather);     // includes holes and group members
 
 // Whether one of them, or a member of a group, has the flag.
 bool any_frisket_has(const FrisketList& friskets, FrisketFlag flag);

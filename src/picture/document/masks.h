@@ -19,20 +19,20 @@ struct MaskPlane {
     TiledBuffer plane;
     std::string name;               // at most 63 bytes
     bool shown = false;
-    uint16_t opacity = 0x8000;      // of its colour over the image
+    uint16_t opacity = 0x8000;      // of its color over the image
     uint32_t color = 0xFFFF0000;
 };
 
-enum class MaskKind { image_selection = 0, floater = 1, stored = 2, floater_stored = 3 };  // numbers of scripts
+enum class MaskKind { image_selection = 0, floater = 1, stored = 2, floater_stored = 3 };  // as in scripts
 
 struct Mask {
     MaskKind kind = MaskKind::image_selection;
     std::string name;
-    Picture* floater = nullptr;     // of the two floater kinds
-    MaskPlane* plane = nullptr;     // of the two stored kinds
+    Picture* floater = nullptr;     // set for floater and floater_stored
+    MaskPlane* plane = nullptr;     // set for stored and floater_stored
 };
 
-// What each picture keeps. A floater has planes of its own, but no list.
+// The masks of one picture. A floater has planes of its own, but no list.
 struct PictureMasks {
     std::list<Mask> list;           // image selection, floater, floater's planes, document's planes
     Mask* current = nullptr;
@@ -41,19 +41,19 @@ struct PictureMasks {
     int scroll_row = 0;             // first row that the mask list shows
 
     // How masks are shown while the picture's look.show_mask is on.
-    bool image_hidden = false;      // one plane alone, as grey
-    bool overlay = false;           // as colours over the image
-    bool floater_shown = false;     // of a floater: its own transparency
+    bool image_hidden = false;      // one plane is shown alone, in gray
+    bool overlay = false;           // the planes are shown as colors over the image
+    bool floater_shown = false;     // floaters only: its own transparency is shown
 };
 
-// Puts it where its kind belongs in the list; without a name it gets a default one.
+// Inserts a record where its kind belongs in the list. An empty name gets the default name.
 Mask& add_mask_record(Picture& document, Picture& owner, MaskKind kind, std::string_view name, MaskPlane* plane);
-std::string default_mask_name(Picture& owner, MaskKind kind);      // counts up
+std::string default_mask_name(Picture& owner, MaskKind kind);      // advances the owner's next_number
 void delete_mask_record(Picture& document, Mask& mask);     // the plane stays
 Mask* get_current_mask(const Picture* picture_or_null);
-// A floater or a stored mask ends the selection.
+// Making a floater's mask or a stored mask current deselects.
 void set_current_mask(Picture& document, Mask* mask_or_null);
-// After the list was made anew: the mask that was current, as remembered, else the first.
+// After the list was rebuilt: makes the mask that matches `description` current, or else the first.
 void select_matching_mask(Picture& document, const Mask& description);
 
 const MaskPlane* find_visible_mask_plane(const Picture& picture);  // the first one shown, or null

@@ -99,7 +99,7 @@ void ungroup_selected_floaters()
     after_object_change(*current_picture);
 }
 
-// The first one that cannot be copied ends it.
+// Stops at the first object that cannot be copied.
 static bool copy_selected(const Group& source, Picture& target)
 {
     for (const Cruiser& object : list_items<Cruiser>(source.objects)) {

@@ -4,8 +4,8 @@
 #include <functional>
 #include <string_view>
 
-// Walks through the objects of a document, and what is done with them as objects. What the
-// user selected among them is object_selection.h.
+// Walks through the objects of a document, and operations on whole objects. For the
+// user's selection among them see object_selection.h.
 
 namespace canvora {
 
@@ -13,11 +13,11 @@ struct Picture;
 
 constexpr int max_walk_levels = 16;     // groups nested deeper are not walked
 
-// A place in a tree of objects. Copy it to go on from there twice. The object that a walk
-// has just answered may be unlinked, its neighbours must stay.
+// A place in a tree of objects. A copy continues independently. The object that a walk
+// has just returned may be unlinked, but its neighbors must stay.
 struct ObjectWalk {
     int level = 0;
-    bool with_groups = false;           // answers groups too, each before its members
+    bool with_groups = false;           // returns groups too, each before its members
     struct Level {
         const ListLink* head = nullptr;
         ListLink* cursor = nullptr;     // visited next
@@ -33,8 +33,8 @@ Cruiser* next_object_in_walk(ObjectWalk& walk);                 // null at the e
 ObjectWalk begin_object_walk_backward(const ListLink& objects, bool with_groups = false);
 Cruiser* prev_object_in_walk(ObjectWalk& walk);
 Picture* prev_image_floater_in_walk(ObjectWalk& walk);
-// For the object that the backward walk has just answered: the outermost closed group that
-// holds it, or itself; and the object of the walked list that holds it, or itself.
+// Both take the object that the backward walk has just returned. The first returns the outermost
+// closed group around it, the second its top-level group; without such a group, the object itself.
 Cruiser* find_closed_group_on_walk(const ObjectWalk& walk, Cruiser* object);
 Cruiser* top_level_of_walk(const ObjectWalk& walk, Cruiser* object);
 
@@ -48,10 +48,10 @@ void for_each_selected_object(const ObjectVisitor& visit);
 void for_each_cruiser_in(Group& group, const ObjectVisitor& visit);             // all but groups
 void for_each_cruiser_and_group_in(Group& group, const ObjectVisitor& visit);   // a group before its members
 
-Rect get_object_bounds(Cruiser& object);        // up to date, and of a floater only what its outlines show
-// And of all groups in it; for a document only of those. An empty one keeps its bounds.
+Rect get_object_bounds(Cruiser& object);        // refreshed; for a floater, only the part inside its outlines
+// Recomputes the bounds of the group and of all groups in it. Documents and empty groups keep theirs.
 void compute_group_bounds(Group& group);
-void move_cruiser_by(Cruiser& object, int dh, int dv);          // the bounds alone
+void move_cruiser_by(Cruiser& object, int dh, int dv);          // changes only the bounds
 
 inline void append_object(Group& group, Owned<Cruiser> object)      // on top
 {
@@ -68,7 +68,8 @@ Picture* new_image_floater(Picture& picture, int x, int y, int width, int height
 void set_floater_name(Cruiser& floater, std::string_view name);     // empty: the default name
 
 // By positions in the lists, as scripts name objects: "/2,3" or, inside a group, "/1/2". 1 is
-// the front-most object, 0 the one at the back. False, mostly after a message, when there is none.
+// the front-most object, 0 the one at the back. Returns false, usually after a message, if
+// there is no such object.
 bool select_floater_by_path(std::string_view path);
 
 bool group_selected_floaters();                 // false when nothing is selected

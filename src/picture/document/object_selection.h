@@ -13,7 +13,7 @@ bool any_object_selected(const Group& group);           // closed groups count a
 struct SelectedObjects {
     int count = 0;
     Cruiser* first = nullptr;                           // the front-most
-    Rect bounds;                                        // of all, in the picture
+    Rect bounds;                                        // around all of them, in document pixels
     explicit operator bool() const { return count > 0; }
 };
 SelectedObjects find_selected_objects();                // groups that are not open count as one
@@ -26,19 +26,19 @@ Group* top_level_object_of(const Cruiser& object);
 void select_floater(Picture& document, Cruiser& object, bool extend);
 // Makes the object, or nothing, what commands and strokes work on. Its selected flag stays.
 void target_object(Picture& document, Cruiser* object_or_null);
-void deselect_object_tree(Group& group);                // the flags alone
+void deselect_object_tree(Group& group);                // only clears the selected flags
 void deselect_objects_of(Picture& document);
 void deselect_all_floaters(Picture& document);          // also ends the floating selection
-// After objects came, went or were selected by other means.
+// Call after objects were added, removed or selected by other means.
 void make_first_selected_current();
 
 // Takes the selected objects into the group, in their order, and notes in the record where
-// they were. Answers what lay over the front-most one: the group belongs right before it.
+// they were. Returns the link that followed the front-most one; insert the group before it.
 ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null);
 
-// With everything that moves with it. Where the coordinates end it stops, with its size.
+// Moves an object with its contents. At the end of the coordinate range it stops and keeps its size.
 void offset_floater(Cruiser& object, int dh, int dv);
-void limit_offset(const Cruiser& object, int& dh, int& dv);     // to how far it can go
+void limit_offset(const Cruiser& object, int& dh, int& dv);     // clamps to how far it can move
 void redraw_floater(Picture& document, Cruiser& object);
 
 // Every operation that changed objects or masks of the current document calls both.

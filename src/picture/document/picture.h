@@ -26,29 +26,36 @@ struct Window;
 struct WetLayer {
     TiledBuffer plane;              // none while wet paint is off
     bool holds_paint = false;       // from the first wet dab until it is dried
-    Rect active_rect;               // where it may be
+    Rect active_rect;               // bounds of the wet paint
 };
 
-// What Undo and Redo replay; the next step of each stands last.
+// The steps for Undo and Redo; each replays the last record of its list next.
 struct UndoHistory {
     std::vector<std::unique_ptr<UndoRecord>> undo, redo;
 };
 
-// The picture repeats itself beyond its edges.
-struct PictureTiling {
-    bool on = false;
-    int16_t mode = 1;               // 1 plain, 2 each copy below moved sideways by `offset`, 3 each beside it down
-    int16_t offset = 0;
-    int16_t stored[2] = {};         // kept for the file
+// The numbers are stored in files.
+enum class TilingMode : int16_t {
+    plain = 1,
+    shifted_rows = 2,               // each row of copies is moved sideways by `offset`
+    shifted_columns = 3,            // each column of copies is moved down by `offset`
 };
 
-// A line from a sampled colour to its label, in the picture's own pixels.
+// While tiling is on, the picture repeats beyond its edges.
+struct PictureTiling {
+    bool on = false;
+    TilingMode mode = TilingMode::plain;
+    int16_t offset = 0;
+    int16_t stored[2] = {};         // unused; read from the file and written back
+};
+
+// A line from a sampled color to its label, in the picture's own pixels.
 struct Annotation {
     Point source, destination;
     std::string label;              // at most 31 bytes
 };
 
-// Settings of features that don't read their own yet. The next save writes them as they came.
+// A chunk of the file that no feature reads. The next save writes it back unchanged.
 struct StoredChunk {
     uint32_t type = 0;
     int16_t id = 0;
@@ -61,7 +68,7 @@ struct DocumentFile {
     bool on_disk = false;           // spec names a file that it was read from or saved to
     bool incomplete = false;        // not all of it could be read: never save over it
     int16_t format = 1;             // 1 = native
-    bool raw_rows = false;          // saves without coding: faster, and larger
+    bool raw_rows = false;          // saves without compression: faster, and larger
 };
 
 struct NameCounters {
@@ -75,8 +82,8 @@ struct Picture : Group {
 
     int height = 0, width = 0;
     TiledBuffer image;                      // top bytes: the selection; in a floater its transparency
-    TiledBuffer work_plane;                 // another plane of pixels; mostly none
-    bool undo_keeps_work_plane = false;     // it belongs to the image, as the channel of a plug-in
+    TiledBuffer work_plane;                 // a second plane of pixels; usually absent
+    bool undo_keeps_work_plane = false;     // undo saves it with the image, e.g. a plug-in's channel
     PictureTiling tiling;
 
     // How a floater is laid over what lies beneath. In a document mask_on limits painting to
@@ -102,7 +109,7 @@ struct Picture : Group {
     UndoHistory history;
     bool undo_off = false;                  // changes are not saved for undo
     bool changed = false;                   // since it was last saved
-    bool changed_before_script = false;     // by the user, when he started the script that plays
+    bool changed_before_script = false;     // `changed` as it was when the playing script started
     bool output_preview = false;            // drawn through the chosen preview plug-in
     DocumentFile file;
     RulerRecord rulers;
@@ -120,17 +127,17 @@ inline Picture* image_of(Cruiser* object)
 extern ListLink picture_list;               // documents whose windows are open
 extern Picture* current_picture;            // the document that commands address, or null; set with its window
 
-// All pixels are 0. Null when memory and disk have no room: tell the user with message 73.
+// All pixels are 0. Null when memory and disk have no room: the caller tells the user.
 // May evict.
 Owned<Picture> new_picture(int height, int width);      // without an image if a side is 0
 Owned<Picture> new_document_picture(int height, int width, const FileSpec& file);
 
-// Another owner. The picture goes when all of them have let go.
+// Adds an owner. The picture is freed when its last owner releases it.
 Owned<Picture> share_picture(Picture& picture);
 
-// Gives the current document an image of another size, whose pixels are 0. Its undo steps
-// go, and with `drop_objects` or a new size also its objects, masks and annotations. False
-// after a message: nothing has changed.
+// Gives the current document an image of another size, whose pixels are 0. Discards its undo steps
+// and, with `drop_objects` or a new size, its objects, masks and annotations. On failure shows a
+// message, changes nothing and returns false.
 [[nodiscard]] bool resize_current_picture(int height, int width, bool drop_objects);
 
 // `rect` must lie inside. With `whole_pixels` off the top bytes stay. May evict.

@@ -7,7 +7,7 @@
 
 // How a document is seen in its window: zoom, scroll position and rotation.
 //
-// Positions that leave 16 bits stop at the edge, 32,767 pixels away: a picture may be much
+// Window positions are clamped to 16 bits, 32,767 pixels away: a picture may be much
 // larger than any window.
 
 namespace canvora {
@@ -66,7 +66,7 @@ FixedPoint window_fixed_to_picture_fixed(const PictureView& view, FixedPoint poi
 FixedPoint window_point_to_picture_fixed(const PictureView& view, Point point);
 Point window_point_to_picture_point(const PictureView& view, Point point);
 
-// Rectangles, corner by corner: in a rotated view not what surrounds them.
+// Rectangles. These map two corners, so in a rotated view the result is not a bounding box.
 Rect picture_to_window_rect(const PictureView& view, const Rect& rect);
 Rect window_rect_to_picture_rect(const PictureView& view, const Rect& rect);
 
@@ -79,11 +79,11 @@ Rect bounds_of_corners(const Corners& corners);         // of all pixels that th
 // The window rectangle of a picture rectangle, the whole picture for null, clipped to the
 // content area. False when nothing of it is seen.
 bool picture_rect_to_window(const Picture& picture, const Rect* rect_or_null, Rect& out);
-// The same for changed pixels: where they are seen. In a reduced view picture_rect_to_window
-// loses small ones.
+// The same, but rounded outwards, for changed pixels. In a reduced view picture_rect_to_window
+// can return an empty rectangle for a small change.
 bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out);
 
-// Has it drawn again. Plug-in floaters under it, but not `source`, bring themselves up to date first.
+// Marks the rectangle for redrawing. Plug-in floaters there, except `source`, are updated first.
 void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* source = nullptr);
 
 // The scroll space: the picture as it is zoomed and rotated, in the middle of margins of
@@ -96,11 +96,11 @@ ScrollPoint picture_to_scroll_point(const Picture& picture, FixedPoint point);
 FixedPoint scroll_point_to_picture(const Picture& picture, ScrollPoint point);
 LongRect picture_rect_to_scroll_rect(const Picture& picture, const Rect& rect);
 
-// To be called after every change of zoom, rotation, content area or picture size: computes
-// the rest of the view anew, and pulls it back where it shows more than the scroll space.
+// To be called after every change of zoom, rotation, content area or picture size: recomputes
+// the rest of the view and keeps it inside the scroll space.
 void update_view(Picture& picture, bool invalidate);
 inline void refresh_view_transform(Picture& picture) { update_view(picture, true); }
-// Parts of it, for who sets up a window.
+// Single steps of update_view, for setting up a window.
 void compute_scroll_space(Picture& picture);
 void compute_visible_picture_rect(Picture& picture);
 

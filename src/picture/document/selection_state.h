@@ -4,8 +4,8 @@
 
 // What commands work on. A document has a target, either a rectangle or its current
 // floater, and besides it selected pixels: the top bytes of the image, 0 selected to 255
-// not. They come from the outlines, or stand for themselves. In a floater the same bytes
-// are its transparency.
+// not. They are rendered from the outlines or set pixel by pixel. In a floater the same
+// bytes are its transparency.
 
 namespace canvora {
 
@@ -14,16 +14,16 @@ struct Picture;
 struct SelectionState {
     // Of a document.
     bool object_target = false;     // the target is target_rect, or the floater that fills it
-    bool floating = false;          // ... the current floater
+    bool floating = false;          // the target is the current floater
     Rect target_rect;               // the working rectangle of commands; see set_target_rect
     Rect target_window_rect;        // the same in the window
-    bool marquee_shown = false;     // hidden, a selection limits nothing
+    bool marquee_shown = false;     // while it is hidden, the selection limits nothing
 
     // Of a document, and of a floater in its own pixels.
     FrisketList friskets;
-    bool friskets_unrendered = false;   // the top bytes don't show them yet
-    bool outline_selection = false;     // the top bytes show them
-    bool pixel_selection = false;       // the top bytes stand for themselves
+    bool friskets_unrendered = false;   // the friskets are not yet rendered into the top bytes
+    bool outline_selection = false;     // the top bytes were rendered from the friskets
+    bool pixel_selection = false;       // selected pixel by pixel, without outlines
     Rect selection_bounds;              // of the selected pixels; empty without any
     Fixed feather = 0;                  // pixels
     bool feather_on = false;
@@ -44,11 +44,10 @@ Selection query_selection(const Picture* document_or_null);
 void set_floater_target();                          // of the current document
 void clear_floater_target(Picture& document);
 
-// What the selection tools do for those below them. Until they exist no picture has
-// outlines or selected pixels, and nothing of this can be asked for.
+// Calls from this folder up to the selection feature, which fills them in at start-up.
 struct SelectionTools {
     void (*deselect)(Picture& document) = nullptr;              // hides the marquee and leaves mask mode
-    // Undo put outlines back: render them, if need be, then trace and show the marquee.
+    // Called after Undo restored outlines: renders them if needed, then traces and shows the marquee.
     void (*selection_restored)(Picture& picture, bool pixels_came_back) = nullptr;
     void (*show_selection_bounds)() = nullptr;                  // in the palettes
 };

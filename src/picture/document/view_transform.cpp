@@ -201,7 +201,7 @@ bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out)
     return picture_rect_to_window(picture, &blocks, out);
 }
 
-// The centre of the picture lies at the centre of the scroll space. Both are whole numbers.
+// The center of the picture lies at the center of the scroll space. Both are whole numbers.
 
 ScrollPoint picture_to_scroll_point(const Picture& picture, FixedPoint point)
 {

@@ -3,7 +3,7 @@
 
 // What the composite methods do to a run of at most max_noise_run pixels, once each
 // pixel's weight is known. Weights lie in both lanes of a pixel (mix_lanes.h): 0 to 32,767
-// where colours are mixed, 0 to 65,535 where said.
+// where colors are mixed, 0 to 65,535 where said.
 
 namespace canvora {
 

@@ -6,7 +6,7 @@
 
 namespace canvora {
 
-// Numbers as stored in documents and scripts. Those that are missing lay as `normal`.
+// Numbers as stored in documents and scripts. Unlisted numbers act as composite_normal.
 enum CompositeMethod : int16_t {
     composite_normal = 0,
     composite_dye = 1,              // adds densities, as ink on paper
@@ -45,15 +45,15 @@ struct RowBlender {
     }
 };
 
-// What an object's record says about its composite.
+// The settings that decide how an object is composited.
 struct CompositeLook {
     int16_t method = composite_normal;
     uint16_t opacity = 0xFFFF;
     bool floater_mask_on = false;       // off: clear pixels are laid as if opaque
     bool floater_mask_inverted = false;
-    bool mask_on = false;               // on: only where the pixels beneath are selected
-    bool mask_inverted = false;
-    bool show_mask = false;             // the transparency as grey instead of the colours
+    bool mask_on = false;               // on: the selection beneath masks it, and selected pixels are protected
+    bool mask_inverted = false;         // with mask_on: unselected pixels are protected instead
+    bool show_mask = false;             // the transparency as gray instead of the colors
 };
 
 RowBlender select_composite_method(const CompositeLook& look);
@@ -61,7 +61,7 @@ RowBlender select_composite_method(const CompositeLook& look);
 // For the fill or the stroke of a shape, which know no masks.
 RowBlender select_shape_composite(int method, uint16_t opacity);
 
-// The normal method through the source's transparency, for those who have no object.
+// The normal method through the source's transparency, for callers without an object.
 void blend_normal(uint32_t* destination, const uint32_t* source, int count, uint16_t opacity);
 
 }  // namespace canvora

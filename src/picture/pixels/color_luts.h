@@ -2,7 +2,7 @@
 #include <array>
 #include <cstdint>
 
-// Tables through which a colour adjustment is shown on the screen while it is being set:
+// Tables through which a color adjustment is shown on the screen while it is being set:
 // the picture itself stays as it is until the user accepts.
 
 namespace canvora {
@@ -10,7 +10,7 @@ namespace canvora {
 using ColorLut = std::array<uint8_t, 256>;
 
 extern ColorLut red_lut, green_lut, blue_lut, mask_lut;
-extern bool luts_identity;          // nothing is being shown; whoever changes a table clears it
+extern bool luts_identity;          // the tables change nothing; clear it after changing a table
 
 void reset_color_lookup_tables();
 

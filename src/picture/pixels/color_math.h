@@ -12,7 +12,7 @@
 namespace canvora {
 
 // Two arithmetics mix pixels, and may differ by one in a channel: the scalar one, and
-// the four-lane one while this is on. Follows bit 0x40 of the general preferences.
+// the four-lane one while this is on. Set from general_prefs.fast_blending.
 extern bool use_mmx;
 
 // From `from` at weight 0 to `to` at 65,535.
@@ -40,7 +40,7 @@ struct HLS12 {
 HLS12 rgb_to_hls12(uint32_t pixel);
 uint32_t hls12_to_rgb(const HLS12& color);
 
-// Dye lets light through: densities of colours laid over each other add up. The second
+// Dye lets light through: densities of colors laid over each other add up. The second
 // table goes on, with 0, to the largest sum that a factor of 8.8 bits can make.
 constexpr int largest_density = 1137;
 constexpr int density_count = 257 * largest_density;
@@ -61,13 +61,13 @@ uint32_t dye_pixel(uint32_t pixel, uint32_t dye, uint16_t strength);       // in
 // the same in every run of the program: a replay is to give the same pixels.
 void init_noise_tables();
 
-// How far the rings have been used. What others mix meanwhile must not show in a stroke: it
-// keeps a place of its own.
+// How far the rings have been used. A stroke saves and restores its own place, so that
+// mixing done between its dabs doesn't change its pixels.
 struct NoisePlace {
     int scalar = 0, four_lane = 0;
 };
 NoisePlace noise_place();
-void set_noise_place(NoisePlace place);         // any number is a place
+void set_noise_place(NoisePlace place);         // accepts any values
 
 constexpr int noise_ring_size = 191;
 constexpr int max_noise_run = 256;

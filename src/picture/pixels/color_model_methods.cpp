@@ -77,7 +77,7 @@ CANVORA_WIDE_LOOPS static void pick_colored(uint32_t* __restrict picked, const u
 
 void blend_saturation(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count)
 {
-    // A grey source has no saturation to give.
+    // A gray source has no saturation to give.
     LaneRun targets, picked;
     recolor<Saturation>(targets.data(), destination, source, count);
     pick_colored(picked.data(), source, count);

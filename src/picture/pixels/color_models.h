@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstdint>
 
-// The colour models behind color_math.h, written without branches so that loops over
+// The color models behind color_math.h, written without branches so that loops over
 // pixels vectorise. Words are packed as described there.
 
 namespace canvora {
@@ -23,7 +23,7 @@ inline uint32_t pack_bytes(uint32_t top, uint32_t a, uint32_t b, uint32_t c)
 struct ChannelRange {
     int32_t red, green, blue;
     int32_t largest, spread;    // largest - smallest
-    int32_t divisor;            // 6 spread, but never 0: greys have numerator 0
+    int32_t divisor;            // 6 spread, but never 0: grays have numerator 0
 };
 
 inline ChannelRange channel_range(uint32_t pixel)
@@ -38,7 +38,7 @@ inline ChannelRange channel_range(uint32_t pixel)
     return c;
 }
 
-// The colour at `hue` whose largest and smallest channels are `high` and `low`, and the
+// The color at `hue` whose largest and smallest channels are `high` and `low`, and the
 // third `between`.
 inline uint32_t place_by_hue(int32_t hue, int32_t low, int32_t between, int32_t high, uint32_t top)
 {

@@ -19,7 +19,7 @@ struct PicOf {
     Rect bounds;                    // top and left are 0
     std::vector<Pixel> pixels;      // row by row without gaps
 };
-using Pic = PicOf<uint32_t>;        // colour in the low three bytes, transparency or selection on top
+using Pic = PicOf<uint32_t>;        // color in the low three bytes, transparency or selection on top
 using GrayPic = PicOf<uint8_t>;     // grain, masks, coverage
 
 // Cleared to 0. Null when there is no room; callers tell the user. May evict.

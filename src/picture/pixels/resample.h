@@ -10,7 +10,7 @@
 
 namespace canvora {
 
-enum class ResampleResult { done, stopped, cancelled };     // by the row sink, by the user
+enum class ResampleResult { done, stopped, cancelled };     // stopped by the row sink, cancelled by the user
 
 struct ResampleSize {
     int height = 0, width = 0;

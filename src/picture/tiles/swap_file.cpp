@@ -33,7 +33,7 @@ static bool create_swap_file(const std::string& folder)
 {
     const std::string name = mtb_get_indexed_string(3, 17);
     path = folder + (name.empty() ? "Canvora.TMP" : name);
-    // One that a crash left behind, or of another copy of the program, which keeps what it has open.
+    // An existing file is left from a crash, or is another running copy's, which keeps it open.
     unlink(path.c_str());
     // The file holds the user's pictures: nobody else may read it.
     file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
@@ -68,11 +68,11 @@ bool grow_swap_file(int64_t tiles)
     if (needed > UINT32_MAX)
         return false;
     const int64_t size = slot_count * swap_slot_bytes;
-    int error = EINTR;      // a signal is no full disk
+    int error = EINTR;      // retry when a signal interrupts
     while (error == EINTR)
         error = swap_file_calls.reserve(file, size, needed * swap_slot_bytes - size);
     if (error != 0) {
-        // What was taken in vain fills the disk for everybody.
+        // Give back the space of a failed reservation, or the disk stays full.
         [[maybe_unused]] const int result = ftruncate(file, size);
         return false;
     }

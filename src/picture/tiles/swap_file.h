@@ -19,11 +19,11 @@ void delete_swap_file();
 [[nodiscard]] uint32_t take_swap_slot();
 void free_swap_slot(uint32_t slot);             // 0 is allowed
 
-// One tile's pixels. Failures set disk_error_pending, once for a row of failures.
+// One tile's pixels. Failures set disk_error_pending, once for a series of failures.
 [[nodiscard]] bool write_swap_slot(uint32_t slot, const uint32_t* pixels);
 [[nodiscard]] bool read_swap_slot(uint32_t slot, uint32_t* pixels);
 
-// How the file reaches the disk. Tests make these fail.
+// The system calls used for the file. Tests replace them to inject failures.
 struct SwapFileCalls {
     ssize_t (*write)(int file, const void* bytes, size_t count, off_t offset);
     ssize_t (*read)(int file, void* bytes, size_t count, off_t offset);

@@ -7,7 +7,7 @@
 // saves it to the swap file first if it changed. Main thread only.
 //
 // Memory of a tile never moves, but a tile that is taken back serves another entry. So a
-// pointer to a Tile, or into its pixels, is good until the next call marked "may evict";
+// pointer to a Tile, or into its pixels, is valid until the next call marked "may evict";
 // a TilePin keeps it for longer.
 
 namespace canvora {
@@ -20,10 +20,10 @@ constexpr int tile_side = 120;                              // pixels across and
 constexpr int tile_row_bytes = tile_side * 4;               // also the pixels across of an 8-bit plane
 constexpr int tile_pixels = tile_side * tile_side;
 constexpr int tile_pixel_bytes = tile_pixels * 4;
-constexpr int64_t tile_bytes = tile_pixel_bytes + 32;       // what a tile counts for in every budget
+constexpr int64_t tile_bytes = tile_pixel_bytes + 32;       // the size of a tile in memory budgets
 
 struct Tile {
-    uint32_t* pixels = nullptr;     // 120 rows without gaps, on a 64-byte boundary; stays for good
+    uint32_t* pixels = nullptr;     // 120 rows without gaps, on a 64-byte boundary; never moves
     TileEntry* entry = nullptr;     // that holds the tile; null while it is free
     mutable int64_t stamp = 0;      // tile_use_stamp at the last use; 0 free, 1 cleared
     int64_t place = 0;              // in the ring: of equal stamps the smallest is taken first
@@ -45,13 +45,12 @@ private:
 
 extern int tiles_in_pool;           // allocated now
 extern int tiles_that_fit;          // in the memory free at start-up
-extern int tile_pool_limit;         // most that the pool takes while the swap file works
+extern int tile_pool_limit;         // largest size of the pool while the swap file works
 extern int64_t tile_use_stamp;      // counts uses of tiles; for the stamps only
 extern int64_t free_memory_reserve; // bytes of the budget to keep free
 extern bool pool_floor_one;         // while set, the pool may shrink to one tile
 
-// A swap read or write failed and nobody has told the user yet: message 75, once, from
-// the event loop, which then clears it.
+// Set when a swap read or write failed. The event loop tells the user once and clears it.
 extern bool disk_error_pending;
 
 // Frees the oldest undo record of any picture; false when there is none. Set by undo.
@@ -64,12 +63,12 @@ extern std::string swap_volume_name;
 // Sizes the pool by the memory budget, once at start-up. False, after a message, when
 // fewer than 8 tiles fit: the program can't run.
 [[nodiscard]] bool init_tile_pool(bool half_memory);
-// When that preference changes. May evict.
+// Call when the half-memory preference changes. May evict.
 void use_half_memory_for_tiles(bool half_memory);
 
-// Memory for others. All may evict, but never touch what is pinned.
+// These free pool memory for other uses. All may evict, but never a pinned tile.
 void keep_memory_reserve();                             // call after commands and large allocations
-int64_t tile_bytes_available();                         // the pool could give back; may be negative
+int64_t tile_bytes_available();                         // bytes that the pool could release; may be negative
 int64_t picture_tile_bytes_available(const Picture* picture_or_null);
 int64_t release_tiles_for_bytes(int64_t bytes);         // returns what was given back, in whole tiles
 int64_t release_tiles_keeping_picture(const Picture& picture, int64_t bytes);   // keeps two rows of its tiles
@@ -85,7 +84,7 @@ bool write_oldest_dirty_tile();
 
 // The swap file is made when tiles must first leave the memory, with room for all.
 bool swap_file_is_open();
-void close_swap_file();             // deletes it, at the very end: what lay only there is gone
+void close_swap_file();             // deletes the file; only at quit, as swapped-out tiles are lost
 // Tiles that all buffers need together.
 int64_t count_virtual_tiles();
 

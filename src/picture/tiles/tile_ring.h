@@ -7,15 +7,15 @@
 // Inside the tile pool: the memory of the tiles, and which one is taken next. Only the
 // pool's own files and tiled buffers use it.
 //
-// Tiles stand in a ring. One that is taken goes to its tail, one that its buffer gives back
+// The tiles form a ring. One that is taken goes to its tail, one that its buffer gives back
 // to its head. Free tiles are taken first, from the head on; then the one with the smallest
-// use stamp, of equal ones that nearer to the head. A pinned tile never is.
+// use stamp, among equal stamps the one nearest the head. A pinned tile is never taken.
 
 namespace canvora {
 
 struct TileTable;
 
-// Address space for the pool; memory only is used for tiles that are written to. The pool
+// Reserves address space for the pool; memory is used only for tiles that are written to. The pool
 // must be empty. Returns the number of tiles that there is room for.
 int reserve_tile_memory(int tiles);
 
@@ -23,7 +23,7 @@ int reserve_tile_memory(int tiles);
 Tile* allocate_tile();
 void dispose_tile(Tile& tile);                  // one that take_tile or allocate_tile gave
 
-// A tile that belongs to nobody and is in no list, or null. Its pixels are undefined. What it held is
+// Returns an unowned tile that is in no list, or null. Its pixels are undefined; its former content is
 // in the swap file. With `allow_new` the pool may grow.
 Tile* take_tile(bool allow_new);
 void lend_tile(Tile& tile, TileEntry& entry);   // gives a taken tile to an entry
@@ -34,10 +34,10 @@ void return_tile(Tile& tile, RingEnd end);      // makes it free
 // next attempt is made with another one.
 bool save_tile(Tile& tile);
 
-// An owned tile's stamp became smaller: the order of eviction must be found anew.
+// Call when an owned tile's stamp was lowered: the order of eviction must be recomputed.
 void forget_eviction_order();
 
-// All that were ever allocated; those without pixels are not in the pool now.
+// All tiles that were ever allocated; those without pixels are not in the pool now.
 struct TileRange {
     Tile* first;
     Tile* last;
@@ -51,9 +51,9 @@ TileRange all_tiles();
 bool virtualize_all_buffers();
 bool open_swap_file();          // the same if it isn't open yet; on a failure it stays closed
 
-// A slot, for which undo records are dropped if need be; 0 = none to be had.
+// Returns a free slot, dropping undo records if needed; 0 if there is no disk space.
 [[nodiscard]] uint32_t make_swap_slot();
 
-std::vector<TileTable*>& tile_tables();         // all that live
+std::vector<TileTable*>& tile_tables();         // all existing tables
 
 }  // namespace canvora

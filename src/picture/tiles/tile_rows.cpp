@@ -17,7 +17,7 @@ static void reserve_for_tiles(const TileEntry* first, int count, int step)
         missing += first[i * step].has_content && !first[i * step].tile;
     if (missing < 2)
         return;
-    // The others are wanted too: they must not be what is taken.
+    // The tiles of the run that are already loaded must not be evicted.
     for (int i = 0; i < count; ++i) {
         if (const Tile* tile = first[i * step].tile)
             tile->stamp = tile_use_stamp++;
@@ -135,7 +135,7 @@ bool write_plane_row(TiledBuffer& plane, int row, int column, std::span<const ui
     });
 }
 
-// The colour that stays beside a byte of the plane: none where the plane was never written.
+// The color that stays beside a byte of the plane: none where the plane was never written.
 static uint32_t kept_colors(const TiledBuffer& plane, int row, int column)
 {
     return tile_entry(plane, column / tile_row_bytes, row / tile_side).has_content ? color_bits : 0;

@@ -9,7 +9,7 @@
 #include <vector>
 
 // A tiled buffer is one plane of pixels in tiles of the pool: a picture's image, its wet
-// layer, a stored mask, the tiles saved by an undo record. Nearly everybody reads and
+// layer, a stored mask, the tiles saved by an undo record. Most code reads and
 // writes runs along a row or a column. 32-bit planes count in pixels; 8-bit planes, whose
 // tiles are 480 bytes across, in bytes. A run must lie inside the plane.
 //
@@ -80,13 +80,13 @@ void read_tiled_row(const TiledBuffer& plane, int row, int column, std::span<uin
 void read_tiled_column(const TiledBuffer& plane, int row, int column, std::span<uint32_t> out);
 bool write_tiled_row(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
 bool write_tiled_column(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
-// Colour only: the top bytes of the plane stay.
+// Color only: the top bytes of the plane stay.
 bool write_tiled_row_keep_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);
 
 // Runs of an 8-bit plane; `column` counts bytes.
 void read_plane_row(const TiledBuffer& plane, int row, int column, std::span<uint8_t> out);
 bool write_plane_row(TiledBuffer& plane, int row, int column, std::span<const uint8_t> bytes);
-// The same into or from the top bytes of 32-bit pixels. Reading leaves their colour, but
+// The same into or from the top bytes of 32-bit pixels. Reading leaves their color, but
 // where the plane was never written whole pixels become 0.
 void read_plane_row_to_alpha(const TiledBuffer& plane, int row, int column, std::span<uint32_t> pixels);
 void read_plane_column_to_alpha(const TiledBuffer& plane, int row, int column, std::span<uint32_t> pixels);
@@ -129,8 +129,8 @@ inline Tile* load_tile_to_change(TiledBuffer& buffer, int column, int row)
 
 // Row access without a copy, for inner loops. Pixel is uint32_t or, for 8-bit planes,
 // uint8_t. `visit(pixels, index, count)` gets one piece of the run after the other: the
-// pixels at `index` of the run, at most one tile's width. Other tiles that it asks for may
-// cost it this one.
+// pixels at `index` of the run, at most one tile's width. If `visit` loads other
+// tiles, this one may be evicted.
 
 template <typename Pixel>
 constexpr int tile_width_of = tile_row_bytes / sizeof(Pixel);

@@ -3,7 +3,7 @@
 
 namespace canvora {
 
-// Mixes the colours of a changed row into the row as it was, by how far each pixel is
+// Mixes the colors of a changed row into the row as it was, by how far each pixel is
 // selected: a top byte of 0 takes the change, 255 refuses it. The top bytes that count, and
 // that the result has, are those of the destination or those of the source.
 enum class AlphaOf { destination, source };

@@ -16,14 +16,14 @@ struct UndoRecord;
 bool write_tiled_row_with_undo(UndoRecord* record, TiledBuffer& plane, int row, int column,
                                std::span<const uint32_t> pixels);
 
-// Into the image through its mask. With the mask off the old top bytes stay; with it on they
-// also weigh the new colour: 0 takes it, 255 keeps the old one.
+// These write into the image through its mask. With the mask off the old top bytes stay; with it on they
+// also weigh the new color: 0 takes it, 255 keeps the old one.
 bool write_picture_row_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels);
 bool write_picture_column_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels);
 
 // The image, or the wet layer if that is what is being painted, as it was before the step.
 void read_row_before_change(const Picture& picture, int row, int column, std::span<uint32_t> out);
-// Where that tile lies: in the newest undo record or still in the picture.
+// Returns the buffer that holds that tile: the newest undo record's, or else the picture's.
 const TiledBuffer& buffer_before_change(const Picture& picture, int column, int row);
 
 }  // namespace canvora

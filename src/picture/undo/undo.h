@@ -4,18 +4,18 @@
 #include <cstdint>
 
 // Undo. An operation begins a record, saves into it what it is about to change, and then
-// changes it. Beginning answers the record, or null when there is to be none: undo is off
-// for the picture, or there is no room. Everything that saves takes what beginning
-// answered, and does without when that is null.
+// changes it. Beginning returns the record, or null when there is to be none: undo is off
+// for the picture, or there is no room. The functions that save accept a null
+// record and then save nothing.
 //
-// The newest record stays until another one is begun or Undo or Redo runs; memory that runs
-// short costs only older steps. All pictures share the number of steps: the oldest goes first.
+// The newest record stays until another one is begun or Undo or Redo runs; a memory shortage
+// drops only older steps. All pictures share one limit on steps, and the oldest is dropped first.
 
 namespace canvora {
 
 constexpr int max_undo_levels = 32;
 extern int undo_levels;
-void set_undo_levels(int levels);       // out of 1 to max_undo_levels: ignored
+void set_undo_levels(int levels);       // ignores values outside 1 to max_undo_levels
 
 UndoRecord* begin_undo(Picture& picture, UndoCode code, int name_index);
 // To save tiles of a picture's image; with `stored_plane`, of its current stored mask if there is one.
@@ -26,12 +26,12 @@ UndoRecord* begin_object_undo(Picture& document, int name_index);
 
 UndoRecord* newest_undo_record(const Picture* picture_or_null);
 void drop_undo_record(UndoRecord& record);      // an operation gives up the step that it began
-// The step is complete: its record gives back the memory that it didn't need, and may itself
-// be dropped when memory runs short. Or this one is not complete yet.
+// Ends the step: its record releases unused memory and may now be dropped when memory runs short.
 void finish_undo_step();
+// Marks a record as the unfinished step, which is never dropped.
 void hold_undo_record(UndoRecord& record);
-// Changes whenever a step is finished, replayed or lost unfinished. Who keeps a record while
-// others may act knows by it that the record is still there, and his.
+// Changes whenever a step is finished, replayed or lost unfinished. Code that keeps a record
+// across events compares it to check that the record is still valid.
 extern uint32_t undo_step_serial;
 
 // These begin a record and save before anything changes. When the user cancels, the record
@@ -43,21 +43,21 @@ UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plan
 UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int name_index);
 
 // These save into a record. The first takes the tiles that the record doesn't have yet, from
-// the plane that it is about. May evict, and looks out for a cancel.
+// the plane that it is about. May evict, and checks for a cancel.
 void save_rect_tiles_to_undo(UndoRecord* record, const Rect& rect);
-void mark_undo_wet_layer(UndoRecord* record);           // from now on it is about the wet layer
+void mark_undo_wet_layer(UndoRecord* record);           // from now on the record saves the wet layer
 void keep_paths_in_undo(UndoRecord* record);            // the selection, whose pixels follow from its outlines
 void keep_selection_in_undo(UndoRecord* record);        // the same, when its pixels are among the saved tiles
 
-// The tile, to be changed: who writes into tiles gets them here. The first time it is
-// saved into the record, if there is one. `column_offset` is that of a doubled record's
-// work plane. Null as for load_tile_to_change. May evict.
+// Returns the tile for writing, after saving it into the record if there is one and the tile isn't
+// saved yet. `column_offset` is where a doubled record keeps the work plane. Returns null in the
+// same cases as load_tile_to_change. May evict.
 Tile* save_tile_before_write(UndoRecord* record, TiledBuffer& plane, int column, int row, int column_offset = 0);
 
-// What is done to objects, whatever the record's code. Note moves and offsets before they are
-// done, additions before or after. Groups get new bounds by themselves at a replay.
+// These note changes to objects in a record of any code. Note moves and offsets before making
+// them, additions before or after. A replay recomputes the bounds of groups.
 void note_cruiser_added(UndoRecord* record, Cruiser& object);
-// Takes the object out of its list. Without a record it is the caller's.
+// Takes the object out of its list. Without a record the caller gets ownership.
 Owned<Cruiser> note_cruiser_removed(UndoRecord* record, Cruiser& object);
 void note_cruiser_moved(UndoRecord* record, Cruiser& object);       // in the lists
 void note_cruiser_offset(UndoRecord* record, Cruiser& object, int dh, int dv);
@@ -66,7 +66,7 @@ void note_mask_added(UndoRecord* record, Picture& owner, MaskPlane& plane);
 void note_mask_removed(UndoRecord* record, Picture& owner, MaskPlane& plane);   // takes it out of its list
 
 // On the current document. With `discard` the step can't be redone, and nothing is redrawn:
-// operations take back their own last step so. Both return whether there is a step to record.
+// this is how an operation rolls back its own step. Both return whether there is a step to record.
 bool perform_undo(bool discard = false);
 bool perform_redo();
 
@@ -78,6 +78,6 @@ extern UndoReplay undo_replays[undo_code_end];
 void exchange_undo_tiles(TiledBuffer& target, TiledBuffer& saved, int column_offset = 0, bool eight_bit = false);
 extern Rect undo_redraw_rect;           // what has to be drawn again after a replay
 
-extern FixedPoint last_stroke_point;    // of the brush; the next constrained line starts there
+extern FixedPoint last_stroke_point;    // where the brush's next constrained line starts
 
 }  // namespace canvora

@@ -15,7 +15,7 @@ uint32_t undo_step_serial = 0;
 FixedPoint last_stroke_point;
 
 static std::vector<UndoRecord*> all_records;        // of all pictures, oldest first
-static UndoRecord* unfinished = nullptr;      // in use: memory that runs short must not cost it
+static UndoRecord* unfinished = nullptr;      // in use, so never dropped when memory runs short
 
 bool undo_code_saves_image(UndoCode code)
 {
@@ -43,7 +43,7 @@ UndoRecord::~UndoRecord()
     }
 }
 
-// What was reserved for tiles that the record did not save after all.
+// Releases the space reserved for tiles that the record did not save.
 static void trim_tiles(TiledBuffer& saved)
 {
     if (!saved.table)

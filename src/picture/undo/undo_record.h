@@ -14,7 +14,7 @@
 // One step that the user can take back. A record holds what the document held before the
 // step, and replaying it exchanges the two: then it holds what the step had made, and the
 // next replay brings that back. Where a step is not its own opposite, its code changes
-// with each replay: the pairs below.
+// with each replay; such codes share a line below.
 
 namespace canvora {
 
@@ -59,7 +59,7 @@ struct ObjectChange {
     int dh = 0, dv = 0;                 // of offset
 };
 
-// Made by the functions of undo.h; who began it fills in what its code needs.
+// Made by the functions of undo.h; the caller fills in what the record's code needs.
 struct UndoRecord {
     UndoRecord() = default;
     ~UndoRecord();                      // frees what was saved, disposes of objects it kept
@@ -68,27 +68,27 @@ struct UndoRecord {
 
     UndoCode code = undo_pixels;
     int name_index = 0;                 // in string list 17: what the Edit menu shows
-    std::string custom_name;            // instead of it
+    std::string custom_name;            // if not empty, shown instead of name_index
     Picture* picture = nullptr;         // the document
     Picture* object = nullptr;          // the picture whose tiles are saved: the document or a floater
 
-    // Tiles saved before their first change, each at its own place. Without content: not saved.
+    // Tiles saved before their first change, each at its own place. An entry without content is not saved yet.
     TiledBuffer saved_tiles;
-    size_t warm_tile = 0;               // of undo_save.cpp
-    MaskPlane* saved_plane = nullptr;   // they are those of this plane
-    bool wet_tiles = false;             // ... or of the wet layer
-    bool doubled = false;               // beside them lie those of the work plane, as many columns to the right
+    size_t warm_tile = 0;               // next saved_tiles entry whose memory can be reused
+    MaskPlane* saved_plane = nullptr;   // if set, saved_tiles come from this mask plane
+    bool wet_tiles = false;             // saved_tiles come from the wet layer
+    bool doubled = false;               // the right half of saved_tiles holds the work plane
     bool floater_record = false;        // `object` is a floater
     int saved_height = 0, saved_width = 0;      // of the floater
     FixedPoint saved_stroke_point;      // where the next constrained line starts
 
     TiledBuffer saved_wet_tiles;        // the whole wet layer
     Rect saved_wet_rect;
-    bool saved_wet_paint = false;       // it held paint
+    bool saved_wet_paint = false;       // the wet layer held paint
     bool wet_toggle = false;            // the next replay turns wet paint off
 
     std::optional<SelectionState> saved_selection;      // of `object`
-    bool selection_saved = false;       // its pixels are among the saved tiles
+    bool selection_saved = false;       // the selection's pixels are among the saved tiles
 
     Cruiser* cruiser = nullptr;         // the current object before the step, or the one whose settings it changed
     std::vector<ObjectChange> changes;
@@ -99,8 +99,8 @@ struct UndoRecord {
     int32_t saved_value = 0, saved_value2 = 0;
     float saved_resolution = 0;
 
-    std::list<MaskPlane> kept_mask;     // one that was taken out of `object`
-    int mask_place = 0;                 // its number among the planes there
+    std::list<MaskPlane> kept_mask;     // the plane that was removed from `object`, if any
+    int mask_place = 0;                 // that plane's index among the planes of `object`
 };
 
 bool undo_code_saves_image(UndoCode code);

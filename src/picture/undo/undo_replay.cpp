@@ -14,7 +14,7 @@ namespace canvora {
 
 Rect undo_redraw_rect;
 
-// Larger than any picture turned inside out: the first rectangle united with it replaces it.
+// An inverted rectangle: the first rectangle united with it replaces it.
 constexpr Rect nothing_to_redraw = {32767, 32767, -32767, -32767};
 
 void exchange_undo_tiles(TiledBuffer& target, TiledBuffer& saved, int column_offset, bool eight_bit)
@@ -47,7 +47,7 @@ static void restore_selection(UndoRecord& record)
     SelectionState& selection = record.object->selection;
     std::swap(selection, *record.saved_selection);
     if (record.object == record.picture) {
-        // What the current object is has nothing to do with it.
+        // The record doesn't restore the current object, so it must not restore the floater target either.
         if (selection.floating)
             selection.floating = selection.object_target = false;
         set_target_rect(*record.picture, selection.target_rect);
@@ -352,7 +352,7 @@ static void replay_undo_record(UndoRecord& record)
     finish_undo_step();
 }
 
-// Moves the step that was replayed to the other list, and shows what came of it.
+// Moves the step that was replayed to the other list and redraws what changed.
 static void finish_replay(Picture& picture, std::vector<std::unique_ptr<UndoRecord>>& from,
                           std::vector<std::unique_ptr<UndoRecord>>& to)
 {

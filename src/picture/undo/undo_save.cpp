@@ -25,7 +25,7 @@ static void use_warm_tile(UndoRecord& record, TileEntry& entry)
         exchange_tile_entries(entries[record.warm_tile++], entry);
 }
 
-// Only what isn't saved yet.
+// Does nothing if the tile is already saved.
 static void copy_tile(UndoRecord& record, int column, int row, const Tile* source)
 {
     TileEntry& entry = tile_entry(record.saved_tiles, column, row);

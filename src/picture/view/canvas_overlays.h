@@ -5,7 +5,7 @@
 #include <cstdint>
 
 // What features show on the canvas of document windows. Each fills in its own functions and
-// switches; what nobody filled is off.
+// switches; a function that is null is skipped.
 
 namespace canvora {
 
@@ -44,11 +44,11 @@ struct CanvasGrid {
 extern CanvasGrid canvas_grid;
 
 // Tracing Paper: another picture shines through the canvas. That is the clone source, if it is
-// as large and not transformed, or else the neighbours of a frame in its frame stack.
+// as large and not transformed, or else the neighbors of a frame in its frame stack.
 struct TracingPaper {
     bool on = false;
     // Fills in up to four frames, scaled so that their sum with half the canvas can't overflow,
-    // and answers how many.
+    // and returns how many.
     int (*frames)(const Picture& document, const Picture* frames[4]) = nullptr;
 };
 extern TracingPaper tracing_paper;
@@ -62,7 +62,7 @@ struct OutputPreview {
 extern OutputPreview output_preview;
 
 // The picture on which the brush look designer paints: shown without grid, guides and the
-// tables of a colour adjustment.
+// tables of a color adjustment.
 extern const Picture* brush_look_preview;
 
 }  // namespace canvora

@@ -9,11 +9,11 @@ namespace canvora {
 struct Picture;
 
 // Draws a rectangle of the document, null: all of it, into its window at once; in an update
-// of the window, only what is invalid. Marks of features that lie over the canvas follow,
-// but for those of draw_update_overlays.
+// of the window, only what is invalid. Then draws the overlays of features,
+// except those of draw_update_overlays.
 //
-// With `undrawn`, drawing ends as soon as the user presses a key or the button. True then, and
-// the region has grown by the part of the window that is still to be drawn. May evict.
+// With `undrawn`, drawing ends as soon as the user presses a key or the button. It then adds
+// the part of the window that is still to be drawn to the region and returns true. May evict.
 bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undrawn = nullptr);
 
 // The part of the window that shows the document: without scroll bars, and without rulers if
@@ -23,13 +23,13 @@ Rect picture_area(const Picture& picture);
 // The part of the document that its window shows.
 Rect visible_picture_rect(const Picture& picture);
 
-// Whether a press or a key waits. The space bar, which turns any tool into a hand, is none
-// unless it types text.
+// Whether a press or a key waits. The space bar, which turns any tool into a hand, doesn't
+// count unless it types text.
 bool user_event_pending();
 extern bool typing_text;                // set by the text tool
 
 // Reduced views show the average of each block, not the pixel at its corner: fine lines stay,
-// for more work. Rotated views don't. Follows bit 0x08 of the general preferences.
+// for more work. Rotated views don't. Set from the general preferences.
 extern bool full_tiles_in_reduced_views;
 
 }  // namespace canvora

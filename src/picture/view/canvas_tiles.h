@@ -4,22 +4,22 @@
 
 #include <cstdint>
 
-// A document as it is seen, composed tile by tile: the canvas with its wet paint, masks, colour
+// A document as it is seen, composed tile by tile: the canvas with its wet paint, masks, color
 // adjustments and whatever shines through, the objects over it, the grid. Each tile is finished
 // before the next one, in memory that is used again and again.
 
 namespace canvora {
 
-// What there is to see, decided once for many tiles.
+// What is to be shown, worked out once for many tiles.
 struct CanvasPlan {
     const Picture* picture = nullptr;
     int step = 1;                               // a divisor of tile_side: every step-th pixel and row counts
     TileRowCombiner* combine = nullptr;         // null: the canvas as it is
-    const Picture* shining[4] = {};             // through the canvas, for the combiner
-    const MaskPlane* gray_plane = nullptr;      // instead of the canvas, and without objects
-    bool mask_overlay = false;                  // masks as colours over the canvas
-    const Cruiser* adjusted = nullptr;          // the object that a colour adjustment changes
-    Rect objects;                               // around all that are visible
+    const Picture* shining[4] = {};             // pictures that shine through the canvas; input of `combine`
+    const MaskPlane* gray_plane = nullptr;      // if set, shown instead of the canvas and the objects
+    bool mask_overlay = false;                  // masks as colors over the canvas
+    const Cruiser* adjusted = nullptr;          // the object that a color adjustment changes
+    Rect objects;                               // bounds of all visible objects
     bool has_covering_floaters = false;
     bool grid = false, output_preview = false;
 };
@@ -35,7 +35,7 @@ struct ComposedTile {
 ComposedTile compose_canvas_tile(const CanvasPlan& plan, int column, int row, const Rect& part);
 
 // Reduces the part of a tile that was composed with step 1: each pixel is the average of a
-// block. Good until the next call.
+// block. Valid until the next call.
 ComposedTile average_blocks(const ComposedTile& tile, const Rect& part, int step);
 
 }  // namespace canvora

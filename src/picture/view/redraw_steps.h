@@ -14,8 +14,8 @@ struct Redraw {
     bool stopped = false;
 };
 
-// To be asked before each piece is composed. True when the user wants something else: the
-// piece stays undrawn.
+// Call before composing each piece. Returns true if user input interrupts the redraw; the
+// piece then stays undrawn.
 bool leave_piece(Redraw& redraw, const Region& piece);
 
 void draw_straight_view(Redraw& redraw);

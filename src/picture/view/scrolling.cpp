@@ -56,7 +56,7 @@ void scroll_picture_by(Picture& picture, int dh, int dv)
         return;
     }
     const Rect clip = picture_area(picture);
-    Region content, rulers;                     // which show another place now
+    Region content, rulers;                     // areas to invalidate
     mtb_rect_region(content, view.content);
     mtb_rect_region(rulers, clip);
     mtb_difference_region(content, rulers, rulers);

@@ -15,7 +15,7 @@ void scroll_picture_by(Picture& picture, int dh, int dv);
 void center_picture_in_window();            // of the current document
 
 // The grabber hand, from the press to the release. The events have window positions. A quick
-// click centres the picture.
+// click centers the picture.
 void begin_grabber_scroll(const Event& event);
 void track_grabber_scroll();                // in idle time
 void end_grabber_scroll();

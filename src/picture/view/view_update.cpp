@@ -28,7 +28,7 @@ static ViewMatrix scaled(const ViewMatrix& m, int multiply, int divide)
     return {scale(m.xx), scale(m.xy), scale(m.yx), scale(m.yy)};
 }
 
-// Moves a stretch of `length` around `centre` into the scroll space, the centre with it.
+// Moves a stretch of `length` around `centre` into the scroll space, the center with it.
 static void pull_back(int32_t& centre, int32_t length, int32_t space, int32_t& start, int32_t& end)
 {
     start = centre - length / 2;
@@ -47,7 +47,7 @@ void update_view(Picture& picture, bool invalidate)
     view.forward = scaled(r, larger, smaller);
     view.inverse = scaled({r.xx, r.yx, r.xy, r.yy}, smaller, larger);
     // The middle of an odd length lies within a pixel. From there, points of the window would
-    // map to the neighbours of the pixels that they show.
+    // map to the neighbors of the pixels that they show.
     view.window_origin = {view.window_origin.x & ~0xFFFF, view.window_origin.y & ~0xFFFF};
 
     compute_scroll_space(picture);
