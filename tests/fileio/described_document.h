@@ -147,7 +147,7 @@ inline std::string describe(const Picture& document)
     describe_annotations(text, document);
     describe_note(text, document);
     const PictureTiling& tiling = document.tiling;
-    add_line(text, "WRAP 0", tiling.on, tiling.mode, tiling.offset, tiling.stored[0], tiling.stored[1]);
+    add_line(text, "WRAP 0", tiling.on, int(tiling.mode), tiling.offset, tiling.stored[0], tiling.stored[1]);
     std::ostringstream guides;
     for (const bool vertical : {true, false}) {
         for (const Guide& guide : vertical ? document.guides.vertical_guides : document.guides.horizontal_guides)

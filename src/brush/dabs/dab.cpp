@@ -89,11 +89,11 @@ static FixedPoint scatter(FixedPoint point, const DabState& dab)
                  mtb_fixed_mul(radius, mtb_fraction_sin(angle) >> 14));
 }
 
-static int selection_mode()
+static SelectionMode selection_mode()
 {
     if (!current_picture || current_picture->current_cruiser || !current_picture->look.mask_on)
-        return 1;
-    return current_picture->look.mask_inverted ? 3 : 2;
+        return SelectionMode::everywhere;
+    return current_picture->look.mask_inverted ? SelectionMode::inside : SelectionMode::outside;
 }
 
 // Answers what changed of the picture; empty when the dab lies outside.

@@ -1,6 +1,7 @@
 #pragma once
 #include "brush/dabs/dab_set.h"
 #include "brush/settings/brush_settings.h"
+#include "brush/spans/spans.h"
 #include "foundation/basics/rects.h"
 #include "picture/pixels/color_math.h"
 
@@ -89,8 +90,7 @@ struct DabParams {
     uint32_t paint_color = 0, second_color = 0xFFFFFF;
     uint32_t paper_color = 0xFFFFFFFF;
     ScaledLevel grain, opacity;
-    // 1: everywhere. 2: by the top bytes of the pixels, 3: by 255 less them.
-    int selection_mode = 1;
+    SelectionMode selection_mode = SelectionMode::everywhere;
     FixedPoint position;
     const uint32_t* color_ramp = nullptr;           // 256 colors from the second one to the paint color
     const int32_t* densities = density_table.data();    // of dye, see color_math.h

@@ -64,7 +64,8 @@ struct Smear {
     SmearAxis across, down;
 
     Smear(int method, const Picture& target, const DabParams& params)
-        : grainy(method == 25 || method == 27), smooth(method == 17 || method == 25), selected(params.selection_mode != 1)
+        : grainy(method == 25 || method == 27), smooth(method == 17 || method == 25),
+          selected(params.selection_mode != SelectionMode::everywhere)
     {
         const Fixed distance = mtb_fixed_mul(params.grain.level, current_dab_size);     // at the largest weight
         const auto axis = [&](Fraction part, int size) {
@@ -116,7 +117,7 @@ void write_dab_direct(const DabMask& mask, DabPlace place, Picture& target, cons
                          std::min(area.bottom, target.height) + smear.down.after(),
                          std::min(area.right, target.width) + smear.across.after()});
     moved.resize(std::max(moved.size(), mask.coverage.size()));
-    const int flip = params.selection_mode == 3 ? 255 : 0;
+    const int flip = params.selection_mode == SelectionMode::inside ? 255 : 0;
     const int tint = smear.grainy ? params.opacity.x258 : params.opacity.x257;
     for_each_run(mask, {area.top, area.left}, target.height, target.width, [&](const ClippedRun& run) {
         const uint8_t* grain = smear.grainy ? get_paper_grain_row(run.column, run.row, run.count) : nullptr;

@@ -41,15 +41,18 @@ template <class Change> uint32_t dyed(uint32_t pixel, const DabParams& params, c
 // 0 to 255. Where selection doesn't count, that is 0.
 template <class Paint> void for_each_free_pixel(const SpanRecord& span, const Paint& paint)
 {
-    const uint32_t flip = span.selection_mode == 3 ? 255 : 0;
+    const uint32_t flip = span.selection_mode == SelectionMode::inside ? 255 : 0;
     for (int i = 0; i < span.count; ++i) {
-        const uint32_t free = span.selection_mode == 1 ? 0 : (span.canvas[i] >> 24) ^ flip;
-        if (span.selection_mode == 1 || free > 0)
+        const uint32_t free = span.selection_mode == SelectionMode::everywhere ? 0 : (span.canvas[i] >> 24) ^ flip;
+        if (span.selection_mode == SelectionMode::everywhere || free > 0)
             paint(i, free);
     }
 }
 
-bool paints(const SpanRecord& span) { return span.selection_mode >= 1 && span.selection_mode <= 3; }
+bool paints(const SpanRecord& span)
+{
+    return span.selection_mode >= SelectionMode::everywhere && span.selection_mode <= SelectionMode::inside;
+}
 
 struct DyeDensities {
     int channels[3];
@@ -72,7 +75,7 @@ void span_wet_paint(const SpanRecord& span, const DabParams& params)
         return;
     const DyeDensities dye(params);
     const uint32_t opacity = params.opacity.fraction;
-    const bool open = span.selection_mode == 1;
+    const bool open = span.selection_mode == SelectionMode::everywhere;
     for_each_free_pixel(span, [&](int i, uint32_t free) {
         uint32_t& wet = span.pixels[i];
         const int grain = int((open ? opacity * params.grain.x257 : (opacity >> 8) * params.grain.x258 * free) >> 16);
@@ -90,7 +93,7 @@ void span_wet_buildup(const SpanRecord& span, const DabParams& params)
     if (!paints(span))
         return;
     const DyeDensities dye(params);
-    const bool open = span.selection_mode == 1;
+    const bool open = span.selection_mode == SelectionMode::everywhere;
     for_each_free_pixel(span, [&](int i, uint32_t free) {
         uint32_t& wet = span.pixels[i];
         const uint32_t taken = uint32_t((span.grain[i] - 128) * params.grain.x257 + 0x10000) >> 8;
@@ -108,7 +111,7 @@ void span_wet_bleach(const SpanRecord& span, const DabParams& params)
     if (!paints(span))
         return;
     const uint32_t opacity = params.opacity.fraction;
-    const bool open = span.selection_mode == 1;
+    const bool open = span.selection_mode == SelectionMode::everywhere;
     for_each_free_pixel(span, [&](int i, uint32_t free) {
         uint32_t& wet = span.pixels[i];
         if (wet == 0)

@@ -107,7 +107,7 @@ template <bool selected, class Weight, class ColorAt>
                                              Rounding rounding)
 {
     const SpanRecord span = record;     // a copy can't be changed by what is written to the pixels
-    const uint32_t flip = span.selection_mode == 3 ? 255 : 0;
+    const uint32_t flip = span.selection_mode == SelectionMode::inside ? 255 : 0;
     for (int i = 0; i < span.count; i += SPAN_LANES) {
         const Words pixels = widen(span.pixels + i), to = color_at(i);
         const Ints part = Ints(weigh<selected>(span, i, weight, pixels, flip) & first_lanes(span.count - i));
@@ -125,9 +125,9 @@ template <class Weight, class ColorAt>
 [[gnu::always_inline]] inline void cover(const SpanRecord& span, const Weight& weight, ColorAt color_at,
                                          Rounding rounding)
 {
-    if (span.selection_mode == 1)
+    if (span.selection_mode == SelectionMode::everywhere)
         cover_run<false>(span, weight, color_at, rounding);
-    else if (span.selection_mode == 2 || span.selection_mode == 3)
+    else if (span.selection_mode == SelectionMode::outside || span.selection_mode == SelectionMode::inside)
         cover_run<true>(span, weight, color_at, rounding);
 }
 
@@ -259,13 +259,14 @@ template <class Weight, class Change>
 void change_density(const SpanRecord& span, const DabParams& params, Weight weight, Change change)
 {
     SpanRow<uint32_t> weights;
-    const uint32_t flip = span.selection_mode == 3 ? 255 : 0;
+    const uint32_t flip = span.selection_mode == SelectionMode::inside ? 255 : 0;
     for (int i = 0; i < span.count; i += SPAN_LANES) {
         const Words pixels = widen(span.pixels + i);
-        store(weights.values + i, span.selection_mode == 1 ? weigh<false>(span, i, weight, pixels, flip)
-                                                           : weigh<true>(span, i, weight, pixels, flip));
+        store(weights.values + i, span.selection_mode == SelectionMode::everywhere
+                                      ? weigh<false>(span, i, weight, pixels, flip)
+                                      : weigh<true>(span, i, weight, pixels, flip));
     }
-    if (span.selection_mode < 1 || span.selection_mode > 3)
+    if (span.selection_mode < SelectionMode::everywhere || span.selection_mode > SelectionMode::inside)
         return;
     const int32_t* densities = params.densities;
     const uint8_t* levels = params.levels;

@@ -13,11 +13,18 @@ constexpr int run_slack = 15;
 
 struct DabParams;
 
+// Where the selection lets paint through.
+enum class SelectionMode {
+    everywhere = 1,
+    outside,            // weighted by the top bytes of the pixels
+    inside,             // weighted by 255 less the top bytes
+};
+
 struct SpanRecord {
     uint32_t* pixels = nullptr;         // of the image, or of the wet layer
     uint8_t* bytes = nullptr;           // in a mask, instead of pixels; see channel_step
     int count = 0;                      // at most 120 pixels, or 480 bytes
-    int selection_mode = 1;             // as in DabParams; anything else than 1 to 3 paints nothing
+    SelectionMode selection_mode = SelectionMode::everywhere;       // any other value paints nothing
     const uint8_t* coverage = nullptr;
     const uint8_t* grain = nullptr;     // of the paper; only for methods that read it
     const uint32_t* source = nullptr;   // only for cloning

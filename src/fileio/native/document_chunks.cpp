@@ -67,7 +67,7 @@ void read_tiling(Picture& document, ByteReader& in)
 {
     PictureTiling tiling;
     tiling.on = read_i16(in) != 0;
-    tiling.mode = std::clamp<int16_t>(read_i16(in), 1, 3);
+    tiling.mode = std::clamp(TilingMode(read_i16(in)), TilingMode::plain, TilingMode::shifted_columns);
     tiling.offset = read_i16(in);
     tiling.stored[0] = read_i16(in);
     tiling.stored[1] = read_i16(in);
@@ -78,7 +78,7 @@ void read_tiling(Picture& document, ByteReader& in)
 void write_tiling(const Picture& document, ByteWriter& out)
 {
     const PictureTiling& tiling = document.tiling;
-    for (int16_t value : {int16_t(tiling.on), tiling.mode, tiling.offset, tiling.stored[0], tiling.stored[1]})
+    for (int16_t value : {int16_t(tiling.on), int16_t(tiling.mode), tiling.offset, tiling.stored[0], tiling.stored[1]})
         write_i16(out, value);
 }
 

@@ -9,6 +9,8 @@
 
 namespace canvora {
 
+constexpr int16_t general_strings = 1;          // the string list of messages and progress titles
+constexpr int16_t interface_strings = 400;      // the string list of default names and changing menu items
 constexpr int not_enough_memory = 11;           // the message of every failed allocation
 
 // Text `message` of string list 1 in the generic alert. All return the item hit.

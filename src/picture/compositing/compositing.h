@@ -47,7 +47,7 @@ bool cruiser_needs_blending(const Cruiser& object);
 // Shapes that blend with floaters behind them are laid as floaters, rendered for a while.
 // Marks those shapes and returns how many objects are not marked. With `dispose`, frees their renders.
 int mark_shape_render_caches(Picture& picture, bool dispose);
-// Returns the number of shapes rendered; message 11 when one has no room.
+// Returns the number of shapes rendered; shows a message when there is no room for one.
 int render_shape_caches(Picture& picture, bool only_marked);
 inline int build_shape_render_caches(Picture& picture) { return render_shape_caches(picture, false); }
 inline void drop_shape_render_caches(Picture& picture) { mark_shape_render_caches(picture, true); }

@@ -34,9 +34,9 @@ PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y)
     const PictureTiling& tiling = picture.tiling;
     if (!tiling.on || picture.width <= 0 || picture.height <= 0)
         return clamped_place(picture, x, y);
-    if (tiling.mode == 2)
+    if (tiling.mode == TilingMode::shifted_rows)
         x += floor_divide(y, picture.height) * tiling.offset;
-    else if (tiling.mode == 3)
+    else if (tiling.mode == TilingMode::shifted_columns)
         y += floor_divide(x, picture.width) * tiling.offset;
     return {floor_modulo(x, picture.width), floor_modulo(y, picture.height)};
 }

@@ -94,7 +94,7 @@ int render_shape_caches(Picture& picture, bool only_marked)
             continue;
         if (!render(shape)) {
             if (!told)
-                show_message(11);
+                show_message(not_enough_memory);
             told = true;
             continue;
         }

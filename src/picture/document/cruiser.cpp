@@ -12,6 +12,8 @@
 
 namespace canvora {
 
+constexpr int copying_floater_title = 230;
+
 Group::~Group()
 {
     while (!list_is_empty(objects)) {
@@ -63,7 +65,7 @@ static bool copy_pixels(const Picture& from, Picture& to)
     const bool with_work_plane = from.work_plane.table != nullptr;
     if (with_work_plane && !new_tiled_buffer(to.work_plane, to.width, to.height))
         return false;
-    begin_progress(mtb_get_indexed_string(1, 230));
+    begin_progress(mtb_get_indexed_string(general_strings, copying_floater_title));
     int row = 0;
     const int rows = (from.image.rows + from.work_plane.rows);
     const bool complete = copy_plane(from.image, to.image, row, rows) &&

@@ -7,6 +7,10 @@
 
 namespace canvora {
 
+constexpr int name_too_long = 335, only_images_in_library = 540, commit_plugin_floaters_first = 570;
+constexpr int16_t floater_name_dialog = 126, replace_item_alert = 131;
+constexpr int keep_old_item = 2;        // the Cancel button of that alert
+
 FloaterLibrary floater_library;
 
 // False after a message. Libraries hold nothing but images and groups of them.
@@ -24,7 +28,7 @@ static bool selection_can_be_stored()
             look_at(object);
     });
     if (others)
-        show_message(plugin_floaters ? 570 : 540);
+        show_message(plugin_floaters ? commit_plugin_floaters_first : only_images_in_library);
     return !others;
 }
 
@@ -32,14 +36,14 @@ static bool name_is_accepted(std::string_view name)
 {
     if (name.size() <= max_object_name)
         return true;
-    show_message(335);
+    show_message(name_too_long);
     return false;
 }
 
 static bool ask_for_name(std::string& name)
 {
     enum { ok = 1, cancel, field };
-    Dialog* dialog = open_dialog(126);
+    Dialog* dialog = open_dialog(floater_name_dialog);
     if (!dialog)
         return false;
     mtb_set_dialog_item_text(dialog, field, name);
@@ -61,7 +65,9 @@ LibraryAnswer add_floater_to_library(const Cruiser& floater)
     if (!floater_library.is_open() || !selection_can_be_stored())
         return LibraryAnswer::refused;
     std::string name = current_picture->current_cruiser ? current_picture->current_cruiser->name : floater.name;
-    if (!ask_for_name(name) || (floater_library.has_item(name) && show_caution_alert(131) == 2))
+    if (!ask_for_name(name))
+        return LibraryAnswer::refused;
+    if (floater_library.has_item(name) && show_caution_alert(replace_item_alert) == keep_old_item)
         return LibraryAnswer::refused;
     return floater_library.store(floater, name) ? LibraryAnswer::stored : LibraryAnswer::failed;
 }

@@ -1,5 +1,6 @@
 #include "picture/document/masks.h"
 
+#include "foundation/dialogs/messages.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "platform/base/bytes.h"
@@ -9,11 +10,13 @@
 
 namespace canvora {
 
+constexpr int stored_mask_name = 14, floater_mask_suffix = 23;
+
 std::string default_mask_name(Picture& owner, MaskKind kind)
 {
     std::string name = kind == MaskKind::floater || kind == MaskKind::floater_stored
-                           ? owner.name + mtb_get_indexed_string(400, 23)
-                           : mtb_get_indexed_string(400, 14);
+                           ? owner.name + mtb_get_indexed_string(interface_strings, floater_mask_suffix)
+                           : mtb_get_indexed_string(interface_strings, stored_mask_name);
     if (kind != MaskKind::floater)
         name += ' ' + std::to_string(owner.masks.next_number++);
     return name;

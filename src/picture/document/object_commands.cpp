@@ -16,6 +16,9 @@ namespace canvora {
 // The numbers of commands in scripts also name their undo steps.
 constexpr int create_floater_command = 288, group_command = 93, paste_command = 39;
 
+constexpr int not_a_group = 243, bad_floater_path = 244, no_such_floater = 245, group_name_format = 248;
+constexpr int default_floater_name = 39;
+
 static void after_object_change(Picture& picture)
 {
     picture.changed = true;
@@ -25,7 +28,8 @@ static void after_object_change(Picture& picture)
 
 void set_floater_name(Cruiser& floater, std::string_view name)
 {
-    floater.name = name.empty() ? mtb_get_indexed_string(400, 39) : std::string(cut_text(name, max_object_name));
+    floater.name = name.empty() ? mtb_get_indexed_string(interface_strings, default_floater_name)
+                                : std::string(cut_text(name, max_object_name));
 }
 
 Picture* new_image_floater(Picture& picture, int x, int y, int width, int height)
@@ -58,7 +62,8 @@ bool group_selected_floaters()
     Picture& picture = *current_picture;
     Owned<Group> owned(new Group);
     Group& group = *owned;
-    group.name = fill_format(mtb_get_indexed_string(1, 248), {std::to_string(++picture.counters.groups)});
+    group.name = fill_format(mtb_get_indexed_string(general_strings, group_name_format),
+                             {std::to_string(++picture.counters.groups)});
     group.selected = true;
 
     UndoRecord* record = begin_undo(picture, undo_group, group_command);
@@ -172,13 +177,13 @@ static bool select_by_path(Picture& picture, std::string_view path)
     for (int index; take_index(path, index);) {
         Cruiser* object = object_at_index(*group, index);
         if (!object) {
-            show_message(245);
+            show_message(no_such_floater);
             return false;
         }
         if (take(path, '/')) {
             group = group_of(object);
             if (!group) {
-                show_message(243);
+                show_message(not_a_group);
                 return false;
             }
             group->open = true;
@@ -190,7 +195,7 @@ static bool select_by_path(Picture& picture, std::string_view path)
         if (path.empty())
             return true;
         if (!take(path, ',')) {
-            show_message(244);
+            show_message(bad_floater_path);
             return false;
         }
     }

@@ -19,6 +19,8 @@ ListLink picture_list;
 Picture* current_picture = nullptr;
 
 constexpr int max_side = 32767;
+constexpr int no_room_for_layer = 73, filling_title = 47;       // in general_strings
+constexpr int canvas_mask_name = 22;                            // in interface_strings
 
 Picture::Picture() : Group(ObjectKind::image) {}
 
@@ -44,7 +46,7 @@ Owned<Picture> new_picture(int height, int width)
 
 static void add_image_selection(Picture& document)
 {
-    const std::string name = mtb_get_indexed_string(400, 22);
+    const std::string name = mtb_get_indexed_string(interface_strings, canvas_mask_name);
     set_current_mask(document, &add_mask_record(document, document, MaskKind::image_selection, name, nullptr));
 }
 
@@ -96,7 +98,7 @@ bool resize_current_picture(int height, int width, bool drop)
         TiledBuffer image, wet_plane;
         if (!new_tiled_buffer(image, width, height) ||
             (wet && !new_tiled_buffer(wet_plane, width, height))) {
-            show_message(73);
+            show_message(no_room_for_layer);
             return false;
         }
         picture.image = std::move(image);
@@ -139,7 +141,7 @@ void fill_picture_rect(Picture& picture, const Rect& rect, uint32_t color, bool 
 {
     mtb_set_cursor(get_cursor(busy_cursor));
     if (show_progress)
-        begin_progress(mtb_get_indexed_string(1, 47));
+        begin_progress(mtb_get_indexed_string(general_strings, filling_title));
     visit_tiles(rect, [&](int column, int row, const Rect& part) {
         fill_part(picture.image, column, row, part, color, whole_pixels);
         if (show_progress)

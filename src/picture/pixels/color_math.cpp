@@ -200,7 +200,7 @@ bool load_density_tables()
     const Resource* levels = mtb_get_resource_any(type_code("DTAB"), 2);
     if (densities && levels && set_density_tables(densities->data, levels->data))
         return true;
-    show_message(11);
+    show_message(not_enough_memory);
     return false;
 }
 

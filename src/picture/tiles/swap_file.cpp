@@ -16,6 +16,8 @@
 
 namespace canvora {
 
+constexpr int16_t file_name_strings = 3, swap_file_name = 17;
+
 std::string swap_volume_name;
 bool disk_error_pending = false;
 SwapFileCalls swap_file_calls = {pwrite, pread, posix_fallocate};
@@ -31,7 +33,7 @@ bool swap_file_is_open() { return file >= 0; }
 
 static bool create_swap_file(const std::string& folder)
 {
-    const std::string name = mtb_get_indexed_string(3, 17);
+    const std::string name = mtb_get_indexed_string(file_name_strings, swap_file_name);
     path = folder + (name.empty() ? "Canvora.TMP" : name);
     // An existing file is left from a crash, or is another running copy's, which keeps it open.
     unlink(path.c_str());

@@ -21,6 +21,8 @@ bool pool_floor_one = false;
 bool (*undo_dropper)() = nullptr;
 
 constexpr int smallest_pool = 8;
+constexpr int too_little_memory_to_run = 67;
+constexpr int16_t memory_info_alert = 109;
 
 static int half_of_tiles() { return std::max(tiles_that_fit / 2, std::min(tiles_that_fit, smallest_pool)); }
 
@@ -55,7 +57,7 @@ bool init_tile_pool(bool half_memory)
         dispose_tile(*take_tile(false));
     if (tiles_in_pool >= smallest_pool)
         return true;
-    show_message(67);
+    show_message(too_little_memory_to_run);
     return false;
 }
 
@@ -205,7 +207,7 @@ void show_memory_info()
 {
     mtb_set_param_text(std::to_string(tiles_in_pool), std::to_string(count_possible_free_tiles()),
                        std::to_string(count_virtual_tiles()), std::to_string(mtb_free_mem() / 1024));
-    show_alert_by_id(109);
+    show_alert_by_id(memory_info_alert);
 }
 
 }  // namespace canvora

@@ -139,7 +139,7 @@ void flush_tiled_buffer(TiledBuffer& buffer)
 }
 
 // Takes a tile for the entry, whatever it held before. Null after a message.
-static Tile* tile_for_entry(TileEntry& entry)
+static Tile* new_tile_for_entry(TileEntry& entry)
 {
     if (!entry.tile) {
         Tile* tile = take_tile(true);
@@ -168,7 +168,7 @@ static TileEntry* checked_entry(const TiledBuffer& buffer, int column, int row)
 Tile* load_missing_tile(const TiledBuffer& buffer, int column, int row, bool to_change)
 {
     TileEntry* entry = checked_entry(buffer, column, row);
-    Tile* tile = entry ? tile_for_entry(*entry) : nullptr;
+    Tile* tile = entry ? new_tile_for_entry(*entry) : nullptr;
     if (!tile)
         return nullptr;
     if (!entry->has_content) {
@@ -187,7 +187,7 @@ Tile* load_missing_tile(const TiledBuffer& buffer, int column, int row, bool to_
 Tile* load_tile_to_fill(TiledBuffer& buffer, int column, int row)
 {
     TileEntry* entry = checked_entry(buffer, column, row);
-    Tile* tile = entry ? tile_for_entry(*entry) : nullptr;
+    Tile* tile = entry ? new_tile_for_entry(*entry) : nullptr;
     if (tile)
         tile->dirty = entry->has_content = true;
     return tile;

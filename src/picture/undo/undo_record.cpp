@@ -115,7 +115,7 @@ void set_undo_levels(int levels)
 }
 
 // Makes room for one more record, as steps of `picture` that were taken back can't be redone now.
-static std::unique_ptr<UndoRecord> new_record(Picture& picture, Picture& object, UndoCode code, int name_index)
+static std::unique_ptr<UndoRecord> take_undo_record(Picture& picture, Picture& object, UndoCode code, int name_index)
 {
     undo_dropper = free_oldest_undo_record;
     finish_undo_step();
@@ -143,7 +143,7 @@ UndoRecord* begin_undo(Picture& picture, UndoCode code, int name_index)
 {
     if (picture.undo_off)
         return nullptr;
-    auto record = new_record(picture, picture, code, name_index);
+    auto record = take_undo_record(picture, picture, code, name_index);
     if (undo_code_saves_image(code) && !new_tiled_buffer(record->saved_tiles, picture.width, picture.height))
         return nullptr;
     if (undo_code_saves_wet_layer(code) && !new_tiled_buffer(record->saved_wet_tiles, picture.width, picture.height))
@@ -160,7 +160,7 @@ static UndoRecord* begin_pixel_undo(Picture& picture, Picture& object, MaskPlane
 {
     if (picture.undo_off)
         return nullptr;
-    auto record = new_record(picture, object, undo_pixels, name_index);
+    auto record = take_undo_record(picture, object, undo_pixels, name_index);
     int width = object.width;
     if (plane) {
         record->saved_plane = plane;

@@ -11,6 +11,8 @@
 
 namespace canvora {
 
+constexpr int saving_for_undo_title = 98;
+
 // What a record keeps of the state before a change.
 
 // The record has a tile ready for each place. Those that an older step gave back stand first,
@@ -52,7 +54,7 @@ static void save_tiles(UndoRecord& record, const TiledBuffer& plane, const Rect&
     int total = 0, done = 0;
     visit_tiles<Pixel>(area, [&](int, int, const Rect&) { ++total; });
     bool stopped = false;
-    begin_progress(mtb_get_indexed_string(1, 98));
+    begin_progress(mtb_get_indexed_string(general_strings, saving_for_undo_title));
     visit_tiles<Pixel>(area, [&](int column, int row, const Rect&) {
         stopped = stopped || update_progress(int(int64_t(done++) * 0x10000 / total));
         if (stopped)

@@ -26,7 +26,8 @@ struct Dabs : Canvas {
             uint32_t part[160];
             for (int i = 0; i < run.length; ++i)
                 part[i] = inside(i) ? line[i] : 0;
-            method_procs.paint_span({.pixels = part, .count = run.length, .selection_mode = selection_mode,
+            method_procs.paint_span({.pixels = part, .count = run.length,
+                                     .selection_mode = SelectionMode(selection_mode),
                                      .coverage = &mask.coverage[run.coverage],
                                      .grain = get_paper_grain_row(left, row, run.length)}, dab_params);
             for (int i = 0; i < run.length; ++i)
@@ -108,7 +109,7 @@ TEST_F(Dabs, ContinueAtTheOtherEdgesOfPicturesThatTile)
         const auto paint = [&](int x, int y) {
             open(height, width);
             fill_picture_rect(*picture, whole_picture(*picture), 0xFFFFFFFF, true, false);
-            picture->tiling = {.on = mode != 0, .mode = int16_t(mode), .offset = 30};
+            picture->tiling = {.on = mode != 0, .mode = TilingMode(mode), .offset = 30};
             current_brush.method.opacity = fixed_one;
             use_brush(1, 8);
             painted.clear();

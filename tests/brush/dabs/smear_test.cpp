@@ -122,7 +122,7 @@ TEST_F(Smears, PullPaintOverTheEdgesOfPicturesThatTile)
             SCOPED_TRACE(testing::Message() << "mode " << mode << " at " << x << ", " << y);
             open(side, side);
             fill_picture_rect(*picture, whole_picture(*picture), 0xFFFFFF, true, false);
-            picture->tiling = {.on = true, .mode = mode, .offset = 30};
+            picture->tiling = {.on = true, .mode = TilingMode(mode), .offset = 30};
             current_brush.dab.tip_profile = 6;
             current_brush.method.opacity = current_brush.method.grain = fixed_one;
             use_brush(1, 3);

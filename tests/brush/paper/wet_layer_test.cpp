@@ -194,7 +194,8 @@ TEST_F(WetPaint, SpansFollowTheirFormulas)
         const int mode = 1 + any(3), method = any(3);
         SpanFunction* const functions[] = {span_wet_paint, span_wet_buildup, span_wet_bleach};
         const std::vector<uint32_t> before = wet;
-        functions[method]({.pixels = wet.data(), .count = size, .selection_mode = mode, .coverage = coverage.data(),
+        functions[method]({.pixels = wet.data(), .count = size, .selection_mode = SelectionMode(mode),
+                           .coverage = coverage.data(),
                            .grain = grain.data(), .canvas = canvas.data()}, p);
         for (size_t i = 0; i < size; ++i) {
             const uint32_t w = before[i] == 0 ? 0xFFFFFFFF : before[i], old = before[i] >> 24;

@@ -157,7 +157,8 @@ struct Spans : testing::Test {
         record.pixels = row + start;
         record.coverage = coverage + start % 7;
         record.grain = grain + start % 5;
-        record.selection_mode = int(random() % 5);
+        const int selection_mode = int(random() % 5);
+        record.selection_mode = SelectionMode(selection_mode);
         uint32_t expected[200];
         std::copy(std::begin(row), std::end(row), expected);
         const uint16_t* noise = nullptr;
@@ -166,14 +167,14 @@ struct Spans : testing::Test {
             for (int left = noise_ring_size - record.count; left > 0; --left)
                 use_mmx ? take_lane_noise(1) : take_noise(1);
         }
-        for (int i = 0; i < record.count && record.selection_mode >= 1 && record.selection_mode <= 3; ++i) {
+        for (int i = 0; i < record.count && selection_mode >= 1 && selection_mode <= 3; ++i) {
             const int rounding = !noise ? 0x4000 : use_mmx ? noise[i] << 9 : noise[i];
             expected[start + i] = span.formula({params, record.coverage[i], record.grain[i], row[start + i],
-                                                record.selection_mode, rounding});
+                                                selection_mode, rounding});
         }
         (set.*span.function)(record, params);
         ASSERT_TRUE(std::equal(std::begin(row), std::end(row), expected))
-            << record.count << " pixels, selection mode " << record.selection_mode;
+            << record.count << " pixels, selection mode " << selection_mode;
     }
 };
 

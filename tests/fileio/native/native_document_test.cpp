@@ -17,7 +17,7 @@ struct NativeDocument : NativeDocuments {
         document.resolution_unit = 2;
         document.paper_color = 0x123456;
         document.note = "Über den Wolken";
-        document.tiling = {true, 2, 17, {3, -4}};
+        document.tiling = {true, TilingMode::shifted_rows, 17, {3, -4}};
         document.annotations = {{{5, 6}, {70, -8}, "Sky*"}, {{1, 2}, {3, 4}, std::string(31, 'x')}};
         document.rulers = {true, 3, 5 * fixed_one, -fixed_one, true};
         document.guides = {true, true, {{90 * fixed_one, 0xFF0000, true}, {-7, 1, false}}, {{12345, 2, false}}};

@@ -42,7 +42,7 @@ TEST_F(Sampling, ContinuesBeyondTheEdges)
         {3, 200, 5, 15000},    {3, -1, 5, 125199},     {3, 401, 125, 15001},   {3, 7, -1, 129007},
     };
     for (const auto& c : cases) {
-        picture->tiling = {c.mode > 0, int16_t(c.mode), 10};
+        picture->tiling = {c.mode > 0, TilingMode(c.mode), 10};
         EXPECT_EQ(get_picture_pixel(*picture, c.x, c.y), c.pixel) << c.mode << ": " << c.x << ", " << c.y;
     }
 }
@@ -83,7 +83,7 @@ TEST_F(Sampling, BlendsTheFourPixelsAround)
             write_tiled_row(picture->image, y, 0, row);
         }
         for (int step = 0; step < 8000; ++step) {
-            picture->tiling = {step % 4 > 0, int16_t(step % 4), 7};
+            picture->tiling = {step % 4 > 0, TilingMode(step % 4), 7};
             use_mmx = step / 4 % 2;
             // Also far outside, and often on the border between two tiles.
             const Fixed x = int(random() % (3 * width << 16)) - (width << 16);
