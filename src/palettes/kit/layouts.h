@@ -1,0 +1,54 @@
+#pragma once
+#include "palettes/kit/palette.h"
+
+#include <array>
+#include <optional>
+#include <string_view>
+
+// Where palettes stand and what they show. One layout for each size of the display is written
+// at Quit; arrangements are layouts that the user has named. Rectangles are global.
+
+namespace canvora {
+
+struct SavedSlot {
+    int16_t id = 0;                     // of the drawer's item; 0 none
+    bool selected = false, locked = false;
+};
+using SavedSlots = std::array<SavedSlot, 7>;
+
+struct LayoutEntry {
+    int16_t palette_id = 0;             // of a torn-off page its home
+    int16_t state_number = 0;           // 0: the palette itself
+    bool torn_off = false, collapsed = false, visible = false, has_drawer = false;
+    int16_t current_page = 0;
+    Rect rect;
+    SavedSlots slots;
+};
+
+struct PaletteLayout {
+    Rect frame_rect;                    // on the desktop; empty: maximized
+    Rect color_set_rect, frame_stack_rect;      // empty: they were never shown
+    bool color_set_shown = false;
+    std::vector<LayoutEntry> entries;
+};
+
+// The layout that the program started with. The color set and the frames of a movie take their
+// places from it and keep them up to date here, for write_palette_layout.
+extern PaletteLayout current_layout;
+
+// A 'PLOC', or with `arrangement` a 'PLYT'. Nothing when it is missing, damaged or of another version.
+std::optional<PaletteLayout> read_layout(ResFile file, int16_t id, bool arrangement = false);
+
+// Null when the layout has none; of several the last.
+const LayoutEntry* find_layout_entry(const PaletteLayout& layout, int palette_id);
+const LayoutEntry* find_state_layout_entry(const PaletteLayout& layout, int palette_id, int state_number);
+
+LayoutEntry first_layout_entry(int palette_id);     // as the program is shipped, for this screen
+PaletteLayout build_default_layout();               // a cascade, in place of a layout of another version
+PaletteLayout build_layout_from_file(ResFile file);     // the same for the palettes of a file
+
+// Both only change the file in memory. The first closes open drawers and goes into the preferences.
+void write_palette_layout(int16_t id, std::string_view name, bool arrangement);
+void write_custom_layout(ResFile file, int16_t id, std::string_view name, bool arrangement);
+
+}  // namespace canvora
