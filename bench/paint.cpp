@@ -60,7 +60,7 @@ static bool choose_brush(int radius)
 }
 
 // Shades an area to and fro, each line a radius below the last one.
-template <int radius, int method = 2> static double paint_stroke()
+template <int radius, int method = cover_soft_method> static double paint_stroke()
 {
     constexpr int extent = 1200;
     if (!choose_brush(radius))

@@ -2,7 +2,7 @@
 
 namespace canvora {
 
-// The commands of brushes. The soft round brush is current until a library is opened.
+// Registers the commands of brushes. The soft round brush is current until a library is opened.
 void register_brush();
 
 }  // namespace canvora

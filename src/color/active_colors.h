@@ -24,18 +24,18 @@ ActiveColor& active_color();
 inline uint32_t current_color() { return active_colors.current.rgb; }
 inline uint32_t background_color() { return active_colors.background.rgb; }
 
-void set_color(ColorSide side, uint32_t rgb);       // what the user, or a brush, chose: it is recorded
+void set_color(ColorSide side, uint32_t rgb);       // sets and records a color that the user or a brush chose
 void set_active_color(uint32_t rgb);
 void propagate_active_color();          // after active_color().rgb was changed. Not recorded
-void activate_color(ColorSide side);    // the palettes show that one now
+void activate_color(ColorSide side);    // makes it the color that the palettes show and change
 void swap_colors();
 
-// The current color, changed at random as the brush does it from dab to dab.
+// Returns the current color, changed at random as the brush does it from dab to dab.
 uint32_t varied_current_color();
 
-// What palettes show of the colors.
+// Shows the colors in the palettes.
 void show_colors();
-extern bool color_palette_shows_rgb;    // numbers: red, green and blue, or else hue, saturation and value
+extern bool color_palette_shows_rgb;    // false: its numbers are hue, saturation and value
 extern bool printable_colors_only;
 void set_printable_colors_only(bool on);
 

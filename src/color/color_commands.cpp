@@ -144,23 +144,29 @@ static bool play_printable_colors(const PlayedToken& token)
     return true;
 }
 
+// Labels of fields in the script list.
+enum : int16_t {
+    color_label = 65, random_cloning_label = 66, hue_label = 67, saturation_label = 68, value_label = 69,
+    printable_colors_label = 376,
+};
+
 void register_color_scripts()
 {
-    static constexpr std::initializer_list<ScriptField> color = {{FieldType::color, {0, 255}, value_row(65)}};
+    static constexpr std::initializer_list<ScriptField> color = {{FieldType::color, {0, 255}, value_row(color_label)}};
     static constexpr std::string_view color_line = "red %d green %d blue %d";
     static constexpr FieldRange percentage = {0, 327};
-    static constexpr std::initializer_list<ScriptField> hue = {{FieldType::fixed, percentage, value_row(67, 0, 0.5)}};
+    static constexpr std::initializer_list<ScriptField> hue = {{FieldType::fixed, percentage, value_row(hue_label, 0, 0.5)}};
     static constexpr std::initializer_list<ScriptField> saturation = {
-        {FieldType::fixed, percentage, value_row(68, 0, 0.5)}};
-    static constexpr std::initializer_list<ScriptField> value = {{FieldType::fixed, percentage, value_row(69, 0, 0.5)}};
+        {FieldType::fixed, percentage, value_row(saturation_label, 0, 0.5)}};
+    static constexpr std::initializer_list<ScriptField> value = {{FieldType::fixed, percentage, value_row(value_label, 0, 0.5)}};
     static constexpr ScriptCommand commands[] = {
         {"color", no_rule, color_line, color, play_color},
         {"set_paper_color", needs_document | recorded_again, color_line, color, play_paper_color},
         {variabilities[0].token, no_rule, "%d percent", hue, play_variability<0>},
         {variabilities[1].token, no_rule, "%d percent", saturation, play_variability<1>},
         {variabilities[2].token, no_rule, "%d percent", value, play_variability<2>},
-        {"random_cloning", recorded_again, "%s", {{FieldType::word, {}, on_off_row(66)}}, play_random_cloning},
-        {"printable_colors_only", recorded_again, "%s", {{FieldType::word, {}, on_off_row(376)}},
+        {"random_cloning", recorded_again, "%s", {{FieldType::word, {}, on_off_row(random_cloning_label)}}, play_random_cloning},
+        {"printable_colors_only", recorded_again, "%s", {{FieldType::word, {}, on_off_row(printable_colors_label)}},
          play_printable_colors},
     };
     register_script_commands(commands);

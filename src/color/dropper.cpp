@@ -12,7 +12,7 @@
 #include <optional>
 
 // The dropper picks colors from documents: what is seen there, or with Shift and while masks are
-// shown, the current mask as a grey. It also works in a window behind the current document.
+// shown, the current mask as a gray. It also works in a window behind the current document.
 
 namespace canvora {
 

@@ -16,7 +16,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int16_t texts = 1, more_texts = 400, file_names = 3;
+constexpr int16_t file_names = 3;
 constexpr int untitled_text = 6, could_not_open = 251;
 constexpr int browse_web_text = 38, new_library_text = 40;
 constexpr int16_t missing_item_alert = 152;
@@ -44,17 +44,17 @@ bool create_resource_library(const FileSpec& file)
 constexpr uint32_t icon_picture = type_code("PICT"), preferences = type_code("QVST");
 
 constexpr KindRow kinds[] = {
-    {type_code("QVPB"), icon_picture, {more_texts, 24}},
-    {type_code("QVPP"), type_code("QVPG"), {more_texts, 36}},
-    {type_code("QVPF"), type_code("QVKT"), {texts, 289}, 0, 142, create_resource_library},
-    {type_code("QVBL"), type_code("BLKS"), {more_texts, 25}, preferences},
-    {type_code("K4SD"), type_code("RECS"), {more_texts, 28}, type_code("QVSE"), 205, create_script_library},
-    {type_code("PICD"), icon_picture, {texts, 233}},
-    {type_code("QVGZ"), type_code("QVRI"), {more_texts, 27}, preferences},
-    {type_code("QVWZ"), type_code("QVWI"), {more_texts, 26}, preferences},
+    {type_code("QVPB"), icon_picture, {interface_strings, 24}},
+    {type_code("QVPP"), type_code("QVPG"), {interface_strings, 36}},
+    {type_code("QVPF"), type_code("QVKT"), {general_strings, 289}, 0, 142, create_resource_library},
+    {type_code("QVBL"), type_code("BLKS"), {interface_strings, 25}, preferences},
+    {type_code("K4SD"), type_code("RECS"), {interface_strings, 28}, type_code("QVSE"), 205, create_script_library},
+    {type_code("PICD"), icon_picture, {general_strings, 233}},
+    {type_code("QVGZ"), type_code("QVRI"), {interface_strings, 27}, preferences},
+    {type_code("QVWZ"), type_code("QVWI"), {interface_strings, 26}, preferences},
     {type_code("QVLZ"), type_code("LITE"), {}, preferences, 321, create_resource_library},
-    {type_code("PATL"), icon_picture, {texts, 358}},
-    {type_code("NOZL"), icon_picture, {more_texts, 29}},
+    {type_code("PATL"), icon_picture, {general_strings, 358}},
+    {type_code("NOZL"), icon_picture, {interface_strings, 29}},
 };
 
 const KindRow& row_of(LibraryKind kind) { return kinds[size_t(kind) - 1]; }
@@ -93,10 +93,10 @@ bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& ou
     if (row.other_type)
         options.types.push_back(row.other_type);
     if (row.create)
-        options.extra_buttons.push_back(mtb_get_indexed_string(more_texts, new_library_text));
+        options.extra_buttons.push_back(mtb_get_indexed_string(interface_strings, new_library_text));
     const int web_button = library_address.empty() ? 0 : int(options.extra_buttons.size()) + 1;
     if (web_button)
-        options.extra_buttons.push_back(mtb_get_indexed_string(more_texts, browse_web_text));
+        options.extra_buttons.push_back(mtb_get_indexed_string(interface_strings, browse_web_text));
 
     const FileSpec folder = saved_folder(SavedFolder::libraries);
     mtb_pb_set_default_dir(folder.volume, folder.folder);
@@ -122,9 +122,9 @@ bool new_library_file(LibraryKind kind, FileSpec& out)
     const KindRow& row = row_of(kind);
     const FileSpec folder = saved_folder(SavedFolder::libraries);
     mtb_pb_set_default_dir(folder.volume, folder.folder);
-    const std::string name = mtb_get_indexed_string(texts, untitled_text) + '.' + extension_of_type(row.file_type);
+    const std::string name = mtb_get_indexed_string(general_strings, untitled_text) + '.' + extension_of_type(row.file_type);
     FileSpec made;
-    if (!row.create || !ask_save_file(mtb_get_indexed_string(texts, row.new_file_prompt), name, row.file_type, made))
+    if (!row.create || !ask_save_file(mtb_get_indexed_string(general_strings, row.new_file_prompt), name, row.file_type, made))
         return false;
     set_saved_folder(SavedFolder::libraries, made);
     if (!row.create(made)) {

@@ -17,15 +17,16 @@ enum class LibraryKind : uint8_t {
 
 uint32_t library_file_type(LibraryKind kind);
 uint32_t library_icon_type(LibraryKind kind);       // the resources in which icons of its items are found
-std::string library_kind_name(LibraryKind kind);    // as the user reads it; none for lightings
+std::string library_kind_name(LibraryKind kind);    // as the user reads it; empty for lightings
 
-// Asks for a library. Where the user may also make a new one here, he is offered that, and the
-// page on the web with more of them if he has one. False when none was chosen.
+// Asks for a library. For some kinds the dialog also offers a new library, and the web page with
+// more of them if one is set. Returns false if none was chosen.
 bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& out);
-// Asks for its name and makes it, empty.
+// Asks for a name and creates an empty library.
 bool new_library_file(LibraryKind kind, FileSpec& out);
 
-// To be changed, else only to be read. no_res_file after the message, which gets the file's name.
+// Opens it for writing if possible, else for reading. On failure shows `message` with the file's
+// name and returns no_res_file.
 constexpr int library_damaged = 117;
 ResFile open_library_res_file(const FileSpec& file, int message = library_damaged);
 
@@ -33,7 +34,8 @@ ResFile open_library_res_file(const FileSpec& file, int message = library_damage
 std::string library_name_for_scripts(std::string_view file_name);
 std::string library_name_from_script(std::string_view name, LibraryKind kind);      // with the kind's extension
 
-// A script asks for an item that no library has. True: it goes on without it.
+// Asks the user what to do when a script names an item that no library has. Returns true if the
+// script is to go on without it.
 bool ask_missing_library_item(LibraryKind kind, std::string_view item);
 
 }  // namespace canvora

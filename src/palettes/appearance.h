@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-// How palettes look, and what surrounds pictures. The user may change it, and hand it on as
+// How palettes look, and what surrounds pictures. The user may change it, and share it as
 // an interface file.
 
 namespace canvora {
@@ -14,33 +14,33 @@ struct Picture;
 
 // Repeated over a background.
 struct Texture {
-    bool gray = true;                           // all pixels are; they are stored in 8 bits
-    uint32_t first_color = 0, second_color = 0; // that it was made from
+    bool gray = true;                           // all pixels are gray and are stored in 8 bits
+    uint32_t first_color = 0, second_color = 0; // the two colors that the texture was made from
     int height = 0, width = 0;
     std::vector<uint32_t> pixels;               // 0x00RRGGBB, row by row
 };
 
 struct Appearance {
     Texture palette, drawer;
-    std::array<int16_t, 6> measures = {3, 3, 6, 2, 2, 4};      // of controls: shadow right, -, down, -, softness, -
-    uint32_t highlight_color = 0xFF0000;        // round a chosen icon
-    uint32_t desk_color = 0x606060;             // round pictures in their windows
+    std::array<int16_t, 6> measures = {3, 3, 6, 2, 2, 4};      // shadow of controls: right, unused, down, unused, softness, unused
+    uint32_t highlight_color = 0xFF0000;        // frame of a chosen icon
+    uint32_t desk_color = 0x606060;             // background around pictures in their windows
 };
 extern Appearance appearance;
 
 Appearance factory_appearance();
 void load_appearance();                         // from the preferences; the factory's where there is none
-bool save_appearance();                         // false after a message
+bool save_appearance();                         // returns false after a message
 void redraw_interface();                        // after a change
 
 // Filled in by the colors; while it is null, none can be chosen here.
 extern void (*get_current_colors)(uint32_t& current, uint32_t& background);
 
-// Both answer nothing when there is no room or no paper.
-std::optional<Texture> texture_of_paper(bool in_colors);        // by its grain, from the current color to the background color
+// Both return nothing when there is no room or no paper.
+std::optional<Texture> texture_of_paper(bool in_colors);        // in_colors: from the current color to the background color
 std::optional<Texture> texture_of_picture(const Picture& picture);      // its top left part
 
-// False after a message. What can't be read changes nothing.
+// Both return false after a message. A file that can't be read changes nothing.
 bool load_interface_file(const FileSpec& file);
 bool save_interface_file(const FileSpec& file);
 

@@ -22,8 +22,9 @@ enum Item {
     load = 11, save = 12, factory_settings = 13,
 };
 
+constexpr int16_t interface_dialog = 12;
 constexpr uint32_t interface_type = type_code("QVIZ");
-constexpr int untitled = 6, no_memory = 11, load_prompt = 624, save_prompt = 625;
+constexpr int untitled = 6, load_prompt = 624, save_prompt = 625;
 
 void enable_sources(Dialog* dialog)
 {
@@ -49,21 +50,21 @@ void take_texture(Texture& target, std::optional<Texture> made)
     if (made)
         target = std::move(*made);
     else
-        show_message(no_memory);
+        show_message(not_enough_memory);
 }
 
 void load_file()
 {
     FileSpec file;
-    if (ask_open_file(mtb_get_indexed_string(1, load_prompt), {interface_type}, file))
+    if (ask_open_file(mtb_get_indexed_string(general_strings, load_prompt), {interface_type}, file))
         load_interface_file(file);
 }
 
 void save_file()
 {
     FileSpec file;
-    const std::string name = mtb_get_indexed_string(1, untitled) + ".IFC";
-    if (ask_save_file(mtb_get_indexed_string(1, save_prompt), name, interface_type, file))
+    const std::string name = mtb_get_indexed_string(general_strings, untitled) + ".IFC";
+    if (ask_save_file(mtb_get_indexed_string(general_strings, save_prompt), name, interface_type, file))
         save_interface_file(file);
 }
 
@@ -93,7 +94,7 @@ void take_hit(Dialog* dialog, int item)
 
 void run_interface_prefs()
 {
-    Dialog* dialog = open_dialog(12);
+    Dialog* dialog = open_dialog(interface_dialog);
     if (!dialog)
         return;
     choose_dialog_radio(dialog, palette_from_paper, palette_from_colors, palette_from_paper);

@@ -17,7 +17,7 @@ struct ShapePrefs {
     uint32_t tool_options = new_path_stroke | closed_path_fill;
     uint32_t path_color = 0x6060FF, selected_anchor_color = 0xFF0000, handle_mark_color = 0x6060FF;
 
-    // Of new shapes.
+    // The attributes of new shapes.
     uint32_t flags = 2;                         // see ShapeFlag
     uint32_t fill_color = 0, stroke_color = 0;
     uint16_t fill_opacity = 0xFFFF, stroke_opacity = 0xFFFF;
@@ -26,7 +26,7 @@ struct ShapePrefs {
 };
 extern ShapePrefs shape_prefs;
 
-bool load_shape_prefs();                        // false: none were saved yet, and these are the first choices
-bool save_shape_prefs();                        // false after a message
+bool load_shape_prefs();                        // returns false if none were saved yet; the defaults stay
+bool save_shape_prefs();                        // returns false after a message
 
 }  // namespace canvora

@@ -3,8 +3,8 @@
 
 namespace canvora {
 
-// Where a pixel of the picture that is painted lies in the clone source. Without clone
-// points, at the same place.
+// Returns the pixel of the clone source for a pixel of the painted picture. Without clone
+// points it is the same place.
 DabPlace map_clone_point(DabPlace place);
 
 }  // namespace canvora

@@ -30,7 +30,7 @@ static ScaledLevel dab_level(Fixed value, Fixed setting)
     return scaled_level(std::clamp(mtb_fixed_mul(value, setting), 0, fixed_one));
 }
 
-// Of `steps`, from the first for 0 to the last for 1.0.
+// Returns the index of one of `steps` steps: the first for 0, the last for 1.0.
 static int step_at(Fixed value, int steps)
 {
     return std::clamp(int((int64_t(value) * (steps - 1) + 0x8000) >> 16), 0, steps - 1);
@@ -44,7 +44,7 @@ static const Nib& nib_at(int size_index, int angle_index)
     return nib;
 }
 
-// None when there is no dab set, or no direction yet for a dab that follows it.
+// Returns null when there is no dab set, or no direction yet for a dab that follows it.
 static const Nib* select_nib(const DabState& dab)
 {
     const BrushMethodSettings& method = current_brush.method;
@@ -78,7 +78,7 @@ static PlacedMask place_nib(const Nib& nib, FixedPoint point)
     return {nib.masks[size_t((down & (n - 1)) * n + (across & (n - 1)))], {down >> shift, across >> shift}};
 }
 
-static FixedPoint scatter(FixedPoint point, const DabState& dab)
+static FixedPoint jitter_dab_position(FixedPoint point, const DabState& dab)
 {
     constexpr Fixed full_turn = 411'776;
     const BrushMethodSettings& method = current_brush.method;
@@ -96,7 +96,7 @@ static SelectionMode selection_mode()
     return current_picture->look.mask_inverted ? SelectionMode::inside : SelectionMode::outside;
 }
 
-// Answers what changed of the picture; empty when the dab lies outside.
+// Returns what changed of the picture; empty when the dab lies outside.
 static Rect write_dab_copy(const PlacedMask& dab, FixedPoint point, Picture& target)
 {
     const int top = dab.place.row - dab.mask.origin_row, left = dab.place.column - dab.mask.origin_column;
@@ -111,8 +111,8 @@ static Rect write_dab_copy(const PlacedMask& dab, FixedPoint point, Picture& tar
                      std::min(right, target.width));
 }
 
-// `paint(offset, point)` for the dab and, on a picture that tiles, its copies; `painted` hears
-// what each changed.
+// `paint(offset, point)` for the dab and, on a picture that tiles, its copies; `painted` is called
+// with what each changed.
 template <typename Paint, typename Painted>
 static void paint_copies(FixedPoint point, Paint&& paint, Painted&& painted)
 {
@@ -152,13 +152,13 @@ void note_wet_paint(const Rect& rect)
     wet.holds_paint = true;
 }
 
-// Colors that a dab changes are those of the next one again.
+// Restores the colors that a dab has varied, for the next dab.
 struct PaintColorScope {
     uint32_t color = dab_params.paint_color;
     ~PaintColorScope() { dab_params.paint_color = color; }
 };
 
-// False: the brush takes its color from a clone source, and there is none.
+// Returns false if the brush takes its color from a clone source, and there is none.
 static bool choose_dab_color(FixedPoint point)
 {
     if (!current_brush.method.use_clone_color)
@@ -189,7 +189,7 @@ void paint_dab(const DabState& at)
         if (!choose_dab_color(point))
             return;
         if (method.jitter > 0)
-            point = scatter(point, dab);
+            point = jitter_dab_position(point, dab);
         if (!vary_paint_color())
             mix_paint_colors(dab);
     }

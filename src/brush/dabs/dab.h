@@ -39,25 +39,25 @@ constexpr Fixed no_direction = 100 * fixed_one;
 // A dab that repeats one of a recorded stroke beside it.
 struct DabCopy {
     FixedPoint offset;                  // in sizes of the dab
-    std::optional<uint32_t> color;      // instead of the paint color
+    std::optional<uint32_t> color;      // replaces the paint color
 };
 
 // What the dabs of one stroke share. The stroke driver sets it up; stroke_target (of
 // picture/compositing/sampling.h) is the picture they go to.
 struct StrokeState {
     UndoRecord* undo = nullptr;         // gets each tile before its first change; null: no undo
-    const Mask* mask = nullptr;         // the document's current one; null: the image itself
-    Fixed direction = no_direction;     // radians, as mtb_fixed_atan2 has them
+    const Mask* mask = nullptr;         // the document's current mask; null when the image is painted
+    Fixed direction = no_direction;     // radians, as mtb_fixed_atan2 returns them
     uint16_t resaturation_complement = 0;           // rises while the brush runs dry
-    uint32_t mix_color = 0;             // what the brush carries from dab to dab
-    DabAxes axes;                       // of the nib used last: spacing follows them
+    uint32_t mix_color = 0;             // the color that the brush carries from dab to dab
+    DabAxes axes;                       // axes of the nib used last; the spacing follows them
 
-    // Played back: the recorded points are moved, and copies painted beside them.
+    // For a stroke that is played back: moves the recorded points, and paints copies beside them.
     FixedPoint playback_offset;
     std::optional<DabCopy> copy;
 
     // Called with what changed in the target, once for each copy of a dab on a picture that
-    // tiles. The screen is brought up to date after `factor` times the usual number.
+    // tiles. The screen is brought up to date after `factor` times the usual number of dabs.
     void (*painted)(const Rect& rect, int factor) = [](const Rect&, int) {};
 };
 extern StrokeState stroke;
@@ -65,23 +65,23 @@ extern StrokeState stroke;
 // Radius of the nib used last; strokes follow it with their spacing.
 extern Fixed current_dab_size;
 
-// Nothing is painted where the brush has no dab: outside the target, without a clone source,
-// or when it follows a direction that the first dab doesn't have.
+// Paints nothing outside the target, when the brush needs a clone source and there is none,
+// or when it follows the direction of the stroke and this is the first dab.
 void paint_dab(const DabState& dab);
 
 // For effects that paint by themselves: what the expressions would give, each 0 to 1.0.
 struct AutoDab {
     Fixed size = fixed_one, angle = 0, grain = fixed_one, opacity = fixed_one;
-    std::array<Fixed, 3> ranks = {};    // of a nozzle
-    bool angle_given = false;           // it stays, even if the brush takes it from the clone source
+    std::array<Fixed, 3> ranks = {};    // choose the picture of a nozzle
+    bool angle_given = false;           // keep `angle` even if the brush takes its angle from the clone source
 };
-// What changed; empty if nothing.
+// Returns the rectangle that changed; empty if nothing did.
 Rect paint_dab_at(FixedPoint point, const AutoDab& dab);
 
-// A wet brush has painted there: the target shows it from now on, and dries it.
+// Notes that a wet brush has painted in `rect`, so that the target shows and dries that area.
 void note_wet_paint(const Rect& rect);
 
-// The color in use, 0x00RRGGBB, and the one that brushes of two colors mix it with.
+// Set the color in use, 0x00RRGGBB, and the one that brushes of two colors mix it with.
 void set_paint_color(uint32_t color);
 void set_paint_color2(uint32_t color);
 
@@ -93,10 +93,10 @@ struct DabParams {
     SelectionMode selection_mode = SelectionMode::everywhere;
     FixedPoint position;
     const uint32_t* color_ramp = nullptr;           // 256 colors from the second one to the paint color
-    const int32_t* densities = density_table.data();    // of dye, see color_math.h
+    const int32_t* densities = density_table.data();    // dye density of each level, see color_math.h
     const uint8_t* levels = level_table.data();
-    uint8_t wet_flag = 0;                           // into the top bytes of wet pixels
-    // In planes of bytes: from one value to the next, and where the first one lies in its pixel.
+    uint8_t wet_flag = 0;                           // ORed into the top byte; set if paint must not spread
+    // For masks: bytes from one value to the next, and the offset of the value in its pixel.
     int channel_step = 4, channel_offset = 0;
 };
 extern DabParams dab_params;

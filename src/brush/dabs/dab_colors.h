@@ -10,22 +10,22 @@ namespace canvora {
 struct DabPlace;
 struct DabState;
 
-// Without a clone source: 1.0.
+// Returns the luminance of the clone source at the point; 1.0 without a clone source.
 Fixed clone_source_luminance(FixedPoint point);
-// Mean color under a dab there. Needs a clone source.
+// Returns the mean color of the clone source under a dab. Needs a clone source.
 uint32_t clone_source_color(FixedPoint point);
 
-// What a brush carries when its stroke begins: that of the clone source if it paints with its
-// colors, else the paint color with as much of what lies beneath as it takes up.
+// Returns the color that a brush carries when its stroke begins: the clone source's if the brush
+// uses clone color, else the paint color mixed with as much of the picture as the brush takes up.
 uint32_t color_at_stroke_start(FixedPoint point);
 
-// Changes the paint color at random by the brush's variabilities. False when it has none.
+// Changes the paint color at random by the brush's variabilities. Returns false if it has none.
 bool vary_paint_color();
-// Or else mixes it with the second color by the brush's color expression.
+// For brushes without variability: mixes the paint color with the second color by the brush's color expression.
 void mix_paint_colors(const DabState& dab);
 
-// Around painting: brushes that run dry mix in the color that they carry; then they take some
-// of what lay under the dab along.
+// Before a dab, a brush that runs dry mixes the color that it carries into the paint color.
+// After the dab, it takes up some of the color that lay under it.
 void mix_carried_color(const DabState& dab, DabPlace place);
 void take_up_color(const DabState& dab);
 

@@ -13,7 +13,7 @@ namespace canvora {
 
 DabSet dab_set;
 
-static constexpr int no_memory = 11, no_captured_dab = 292, brush_cannot_paint = 611;
+static constexpr int no_captured_dab = 292, brush_cannot_paint = 611;
 
 // From `from` to `to` in equal steps of about `wanted`.
 struct Steps {
@@ -98,7 +98,7 @@ bool build_dab_set(const BrushDabSettings& settings)
     const size_t nibs = sizes.size() * size_t(angles.count);
     dab_set = {};
     if (nibs > most_nibs || bytes > too_slow || !make_room_for(bytes)) {
-        show_message(no_memory);
+        show_message(not_enough_memory);
         return false;
     }
     if (bytes > slow)

@@ -16,14 +16,14 @@ namespace canvora {
 // Covered pixels of one row, side by side.
 struct DabRun {
     int16_t row = 0, column = 0, length = 0;
-    uint32_t coverage = 0;              // where its bytes begin
+    uint32_t coverage = 0;              // index of its first byte in DabMask::coverage
 };
 
 struct DabMask {
     int16_t height = 0, width = 0;
-    int16_t origin_row = 0, origin_column = 0;      // of the pixel that lands on the dab's position
+    int16_t origin_row = 0, origin_column = 0;      // the pixel that lands on the dab's position
     std::vector<DabRun> runs;                       // from top to bottom, left to right
-    std::vector<uint32_t> first_runs;               // of each row; one more ends the last row
+    std::vector<uint32_t> first_runs;               // index of each row's first run; one more ends the last row
     std::vector<uint8_t> coverage;                  // 1 to 255 for each covered pixel, then run_slack bytes
 };
 
@@ -43,18 +43,18 @@ struct Nib {
 struct DabSet {
     int size_steps = 0, angle_steps = 0;
     std::vector<Nib> nibs;              // all sizes of the first angle, then those of the next; empty: not built
-    DabAxes axes;                       // of the last angle
+    DabAxes axes;                       // axes of the last angle
     int largest_height = 0, largest_width = 0;
     BrushDabSettings built_from;
 };
-extern DabSet dab_set;                  // of current_brush
+extern DabSet dab_set;                  // built from current_brush
 
-// Builds it for these settings. False after a message: there is no set then.
+// Builds dab_set for these settings. Returns false after a message; the set is then empty.
 bool build_dab_set(const BrushDabSettings& settings);
-bool dab_set_can_be_built(const BrushDabSettings& settings);    // this program knows its kind, and has what it needs
-// The current brush has another shape than the set, or there is none.
+bool dab_set_can_be_built(const BrushDabSettings& settings);    // false for an unknown kind of dab, or a missing captured one
+// Returns true if the set is empty or was built for another shape than the current brush has.
 bool dab_set_is_stale();
-// Around the position of a dab: what the largest one can cover.
+// Returns what the largest dab can cover, relative to its position.
 Rect dab_set_extent();
 
 // Draws the dab in the middle of a small picture as 255 - coverage in all four bytes.

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// What the dab writers are made of: the tiles under a dab, and the runs of its mask that lie
+// The loops of the dab writers: the tiles under a dab, and the runs of its mask that lie
 // inside a tile or a picture.
 
 namespace canvora {
@@ -22,8 +22,8 @@ inline DabArea dab_area(const DabMask& mask, DabPlace place)
     return {top, left, top + mask.height, left + mask.width};
 }
 
-// `visit(tile)` for each tile of a plane of the target under the dab. Tiles that can't be had
-// are left out.
+// Calls `visit(tile)` for each tile of a plane of the target under the dab. Tiles that can't
+// be loaded are left out.
 template <typename Visit>
 void for_each_dab_tile(const DabMask& mask, DabPlace place, const Picture& target, TiledBuffer& plane, Visit&& visit)
 {
@@ -51,7 +51,7 @@ struct ClippedRun {
     uint32_t coverage;                  // where its bytes begin in the mask
 };
 
-// `visit(run)` for all that lies in `height` rows of `width` pixels; `place` is the top left
+// Calls `visit(run)` for the runs inside `height` rows of `width` pixels; `place` is the top left
 // corner of the mask there.
 template <typename Visit>
 void for_each_run(const DabMask& mask, DabPlace place, int height, int width, Visit&& visit)

@@ -47,7 +47,7 @@ void write_dab_wet(const DabMask& mask, DabPlace place, Picture& target, const D
     });
 }
 
-// Spans write back pixels beyond the end of a run. Behind the last ones of a tile there are none.
+// Spans write back pixels beyond the end of a run. At the end of a tile there are none.
 static void paint_in_copy(const SpanRecord& span, const DabParams& params)
 {
     std::array<uint32_t, tile_side + run_slack> pixels;

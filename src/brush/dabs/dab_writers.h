@@ -20,11 +20,11 @@ struct DabTile {
 
 DabWriter write_dab_image;
 DabWriter write_dab_direct;             // pushes pixels along the stroke
-DabWriter write_dab_wet;                // on the wet layer; nothing while wet paint is off
+DabWriter write_dab_wet;                // paints on the wet layer; does nothing while wet paint is off
 
 RowDriver drive_image_rows, drive_image_grain_rows, drive_wet_rows;
 
-// The ramp of dab_params, from its second color to its paint color. Again when they change.
+// Builds dab_params.color_ramp, from the second color to the paint color. Call it when they change.
 void build_color_ramp();
 
 }  // namespace canvora

@@ -10,20 +10,20 @@ struct DabState;
 
 enum class ExpressionUse {
     magnitude,
-    half_turn,                          // an angle: opposite directions are one
+    half_turn,                          // an angle: opposite directions give the same value
     full_turn,
 };
 
 // An unknown source counts as none, which gives 1.0.
 Fixed evaluate_expression(ExpressionSource source, ExpressionUse use, const DabState& dab);
-// When a stroke begins: velocity rises from 0, by at most 0.05 for each dab.
+// Call when a stroke begins: velocity then rises from 0, by at most 0.05 for each dab.
 void reset_velocity_expression();
 
-// How fast a stroke counts as fast, and how the values between are spread.
+// The speed that counts as fastest, and the exponent of the curve below it.
 extern Fixed velocity_scale, velocity_power;
 
 // Commands and script words that choose the sources.
 void register_expression_commands();
-void announce_expression_settings();    // of the current brush, to their popups
+void announce_expression_settings();    // shows the current brush's sources in their popups
 
 }  // namespace canvora

@@ -55,7 +55,7 @@ static bool paints_image()
 void set_brush_method_procs()
 {
     const int method = current_brush.method.method;
-    wet_brush_active = method >= 22 && method <= 24;
+    wet_brush_active = is_wet_method(method);
     const bool known = method >= 0 && method < int(image_methods.size()) && paints_image();
     method_procs = known ? image_methods[size_t(method)] : BrushMethodProcs{};
     if (method_procs.has_ramp)

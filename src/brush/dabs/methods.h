@@ -26,15 +26,15 @@ struct BrushMethodProcs {
     bool has_ramp = false;              // paints with build_color_ramp
 };
 extern BrushMethodProcs method_procs;
-extern bool wet_brush_active;           // methods 22 to 24 paint on the wet layer
+extern bool wet_brush_active;           // the current method paints on the wet layer
 
-// For the method of the current brush and what it paints on. Call it when either changes and
+// Sets method_procs for the current method and what it paints on. Call it when either changes and
 // before every stroke.
 void set_brush_method_procs();
 
-// The brush is one that this program knows how to paint with.
+// Returns false for a method or stroke type that the program can't paint with.
 bool brush_can_paint();
-// True, after a message, when the current brush can't paint what it should. Ask before a
+// Returns true, after a message, if the current brush can't paint. Call it before a
 // stroke begins, after set_brush_method_procs.
 [[nodiscard]] bool brush_is_refused();
 

@@ -5,7 +5,7 @@
 #include <optional>
 
 // A nozzle stroke lays a small picture where others lay a dab. Up to three ranks choose which
-// one of the nozzle.
+// of the nozzle's pictures it is.
 
 namespace canvora {
 
@@ -15,12 +15,12 @@ struct Picture;
 constexpr Fixed next_in_sequence = INT32_MIN;
 using NozzleRanks = std::array<Fixed, 3>;           // each below 1.0, or next_in_sequence
 
-// None for a first dab that would follow the direction of the stroke.
+// Returns nothing for a first dab that would follow the direction of the stroke.
 std::optional<NozzleRanks> nozzle_ranks(const DabState& dab);
 NozzleRanks nozzle_ranks_from(const NozzleRanks& values);   // the same from given values, up to 1.0
 
-// Answers what it changed of the target. With `advance` sequences go on to their next picture.
-// Null: no nozzle is loaded.
+// Returns what it changed of the target. With `advance` sequences go on to their next picture.
+// Null while no nozzle is loaded.
 extern Rect (*draw_nozzle_element)(Picture& target, FixedPoint point, const NozzleRanks& ranks, bool advance);
 
 }  // namespace canvora

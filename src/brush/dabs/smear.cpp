@@ -53,7 +53,7 @@ struct SmearAxis {
     {
         return std::clamp((int64_t(place) << 16) - ((int64_t(shift) * weight + 0x8000) >> 16), first, last);
     }
-    // Pixels before and after a dab that it may read: one more for rounding, one for the neighbour.
+    // Pixels before and after a dab that it may read: one more for rounding, one for the neighbor.
     int before() const { return std::max(shift >> 16, 0) + 2; }
     int after() const { return -std::min(shift >> 16, 0) + 2; }
 };
@@ -64,7 +64,8 @@ struct Smear {
     SmearAxis across, down;
 
     Smear(int method, const Picture& target, const DabParams& params)
-        : grainy(method == 25 || method == 27), smooth(method == 17 || method == 25),
+        : grainy(method == smear_smooth_grain_method || method == smear_rough_grain_method),
+          smooth(method == smear_smooth_method || method == smear_smooth_grain_method),
           selected(params.selection_mode != SelectionMode::everywhere)
     {
         const Fixed distance = mtb_fixed_mul(params.grain.level, current_dab_size);     // at the largest weight
@@ -78,7 +79,7 @@ struct Smear {
         down = axis(mtb_fraction_sin(stroke.direction), target.height);
     }
 
-    // Of 65,536.
+    // Returns how far the pixel is dragged; 65,536 is 1.0.
     int weight(int coverage, int grain, int free) const
     {
         if (!selected)

@@ -16,9 +16,9 @@ struct CopyOffset {
 };
 
 bool picture_wraps(const Picture& picture);
-std::array<CopyOffset, 9> wrapped_copy_offsets(const Picture& picture);     // the first one is none
+std::array<CopyOffset, 9> wrapped_copy_offsets(const Picture& picture);     // the first one is (0, 0)
 
-// Where the picture tiles, the pixel that paint laid there lands on; else the nearest one.
+// Returns the pixel that paint at (x, y) lands on if the picture tiles, else the nearest pixel.
 // get_picture_pixel shifts bricks the other way. May evict.
 uint32_t pixel_beyond_edges(const Picture& picture, int x, int y);
 

@@ -17,7 +17,7 @@
 // lightest side three eighths of what it has more; high grain draws paint on. In one pass all
 // pixels see the paint as it was before.
 //
-// Who gives to whom is found for many pixels at once. The paint itself moves pixel by pixel,
+// Which pixel gives paint to which is found for many pixels at once. The paint itself moves pixel by pixel,
 // because each gift is rounded to a level before the next one comes.
 
 namespace canvora {
@@ -39,7 +39,7 @@ constexpr uint8_t stays = 255;
 // From a pixel to each of its places, in memory.
 using Ways = std::array<ptrdiff_t, places.size()>;
 
-// Who gives to whom
+// Which pixel gives paint to which
 
 // A row as it was before the pass, from the first pixel of a block on.
 struct FlowRow {

@@ -12,7 +12,7 @@
 
 namespace canvora {
 
-// A row goes on with its beginning, so that a run across a tile never wraps.
+// Each row is followed by a repeat of its beginning, so that a run across a tile never wraps.
 constexpr int paper_stride(int width) { return std::max(width + 120, 300); }
 
 struct PaperTexture {
@@ -23,26 +23,28 @@ struct PaperTexture {
     // place in the grain where the picture begins.
     int origin_row = 0, origin_column = 0;
 };
-extern PaperTexture current_paper;      // even grey until a paper is loaded
+extern PaperTexture current_paper;      // even gray until a paper is loaded
 
 // `grain` has width x height bytes; both are at least 1.
 PaperTexture make_paper_texture(int width, int height, std::span<const uint8_t> grain);
-// High and low change places; the greys stay the same.
+// High and low change places; the grays stay the same.
 void invert_paper_grain(PaperTexture& paper);
 
-// Its grain in another size, still without a seam and at least one pixel each way. None when it
-// would be too large.
+// Grain without the repeats at the ends of its rows.
 struct PaperGrainBytes {
     int width = 0, height = 0;
     std::vector<uint8_t> bytes;
 };
+// Returns the grain in another size, still without a seam and at least one pixel each way, or
+// nothing if it would be too large.
 std::optional<PaperGrainBytes> scale_paper_grain(const PaperGrainBytes& grain, Fixed scale);
 
-// For each dab, before its rows are read: brushes may want the paper elsewhere every time.
+// Call for each dab before its rows are read: some brushes move the paper for every dab.
 void place_paper_grain();
-// Under picture pixels x to x + count - 1 of row y, with run_slack bytes more. Good until the next call.
+// Returns the grain under `count` picture pixels from (x, y) on, with run_slack bytes more.
+// Valid until the next call.
 const uint8_t* get_paper_grain_row(int x, int y, int count);
-// The same for who doesn't paint with dabs: the paper lies at its origin.
+// The same for effects and fills: the paper lies at its origin.
 void read_paper_grain_row(int y, int x, std::span<uint8_t> out);
 
 }  // namespace canvora

@@ -16,7 +16,7 @@
 
 namespace canvora {
 
-static void record_paper()
+static void record_paper_texture()
 {
     record_command("texture", {library_name_for_scripts(paper_choice.library.name), paper_choice.name});
 }
@@ -39,7 +39,7 @@ static void ask_for_library()
     FileSpec file;
     if (choose_library_file(LibraryKind::paper, mtb_get_indexed_string(prompts, open_papers), file) && open_paper_library(file) &&
         choose_paper(paper_names().front()))
-        record_paper();
+        record_paper_texture();
 }
 
 // The item after the last paper leads to other libraries.
@@ -53,7 +53,7 @@ static void choose_item(const CommandArgs& args)
         ask_for_library();
         announce_int("Current Paper", int(std::ranges::find(names, paper_choice.name) - names.begin()));
     } else if (item >= 0 && choose_paper(names[size_t(item)])) {
-        record_paper();
+        record_paper_texture();
     }
 }
 
@@ -100,12 +100,12 @@ static bool play_texture(const PlayedToken& token)
     if (is_open ? std::ranges::find(paper_names(), paper) == paper_names().end() : !library_holds(file, paper)) {
         if (!ask_missing_library_item(LibraryKind::paper, paper))
             return false;
-        record_paper();                 // the one that takes its place
+        record_paper_texture();                 // the one that takes its place
         return true;
     }
     if ((!is_open && !open_paper_library(file)) || !choose_paper(paper))
         return false;
-    record_paper();
+    record_paper_texture();
     if (token.playback.maps_coordinates)
         scale_and_record(scale_of(token.playback));
     return true;
@@ -113,6 +113,7 @@ static bool play_texture(const PlayedToken& token)
 
 void register_papers()
 {
+    constexpr int16_t library_label = 225, paper_label = 226, inverted_label = 230, scale_label = 231;
     paper_grain.get_size = [](int& height, int& width) {
         height = current_paper.height;
         width = current_paper.width;
@@ -128,13 +129,13 @@ void register_papers()
     register_commands(commands);
 
     static const ScriptCommand script_commands[] = {
-        {"texture", no_rule, "\"%s\" \"%s\"", {{FieldType::text, {}, value_row(225)}, {FieldType::text, {}, value_row(226)}}, play_texture},
-        {"scale_slider", no_rule, "%10.5f", {{FieldType::fixed, {}, value_row(231, 0.25, 4, 2)}},
+        {"texture", no_rule, "\"%s\" \"%s\"", {{FieldType::text, {}, value_row(library_label)}, {FieldType::text, {}, value_row(paper_label)}}, play_texture},
+        {"scale_slider", no_rule, "%10.5f", {{FieldType::fixed, {}, value_row(scale_label, 0.25, 4, 2)}},
          [](const PlayedToken& token) {
              scale_and_record(mtb_fixed_mul(token.number(0), scale_of(token.playback)));
              return true;
          }},
-        {"grain_inverted", recorded_again, "%s", {{FieldType::word, {}, on_off_row(230)}},
+        {"grain_inverted", recorded_again, "%s", {{FieldType::word, {}, on_off_row(inverted_label)}},
          [](const PlayedToken& token) {
              set_grain_inverted(token.number(0) != 0);
              return true;

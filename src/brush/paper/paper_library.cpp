@@ -19,7 +19,7 @@ namespace canvora {
 PaperChoice paper_choice;
 
 static constexpr uint32_t paper_type = type_code("QVPG"), old_paper_type = type_code("QVFP");
-static constexpr int no_memory = 11, cannot_open = 14, paper_missing = 15, paper_is_empty = 91, no_papers_here = 143;
+static constexpr int cannot_open = 14, paper_missing = 15, paper_is_empty = 91, no_papers_here = 143;
 
 // The open library.
 struct PaperLibrary {
@@ -31,7 +31,7 @@ static PaperLibrary library;
 
 const std::vector<std::string>& paper_names() { return library.names; }
 
-// Those of the current file.
+// Returns the names in the current resource file.
 static std::vector<std::string> names_of(uint32_t type)
 {
     std::vector<std::string> names;
@@ -65,7 +65,7 @@ bool open_paper_library(const FileSpec& file)
     return true;
 }
 
-// Loading turns the bytes of new papers only: old ones come as they are stored.
+// Loading converts the byte order of new papers only: old ones come as they are stored.
 template <class T> static T head_field(std::span<const uint8_t> data, size_t offset, bool old)
 {
     ByteReader in{data};
@@ -93,7 +93,7 @@ static std::optional<PaperGrainBytes> read_grain(std::span<const uint8_t> data, 
     return grain;
 }
 
-// None after a message.
+// Returns nothing after a message.
 static std::optional<PaperGrainBytes> load_grain(std::string_view name)
 {
     const ResFileScope scope(library.file);
@@ -112,7 +112,7 @@ static std::optional<PaperGrainBytes> load_grain(std::string_view name)
     return grain;
 }
 
-static void announce_paper()
+static void announce_paper_state()
 {
     const auto place = std::ranges::find(library.names, paper_choice.name);
     announce_int("Current Paper", int(place - library.names.begin()));
@@ -132,14 +132,14 @@ static bool lay_paper(const PaperChoice& choice)
     if (choice.scale != fixed_one && library.type != old_paper_type)
         grain = scale_paper_grain(*grain, choice.scale);
     if (!grain || !make_room_for(int64_t(paper_stride(grain->width)) * grain->height)) {
-        show_message(no_memory);
+        show_message(not_enough_memory);
         return false;
     }
     current_paper = make_paper_texture(grain->width, grain->height, grain->bytes);
     if (choice.inverted)
         invert_paper_grain(current_paper);
     paper_choice = choice;
-    announce_paper();
+    announce_paper_state();
     return true;
 }
 
@@ -159,7 +159,7 @@ void set_grain_inverted(bool inverted)
 {
     if (std::exchange(paper_choice.inverted, inverted) != inverted)
         invert_paper_grain(current_paper);
-    announce_paper();
+    announce_paper_state();
 }
 
 void open_default_paper_library()

@@ -20,18 +20,18 @@ struct PaperChoice {
 };
 extern PaperChoice paper_choice;        // changed by the functions below only
 
-// Opens it instead of the one that is open. False after a message: that one stays.
+// Replaces the open library. Returns false after a message; the old library then stays open.
 bool open_paper_library(const FileSpec& file);
-void open_default_paper_library();      // of the preferences, and its first paper
+void open_default_paper_library();      // the one that the preferences name; chooses its first paper
 const std::vector<std::string>& paper_names();
 
-// These answer false after a message: the paper before stays. A chosen one is neither scaled
+// These return false after a message and keep the old paper. A newly chosen paper is neither scaled
 // nor inverted.
 bool choose_paper(std::string_view name);
 bool set_paper_scale(Fixed scale);
 void set_grain_inverted(bool inverted);
 
-void put_paper(Recording& recording);   // for who begins to record
+void put_paper(Recording& recording);   // writes the current paper into a recording that begins
 
 void register_papers();
 

@@ -20,15 +20,15 @@ constexpr uint32_t wet_settled = 0x02000000;
 constexpr uint32_t no_wet_paint = 0xFFFFFFFF;       // what brushes read where it is dry: white, and settled
 
 // Puts the wet layer into the image. Both do nothing without wet paint.
-void dry_canvas(Picture& document);                 // in a step of undo
-void dry_wet_layer(Picture& document, UndoRecord* record_or_null);      // of code undo_dry or undo_wet_paint
+void dry_canvas(Picture& document);                 // as one undo step
+void dry_wet_layer(Picture& document, UndoRecord* record_or_null);      // the record's code is undo_dry or undo_wet_paint
 
 // Lets paint that isn't settled spread, at most 2 pixels in each pass. The record, if there is
-// one, is about the wet layer. Answers what may have changed.
+// one, saves the wet layer. Returns what may have changed.
 Rect diffuse_wet_area(Picture& document, const Rect& area, int passes, UndoRecord* record_or_null);
-// At the end of a stroke with a wet brush, with all that it painted.
+// The same at the end of a wet stroke; `painted` bounds the whole stroke.
 Rect diffuse_wet_stroke(Picture& document, const Rect& painted, UndoRecord* record_or_null);
-// All paint once more, settled or not, as a step of undo: in the selected rectangle, if there is one.
+// Spreads all paint once more, settled or not, as one undo step. A selected rectangle limits it.
 void run_diffuse(Picture& document);
 
 void register_wet_layer();

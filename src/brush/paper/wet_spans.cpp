@@ -26,7 +26,7 @@ uint32_t new_wet_code(uint32_t wet, uint32_t coverage, const DabParams& params)
     return (code & ~(wet_settled >> 24)) | params.wet_flag;
 }
 
-// `change(density, channel)` answers the new density of a channel of the pixel.
+// `change(density, channel)` returns the new density of a channel of the pixel.
 template <class Change> uint32_t dyed(uint32_t pixel, const DabParams& params, const Change& change)
 {
     uint32_t result = 0;

@@ -138,7 +138,7 @@ static void take_new_name(BrushName& name)
     }
 }
 
-// Nothing of it is chosen yet.
+// Opens the library without choosing a brush from it.
 static bool open_library(const FileSpec& file)
 {
     const bool opened = open_brush_library_file(file);
@@ -190,7 +190,7 @@ bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data)
 {
     const bool added = add_library_variant(name, std::move(data));
     if (brush_choice.variant >= 0) {
-        // It may have come before the one in use.
+        // The new variant may stand before the one in use.
         const int16_t in_use = brush_choice.variants[size_t(brush_choice.variant)].id;
         brush_choice.variants = variants_of_brush(brush_choice.brush);
         const auto found = std::ranges::find(brush_choice.variants, in_use, &LibraryVariant::id);
@@ -214,10 +214,10 @@ void open_default_brush_library()
 
 // Commands
 
-static bool ask_for_library()
+static bool open_brush_library()
 {
     FileSpec file;
-    if (!choose_library_file(LibraryKind::brush, mtb_get_indexed_string(1, choose_library), file) || !open_library(file))
+    if (!choose_library_file(LibraryKind::brush, mtb_get_indexed_string(general_strings, choose_library), file) || !open_library(file))
         return false;
     choose_first_brush();
     return true;
@@ -229,14 +229,14 @@ static void choose_brush_item(const CommandArgs& args)
     const int item = command_arg_index(args.control), count = int(brush_library.brushes.size());
     if (item >= 0 && item < count)
         choose_brush(brush_library.brushes[size_t(item)]);
-    else if (item > count && !ask_for_library())
+    else if (item > count && !open_brush_library())
         show_choice();
 }
 
 void register_brush_choice()
 {
     static constexpr Command commands[] = {
-        {"Open Brush Library", [](const CommandArgs&) { ask_for_library(); }},
+        {"Open Brush Library", [](const CommandArgs&) { open_brush_library(); }},
         {"Set Brush", choose_brush_item},
         {"Set Brush Variant", [](const CommandArgs& args) { choose_variant(command_arg_index(args.control)); }},
     };

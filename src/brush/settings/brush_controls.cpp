@@ -24,7 +24,14 @@ namespace canvora {
 
 namespace {
 
-// What is either on or off.
+// Labels of fields in the script list.
+enum : int16_t {
+    random_grain_label = 12, soft_edge_label = 13, spread_bristles_label = 14, clone_color_label = 15,
+    rake_label = 16, multi_stroke_label = 17, first_stroke_type_label = 41, first_dab_type_label = 45,
+    build_label = 49, tip_label = 50,
+};
+
+// A setting that is either on or off.
 struct BrushSwitch {
     std::string_view command, shown_as;
     TokenName token;
@@ -41,15 +48,15 @@ template <MethodFlag flag> void set_flag(BrushMethodSettings& method, bool on)
 
 constexpr BrushSwitch switches[] = {
     {"Toggle Random Brush Stroke Grain", "Brush Grain Random", "random_grain", get_flag<method_random_grain>,
-     set_flag<method_random_grain>, 12},
+     set_flag<method_random_grain>, random_grain_label},
     {"Toggle Soften Rake Bristle Edge", "Rake Soften Bristle Edge", "edge_soften", get_flag<method_soft_bristle_edge>,
-     set_flag<method_soft_bristle_edge>, 13},
+     set_flag<method_soft_bristle_edge>, soft_edge_label},
     {"Toggle Spread Rake Bristles", "Rake Spread Bristles", "spread_bristles",
      [](const BrushMethodSettings& method) { return method.spread_bristles; },
-     [](BrushMethodSettings& method, bool on) { method.spread_bristles = on; }, 14},
+     [](BrushMethodSettings& method, bool on) { method.spread_bristles = on; }, spread_bristles_label},
     {"Toggle Use Clone Color", "Use Clone Color", "use_clone_color",
      [](const BrushMethodSettings& method) { return method.use_clone_color; },
-     [](BrushMethodSettings& method, bool on) { method.use_clone_color = on; }, 15},
+     [](BrushMethodSettings& method, bool on) { method.use_clone_color = on; }, clone_color_label},
 };
 
 void set_switch(const BrushSwitch& which, bool on)
@@ -81,7 +88,7 @@ template <size_t... i> void register_switches(std::index_sequence<i...>)
     register_script_commands(script_commands);
 }
 
-// What is chosen from a menu, by the numbers of scripts.
+// Settings that are chosen from a menu, by the numbers of scripts.
 
 void set_dab_type(int type)
 {
@@ -271,12 +278,12 @@ void register_brush_controls()
         return true;
     };
     static constexpr ScriptCommand script_commands[] = {
-        {"stroke_type", no_rule, "%d", {{FieldType::word, {}, label_choice_row(41, 4)}}, play_choice<choose_stroke_type>},
-        {"dab_type", no_rule, "%d", {{FieldType::word, {}, label_choice_row(45, 4)}}, play_choice<set_dab_type>},
-        {"brush_tip", recorded_again, "%d", {{FieldType::word, {}, value_row(50, 0, 5)}}, play_tip},
-        {"build", no_rule, "", {{FieldType::word, {}, value_row(49)}}, play_build},
-        {"new_brush_model", no_rule, "%s", {{FieldType::word, {}, on_off_row(16)}}, play_rake},
-        {"multiple_bristles", recorded_again, "%s", {{FieldType::word, {}, on_off_row(17)}}, play_multi},
+        {"stroke_type", no_rule, "%d", {{FieldType::word, {}, label_choice_row(first_stroke_type_label, 4)}}, play_choice<choose_stroke_type>},
+        {"dab_type", no_rule, "%d", {{FieldType::word, {}, label_choice_row(first_dab_type_label, 4)}}, play_choice<set_dab_type>},
+        {"brush_tip", recorded_again, "%d", {{FieldType::word, {}, value_row(tip_label, 0, 5)}}, play_tip},
+        {"build", no_rule, "", {{FieldType::word, {}, value_row(build_label)}}, play_build},
+        {"new_brush_model", no_rule, "%s", {{FieldType::word, {}, on_off_row(rake_label)}}, play_rake},
+        {"multiple_bristles", recorded_again, "%s", {{FieldType::word, {}, on_off_row(multi_stroke_label)}}, play_multi},
     };
     register_script_commands(script_commands);
     add_condition_source(add_brush_conditions);

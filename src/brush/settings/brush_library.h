@@ -18,13 +18,13 @@ namespace canvora {
 struct BrushLibrary {
     FileSpec file;
     ResFile resources = no_res_file;    // none until the first one was opened
-    std::vector<std::string> brushes;   // as palettes show them
+    std::vector<std::string> brushes;   // names, in the order of the palette
 };
 extern BrushLibrary brush_library;      // changed by the functions below only
 
-// In place of the one before. False after a message: that one stays.
+// Replaces the open library. Returns false after a message; the old library then stays open.
 bool open_brush_library_file(const FileSpec& file);
-void close_brush_library();             // at Quit: keeps which variants were in use
+void close_brush_library();             // at Quit: saves which variants were used last
 
 struct LibraryVariant {
     int16_t id = 0;
@@ -42,8 +42,8 @@ struct BrushName {
     std::string brush, variant;
 };
 bool library_has_variant(const BrushName& name);
-// Adds it if it isn't there, and makes the library and the brush if need be. `data` is that of a
-// 'QVVG' resource, as mtb_get_resource gives it. False after a message.
+// Adds the variant if it isn't there, and makes the library and the brush if need be. `data` is that of a
+// 'QVVG' resource, as mtb_get_resource gives it. Returns false after a message.
 bool add_library_variant(const BrushName& name, std::vector<uint8_t> data);
 
 }  // namespace canvora

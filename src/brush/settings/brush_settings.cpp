@@ -108,12 +108,14 @@ static auto writing(std::span<uint8_t> record)
 static int16_t method_of_first_version(int method, uint16_t flags)
 {
     constexpr uint16_t grainy = 0x01;
-    constexpr int16_t now[] = {0, 2, 3, 1, 1, 5, 6, 9, 8};
+    constexpr int16_t now[] = {no_method,           cover_soft_method,     buildup_soft_method,
+                               cover_flat_method,   cover_flat_method,     cover_soaked_method,
+                               buildup_soaked_method, buildup_grainy_method, cover_grainy_method};
     const int code = flags & grainy ? method + 4 : method;
     return int16_t(code >= 1 && code <= 8 ? now[code] : code);
 }
 
-static StrokeType old_stroke_type(const BrushSettings& brush, bool multi)
+static StrokeType derive_stroke_type(const BrushSettings& brush, bool multi)
 {
     constexpr uint16_t rake = 0x02;
     if (brush.dab.flags & dab_is_nozzle)
@@ -131,7 +133,7 @@ static void bring_up_to_date(BrushSettings& brush, int version, bool multi)
         method.opacity_expression = method.grain_expression;
     }
     if (version < current_version)
-        method.stroke_type = old_stroke_type(brush, multi);
+        method.stroke_type = derive_stroke_type(brush, multi);
     if (brush.dab.bristle_thickness == 0) {
         const BrushDabSettings usual;
         brush.dab.bristle_thickness = usual.bristle_thickness;
@@ -205,7 +207,7 @@ std::vector<uint8_t> write_brush_variant(const BrushVariant& variant)
 
     set_field<int16_t>(fields, 0, current_version);
     set_field<uint16_t>(fields, 44, method.use_clone_color);
-    set_field<uint8_t>(fields, 72, method.method >= 22 && method.method <= 24);
+    set_field<uint8_t>(fields, 72, is_wet_method(method.method));
     fields[73] = method.spread_bristles;
     set_field<uint16_t>(fields, 82, method.dryout_enabled);
     set_field<Fixed>(data, 230, method.hue_variability);

@@ -17,11 +17,11 @@ namespace canvora {
 // What a setting follows along a stroke. Stored in variants and scripts.
 enum class ExpressionSource : uint8_t {
     none = 1, velocity, direction, pressure, tilt, bearing, clone_source, random,
-    sequence,                           // of nozzle ranks only
+    sequence,                           // for nozzle ranks only
 };
 
 enum DabFlag : uint16_t {
-    dab_is_pixel = 0x01,                // a single one
+    dab_is_pixel = 0x01,                // the dab is a single pixel
     dab_is_captured = 0x04,             // from a picture
     dab_has_bristles = 0x08,
     dab_is_nozzle = 0x10,               // only in old variants
@@ -38,7 +38,7 @@ struct BrushSizeSliders {
 struct BrushDabSettings {
     uint16_t flags = 0;                 // DabFlag; none: computed from the tip profile
     Fixed min_size = 0x30000, max_size = 0xA0000;
-    Fixed size_step = 0x1199A;          // ratio between neighbouring sizes, 1.01 to 2.0
+    Fixed size_step = 0x1199A;          // ratio between neighboring sizes, 1.01 to 2.0
     Fixed angle = 0;
     Fixed squeeze = fixed_one;          // height over width; 1.0 is round
     int16_t tip_profile = 2;            // 1 to 6, see dab_shape.h
@@ -62,17 +62,39 @@ enum StrokeType : int16_t {             // from 10 on served by plug-ins
     first_plugin_stroke = 10,
 };
 
-constexpr int16_t first_plugin_method = 100;
+// How a dab changes pixels; see methods.h. The numbers are stored in variants and scripts.
+enum BrushMethod : int16_t {
+    no_method = 0,
+    cover_flat_method = 1, cover_soft_method = 2, cover_light_grain_method = 4, cover_soaked_method = 5,
+    cover_hard_grain_method = 7, cover_grainy_method = 8,
+    buildup_soft_method = 3, buildup_soaked_method = 6, buildup_hard_grain_method = 21, buildup_grainy_method = 9,
+    buildup_steep_method = 10,
+    clone_soft_method = 11, clone_soaked_method = 12, clone_flat_method = 13, clone_grainy_method = 14,
+    clone_whole_dabs_method = 18,
+    paper_color_method = 15, color_ramp_method = 16, bleach_method = 19, darken_method = 20,
+    grainy_color_ramp_method = 34,
+    smear_smooth_method = 17, smear_smooth_grain_method = 25, smear_rough_method = 26, smear_rough_grain_method = 27,
+    wet_paint_method = 22, wet_bleach_method = 23, wet_buildup_method = 24,
+    first_mask_method = 28, last_mask_method = 33,      // of old variants; they paint only into masks
+    first_plugin_method = 100,
+};
+
+constexpr bool is_wet_method(int method) { return method >= wet_paint_method && method <= wet_buildup_method; }
+constexpr bool is_mask_method(int method) { return method >= first_mask_method && method <= last_mask_method; }
+constexpr bool is_clone_method(int method)
+{
+    return (method >= clone_soft_method && method <= clone_grainy_method) || method == clone_whole_dabs_method;
+}
 
 // How dabs are laid.
 struct BrushMethodSettings {
-    int16_t method = 2;                 // see methods.h
+    int16_t method = cover_soft_method; // BrushMethod, or any number of a plug-in
     uint16_t flags = 0;                 // MethodFlag
     StrokeType stroke_type = single_stroke;
-    Fixed spacing = 0x2666;             // of the dab's size
+    Fixed spacing = 0x2666;             // fraction of the dab's size
     Fixed min_spacing = 0x8000;         // pixels
     Fixed opacity = 0x3852, grain = fixed_one;
-    Fixed jitter = 0;                   // of the dab's size
+    Fixed jitter = 0;                   // fraction of the dab's size
     Fixed hue_variability = 0, saturation_variability = 0, value_variability = 0;
 
     ExpressionSource size_expression = ExpressionSource::pressure;
@@ -84,7 +106,7 @@ struct BrushMethodSettings {
     ExpressionSource resaturation_expression = ExpressionSource::none;
     ExpressionSource bleed_expression = ExpressionSource::none;
     std::array<ExpressionSource, 3> rank_expressions = {ExpressionSource::none, ExpressionSource::none,
-                                                        ExpressionSource::none};   // of nozzles
+                                                        ExpressionSource::none};   // for nozzles
 
     uint16_t resaturation_complement = 0;   // 0xFFFF: the brush takes up no new color
     uint16_t bleed = 0;                     // how much of what lies beneath is taken along
@@ -121,8 +143,8 @@ struct PluginSettings {
 };
 
 enum VariantFlag : uint16_t {
-    variant_selected = 0x0001,          // the one that its brush opens with
-    variant_has_colors = 0x0002,        // they become current with it
+    variant_selected = 0x0001,          // the variant that its brush opens with
+    variant_has_colors = 0x0002,        // its two colors become current with it
     variant_has_brush_plugin = 0x0100,
     variant_has_floater_plugin = 0x0200,
 };
@@ -135,8 +157,8 @@ struct BrushVariant : BrushSettings {
     bool operator==(const BrushVariant&) const = default;
 };
 
-// From and to the data of a 'QVVG' resource, as mtb_get_resource gives it. Older ones are
-// brought up to date. Nothing when the data is too short.
+// Convert from and to the data of a 'QVVG' resource, as mtb_get_resource gives it. Reading brings
+// older versions up to date, and returns nothing if the data is too short.
 std::optional<BrushVariant> read_brush_variant(std::span<const uint8_t> data);
 std::vector<uint8_t> write_brush_variant(const BrushVariant& variant);
 

@@ -12,7 +12,7 @@ namespace canvora {
 
 struct SliderSetting {
     Fixed (*get)(const BrushSettings& brush);
-    void (*set)(BrushSettings& brush, Fixed value);     // within what the program can stand
+    void (*set)(BrushSettings& brush, Fixed value);     // limits the value to what is safe
 };
 
 struct BrushSlider {
@@ -20,13 +20,13 @@ struct BrushSlider {
     std::string_view shown_as;          // announced under this name
     TokenName token;
     SliderSetting setting;
-    std::string_view line;              // of text scripts
-    FieldRow row;                       // of the script list, with the ends of the slider
+    std::string_view line;              // format of its line in text scripts
+    FieldRow row;                       // its row in the script list, with the ends of the slider
     enum Effect : uint8_t { on_strokes, on_shape, on_bristles } effect = on_strokes;    // the latter two ask for new dabs
     bool whole = false;                 // shown as a whole number
 };
 std::span<const BrushSlider> brush_sliders();
-const BrushSlider* find_brush_slider(std::string_view command);     // null: it is none
+const BrushSlider* find_brush_slider(std::string_view command);     // null if no slider has that command
 
 // While the user drags it: nothing is recorded, and no dabs are built.
 void move_brush_slider(const BrushSlider& slider, Fixed value);

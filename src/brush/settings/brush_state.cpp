@@ -119,7 +119,7 @@ void put_known(Recording& recording, TokenName name, int value)
 }
 
 // What differs from the stored variant. Without one a replay starts from any brush, and needs
-// them all. False: there was nothing.
+// them all. Returns false if nothing was written.
 bool put_changed(Recording& recording, std::span<const StateRow> rows, const std::optional<BrushVariant>& stored)
 {
     bool changed = false;

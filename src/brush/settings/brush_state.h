@@ -4,7 +4,7 @@ namespace canvora {
 
 struct Recording;
 
-// The brush in use, as tokens: its variant, what the user has changed since he chose it, the
+// Writes the brush in use as tokens: its variant, the user's changes to it, the
 // paper, and the tool. A replay that begins with them has the same brush.
 void put_brush_state(Recording& recording);
 void record_brush_state();              // into all active recordings

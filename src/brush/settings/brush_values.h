@@ -5,12 +5,12 @@
 
 namespace canvora {
 
-// Makes it the current brush, with its colors if it brings any, and builds its dabs. False,
-// after a message, when it has none; the settings are those of the variant all the same.
+// Makes the variant the current brush, with its colors if it has any, and builds its dabs. Returns
+// returns false after a message if they can't be built; the settings are the variant's all the same.
 bool use_brush_variant(const BrushVariant& variant);
 
-// Logarithms are rounded. Those that the sizes were set from come back as they were, so that
-// replays get the very same dabs.
+// Returns the slider values for the sizes. Logarithms are rounded, so the values that the sizes
+// were set from are returned as they were: replays then get the very same dabs.
 BrushSizeSliders brush_size_sliders(const BrushDabSettings& dab);
 void set_brush_sizes(BrushDabSettings& dab, const BrushSizeSliders& sliders);
 

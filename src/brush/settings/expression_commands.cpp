@@ -15,6 +15,8 @@
 
 namespace canvora {
 
+constexpr int16_t sources_menu = 100, rank_sources_menu = 102;
+
 struct ExpressionSetting {
     std::string_view command, shown_as;
     TokenName token;
@@ -81,8 +83,8 @@ template <size_t i> static bool play_source(const PlayedToken& token)
 
 template <size_t... i> static void register_settings(std::index_sequence<i...>)
 {
-    static constexpr std::initializer_list<ScriptField> fields = {{FieldType::word, {}, menu_choice_row(100)}};
-    static constexpr std::initializer_list<ScriptField> rank_fields = {{FieldType::word, {}, menu_choice_row(102)}};
+    static constexpr std::initializer_list<ScriptField> fields = {{FieldType::word, {}, menu_choice_row(sources_menu)}};
+    static constexpr std::initializer_list<ScriptField> rank_fields = {{FieldType::word, {}, menu_choice_row(rank_sources_menu)}};
     static constexpr Command commands[] = {{settings[i].command, choose_source<i>}...};
     static constexpr ScriptCommand script_commands[] = {
         {settings[i].token, recorded_again, "%d", settings[i].rank >= 0 ? rank_fields : fields, play_source<i>}...};

@@ -22,19 +22,25 @@ namespace canvora {
 MethodChoice method_choice;
 
 // By category and item. Those that paint into masks have the cover methods as their own.
-static constexpr std::array<int8_t, 6> methods[] = {
-    {3, 6, 21, 9, 10}, {1, 2, 4, 5, 7, 8}, {15, 19, 20, 16, 34}, {17, 26, 25, 27},
-    {1, 2, 4, 5, 7, 8}, {13, 11, 14, 12, 18}, {22, 24, 23},
+static constexpr std::array<BrushMethod, 6> covers = {cover_flat_method,   cover_soft_method,       cover_light_grain_method,
+                                                      cover_soaked_method, cover_hard_grain_method, cover_grainy_method};
+static constexpr std::array<BrushMethod, 6> methods[] = {
+    {buildup_soft_method, buildup_soaked_method, buildup_hard_grain_method, buildup_grainy_method, buildup_steep_method},
+    covers,
+    {paper_color_method, bleach_method, darken_method, color_ramp_method, grainy_color_ramp_method},
+    {smear_smooth_method, smear_rough_method, smear_smooth_grain_method, smear_rough_grain_method},
+    covers,
+    {clone_flat_method, clone_soft_method, clone_grainy_method, clone_soaked_method, clone_whole_dabs_method},
+    {wet_paint_method, wet_buildup_method, wet_bleach_method},
 };
 
 MethodChoice choice_of_method(int method)
 {
     if (method >= first_plugin_method)
         return {plugin_methods, int16_t(method - first_plugin_method)};
-    constexpr int first_old = 28;       // in masks, each shown as what it is outside of them
-    constexpr int8_t old_ones[] = {1, 0, 5, 4, 3, 0};
-    if (method >= first_old && method < first_old + int(std::size(old_ones)))
-        return {cover_methods, old_ones[method - first_old]};
+    constexpr int8_t cover_item_of_mask_method[] = {1, 0, 5, 4, 3, 0};
+    if (is_mask_method(method))
+        return {cover_methods, cover_item_of_mask_method[method - first_mask_method]};
     for (int category = 0; method > 0 && category < int(std::size(methods)); ++category) {
         for (int item = 0; item < int(methods[category].size()); ++item)
             if (methods[category][size_t(item)] == method)
@@ -50,7 +56,7 @@ int method_of_choice(MethodChoice choice)
     if (choice.category == plugin_methods)
         return first_plugin_method + choice.item;
     const bool known = choice.category < int(std::size(methods)) && choice.item < int(methods[0].size());
-    return known ? methods[choice.category][size_t(choice.item)] : 0;
+    return known ? methods[choice.category][size_t(choice.item)] : no_method;
 }
 
 int method_for_scripts(int method) { return method < first_plugin_method ? method : method_without_plugin; }
@@ -72,7 +78,7 @@ void ensure_wet_layer()
     record_wet_paint();
 }
 
-// A method may stand in two categories: the user stays in the one that he chose.
+// A method may stand in two categories: the user stays in the one that was chosen.
 static void use_method(int method, MethodChoice shown)
 {
     current_brush.method.method = int16_t(method);
@@ -96,6 +102,7 @@ static void choose(MethodChoice choice)
 
 void register_method_choice()
 {
+    constexpr int16_t method_label = 250;
     static constexpr Command commands[] = {
         {"Set Brush Method", [](const CommandArgs& args) {
              const int16_t category = command_arg_index(args.control);
@@ -106,7 +113,7 @@ void register_method_choice()
     register_commands(commands);
     brush_hooks.prepare_document = ensure_wet_layer;
     static constexpr ScriptCommand script_commands[] = {
-        {"method", no_rule, "%d", {{FieldType::word, {}, value_row(250)}}, [](const PlayedToken& token) {
+        {"method", no_rule, "%d", {{FieldType::word, {}, value_row(method_label)}}, [](const PlayedToken& token) {
              use_brush_method(token.number(0));
              return true;
          }},

@@ -1,4 +1,6 @@
 #pragma once
+#include "brush/settings/brush_settings.h"
+
 #include <cstdint>
 
 // Users choose a brush method in two steps: what kind of paint it is, then how it covers. See
@@ -18,16 +20,14 @@ struct MethodChoice {
 extern MethodChoice method_choice;      // of the current brush, as palettes show it
 
 MethodChoice choice_of_method(int method);
-int method_of_choice(MethodChoice choice);          // 0: there is none
-
-constexpr bool is_wet_method(int method) { return method >= 22 && method <= 24; }
+int method_of_choice(MethodChoice choice);          // 0 if there is no such item
 
 // The soft cover stands in for methods of plug-ins that aren't here.
-constexpr int16_t method_without_plugin = 2;
+constexpr int16_t method_without_plugin = cover_soft_method;
 int method_for_scripts(int method);
 
-void use_brush_method(int method);      // for the current brush; recorded
-void show_method();                     // of the current brush in the controls
+void use_brush_method(int method);      // sets and records the method of the current brush
+void show_method();                     // shows the method of the current brush in the popups
 
 // Wet brushes paint on a layer of their own: turns wet paint on in the current document if the
 // brush needs it.

@@ -23,9 +23,9 @@ static BrushVariant variant_of_current_brush(std::string_view name, bool with_co
 
 static bool may_replace()
 {
-    constexpr int16_t replace_variant = 28, messages = 1;
+    constexpr int16_t replace_variant = 28;
     constexpr int kind_of_variant = 129, cancel = 2;
-    mtb_set_param_text(mtb_get_indexed_string(messages, kind_of_variant));
+    mtb_set_param_text(mtb_get_indexed_string(general_strings, kind_of_variant));
     return show_caution_alert(replace_variant) != cancel;
 }
 

@@ -5,7 +5,7 @@ namespace canvora {
 
 // Keeps the settings in use as a variant of the current brush, marked as the one that it opens
 // with: choose_brush then lists and takes it. `with_colors`: the two colors come back with it.
-// False when the user keeps another one of that name, or after a message.
+// Returns false if the user keeps an existing variant of that name, or after a message.
 bool save_brush_variant_resource(std::string_view name, bool with_colors);
 
 }  // namespace canvora

@@ -190,13 +190,14 @@ bool play_plugin_method(const PlayedToken&)
 
 void register_variant_scripts()
 {
+    constexpr int16_t plugin_label = 425;
     static constexpr ScriptCommand commands[] = {
         {"variant", no_rule, "\"%s\" \"%s\" \"%s\"",
          {{FieldType::text, {}, value_row(library_label)}, {FieldType::text, {}, value_row(brush_label)},
           {FieldType::text, {}, value_row(variant_label)}},
          play_variant, parse_variant},
         {variant_body, no_rule, {}, {}, play_body, parse_body, write_body, describe_body},
-        {"plugin_method", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(425)}}, play_plugin_method},
+        {"plugin_method", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(plugin_label)}}, play_plugin_method},
     };
     register_script_commands(commands);
 }

@@ -100,7 +100,7 @@ constexpr Halves halves;
 
 Rounding next_noise(int count) { return use_mmx ? Rounding{take_lane_noise(count), 9} : Rounding{take_noise(count)}; }
 
-// Moves each channel towards the color by its weight of 32,768. `color_at` answers the colors
+// Moves each channel towards the color by its weight of 32,768. `color_at` returns the colors
 // of the lanes from that pixel on.
 template <bool selected, class Weight, class ColorAt>
 [[gnu::always_inline]] inline void cover_run(const SpanRecord& record, Weight weight, ColorAt color_at,
@@ -254,7 +254,7 @@ void cover_threshold(const SpanRecord& span, const DabParams& params)
 }
 
 // Dye: a channel's level goes through its density and back, from one table to the other. That
-// part goes pixel by pixel. `change(density, channel, weight)` answers the new density.
+// part goes pixel by pixel. `change(density, channel, weight)` returns the new density.
 template <class Weight, class Change>
 void change_density(const SpanRecord& span, const DabParams& params, Weight weight, Change change)
 {

@@ -21,22 +21,22 @@ enum class SelectionMode {
 };
 
 struct SpanRecord {
-    uint32_t* pixels = nullptr;         // of the image, or of the wet layer
+    uint32_t* pixels = nullptr;         // in the image or in the wet layer
     uint8_t* bytes = nullptr;           // in a mask, instead of pixels; see channel_step
     int count = 0;                      // at most 120 pixels, or 480 bytes
     SelectionMode selection_mode = SelectionMode::everywhere;       // any other value paints nothing
     const uint8_t* coverage = nullptr;
-    const uint8_t* grain = nullptr;     // of the paper; only for methods that read it
+    const uint8_t* grain = nullptr;     // the paper's grain; only for methods that read it
     const uint32_t* source = nullptr;   // only for cloning
     const uint32_t* canvas = nullptr;   // the image under the wet layer; only for wet paint
-    int x = 0, y = 0;                   // of the first pixel, in the picture
+    int x = 0, y = 0;                   // position of the first pixel in the picture
 };
 
 // A level from 0 to 1.0 and what weights are computed from, each rounded.
 struct ScaledLevel {
     Fixed level = fixed_one;
     uint16_t x16447 = 16447, x516 = 516, x258 = 258, x257 = 257;
-    uint16_t fraction = 0xFFFF;         // of 65,536
+    uint16_t fraction = 0xFFFF;         // 65,536 is 1.0
 };
 inline ScaledLevel scaled_level(Fixed level)
 {
@@ -47,16 +47,16 @@ inline ScaledLevel scaled_level(Fixed level)
 
 using SpanFunction = void(const SpanRecord& span, const DabParams& params);
 
-// Towards the paint color, by opacity and ...
+// These mix towards the paint color, by the opacity and ...
 SpanFunction span_cover_flat;           // nothing else: hard shapes
 SpanFunction span_cover_soft;           // coverage
 SpanFunction span_cover_grain_weighted; // grain instead of coverage
 SpanFunction span_cover_soaked;         // coverage, thinned where the grain is low
 SpanFunction span_cover_grainy;         // only where coverage rises above the grain
 SpanFunction span_cover_threshold;      // the same, as flat ink
-// Towards another color.
+// These mix towards another color.
 SpanFunction span_cover_paper;
-SpanFunction span_cover_ramp_top, span_cover_ramp_grain;    // of the ramp, by the top bytes or the grain
+SpanFunction span_cover_ramp_top, span_cover_ramp_grain;    // the ramp's color for the top byte or the grain
 
 // Adds the paint color as dye, which lets shine through what lies beneath.
 SpanFunction span_buildup_soft, span_buildup_soaked, span_buildup_grainy, span_buildup_threshold;

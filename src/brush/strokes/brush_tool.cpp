@@ -22,7 +22,7 @@
 namespace canvora {
 
 // Freehand. The stroke follows the pen one sample behind: each one is smoothed between its
-// neighbours first. Samples are in the window, so that this is the same at any zoom.
+// neighbors first. Samples are in the window, so that this is the same at any zoom.
 
 namespace {
 struct PenTrail {
@@ -82,7 +82,7 @@ static StrokePoint in_picture(StrokePoint point)
     return point;
 }
 
-// The next one of the current port.
+// Returns the next sample in the coordinates of the current port.
 static std::optional<StrokePoint> next_window_sample()
 {
     std::optional<StrokePoint> sample = next_pen_sample();
@@ -146,7 +146,7 @@ static void end_freehand()
 
 // The tool
 
-static bool press_brush(Event& event)
+static bool brush_tool_mouse_down(Event& event)
 {
     constexpr int brush_cannot_paint = 611;
     set_brush_method_procs();
@@ -160,7 +160,7 @@ static bool press_brush(Event& event)
     return brush_draw_style == BrushDrawStyle::straight_lines ? press_line(event.where) : begin_freehand(event);
 }
 
-static void drag_brush(Event& event)
+static void brush_drag_step(Event& event)
 {
     if (brush_draw_style == BrushDrawStyle::straight_lines)
         stretch_line(event.where, event.modifiers);
@@ -168,7 +168,7 @@ static void drag_brush(Event& event)
         follow_pen();
 }
 
-static void release_brush(Event&)
+static void brush_tool_mouse_up(Event&)
 {
     if (brush_draw_style == BrushDrawStyle::straight_lines)
         paint_line();
@@ -179,15 +179,15 @@ static void release_brush(Event&)
 static bool clones()
 {
     const BrushMethodSettings& method = current_brush.method;
-    return (method.method >= 11 && method.method <= 14) || method.method == 18 || method.use_clone_color;
+    return is_clone_method(method.method) || method.use_clone_color;
 }
 
 void register_brush_tool()
 {
     ToolActions& brush = tool_actions[brush_tool];
-    brush.press = press_brush;
-    brush.drag = drag_brush;
-    brush.release = release_brush;
+    brush.press = brush_tool_mouse_down;
+    brush.drag = brush_drag_step;
+    brush.release = brush_tool_mouse_up;
     brush.leave = [](Picture*) { erase_line_mark(); };
 
     brush_hooks.is_stale = dab_set_is_stale;
@@ -196,7 +196,7 @@ void register_brush_tool()
         enable_brush_controls();
     };
     brush_hooks.clones = clones;
-    brush_hooks.paints_wet = [] { return current_brush.method.method >= 22 && current_brush.method.method <= 24; };
+    brush_hooks.paints_wet = [] { return is_wet_method(current_brush.method.method); };
     brush_hooks.erase_cursor_mark = erase_line_mark;
     brush_hooks.end_line = end_straight_lines;
 

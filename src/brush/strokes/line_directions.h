@@ -7,10 +7,10 @@
 
 namespace canvora {
 
-// The end of a line, moved onto the nearest one of eight directions from its start.
+// Returns the end of a line, moved onto the nearest one of eight directions from its start.
 Point constrain_line_point(Point start, Point end);
 
-// A stroke that the first of its points after the start gives its direction.
+// A stroke held to one direction; its first point after the start decides which.
 struct StraightStroke {
     FixedPoint start;
     std::optional<double> angle;        // radians, upwards is positive

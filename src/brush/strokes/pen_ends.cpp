@@ -19,13 +19,13 @@ namespace canvora {
 struct PenEnd {
     Tool tool = brush_tool;
     BrushName brush;
-    BrushSettings settings;             // with what the user has changed since he chose it
+    BrushSettings settings;             // with the user's changes to the variant
 };
 
 static std::optional<PenEnd> other_end;         // none until the pen is first turned over
 static bool eraser_in_use = false, eraser_is_down = false;
 
-// The brush also where the tool is another one: else the tip would find the eraser's later.
+// Restores the brush even if another tool is current: else the tip would get the eraser's brush later.
 static void take_up(const PenEnd& end)
 {
     if (!end.brush.brush.empty())
@@ -44,9 +44,10 @@ static void take_up(const PenEnd& end)
 // Where no library has it, the eraser end begins with the brush of the tip.
 static void take_up_first_eraser()
 {
-    constexpr int16_t names = 29;
+    constexpr int16_t names = 29, eraser_brush = 1, eraser_variant = 2;
     for (const FileSpec& library : {brush_library.file, file_spec_in_app_folder(general_prefs.brush_library)}) {
-        const BrushName eraser{library, mtb_get_indexed_string(names, 1), mtb_get_indexed_string(names, 2)};
+        const BrushName eraser{library, mtb_get_indexed_string(names, eraser_brush),
+                               mtb_get_indexed_string(names, eraser_variant)};
         if (library_has_variant(eraser) && choose_brush_by_name(eraser, false))
             return;
     }

@@ -29,7 +29,7 @@ struct PenQueue {
 };
 static PenQueue queue;
 
-// All of them: one in a tick would make corners of a fast hand's curves.
+// Takes every report: one in a tick would make corners of a fast hand's curves.
 static void take_reports()
 {
     const std::span<const TabletState> reports = tablet_reports();

@@ -11,16 +11,16 @@ namespace canvora {
 // Call it while the press is handled: the first sample is then the pen's first report on
 // this stroke, and so are its pressure and tilt.
 void start_pen_capture();
-void stop_pen_capture();                // what waits stays
-void flush_pen_queue();                 // also ends the capture
+void stop_pen_capture();                // keeps the samples that wait
+void flush_pen_queue();                 // drops the samples and ends the capture
 
 bool pen_queue_empty();
 void wait_for_pen_sample();             // at most 20 ticks
-// The oldest one, in global coordinates. When none waits, it takes new input first.
+// Returns the oldest sample, in global coordinates. When none waits, it takes new input first.
 std::optional<StrokePoint> next_pen_sample();
 
-// How hard the user presses: 1.0 and above counts as full pressure, and how the values below
-// are spread. For strokes that begin from now on.
+// Pressure is multiplied by the scale, limited to 1.0 and raised to the power. A change applies
+// from the next stroke on.
 extern Fixed pressure_scale, pressure_power;
 
 }  // namespace canvora

@@ -8,11 +8,11 @@
 
 namespace canvora {
 
-bool press_line(Point point);           // true: a line is drawn until the release
+bool press_line(Point point);           // returns true if a line is stretched until the release
 void stretch_line(Point point, uint16_t modifiers);
 void paint_line();
 
-void erase_line_mark();                 // the next line begins nowhere now
-bool end_straight_lines();              // false: none are being drawn
+void erase_line_mark();                 // the next press sets a new mark
+bool end_straight_lines();              // returns false if no lines were being drawn
 
 }  // namespace canvora

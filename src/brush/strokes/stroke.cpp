@@ -126,7 +126,7 @@ void show_stroke()
 
 void set_stroke_points_waiting(bool waiting) { damage.points_wait = waiting; }
 
-static void note_painted(const Rect& rect, int factor)
+static void add_dab_damage(const Rect& rect, int factor)
 {
     constexpr int dabs_unseen = 7, ticks_unseen = 5;
     note_wet_paint(rect);
@@ -156,7 +156,7 @@ static void begin_painting()
         return;
     damage = {};
     damage.drawn_at = mtb_tick_count();
-    stroke.painted = note_painted;
+    stroke.painted = add_dab_damage;
     if (stroke_target != brush_look_preview)
         prepare_stroke_undo();
 }
@@ -208,7 +208,7 @@ static bool missed_selection()
                       selected.bottom + nearby >= drawn.top && selected.top - nearby <= drawn.bottom;
     const int method = current_brush.method.method;
     return general_prefs.warn_when_stroke_misses && target.look.mask_on && target.look.mask_inverted &&
-           !target.selection.pixel_selection && !current_playback() && !(method >= 28 && method <= 33) &&
+           !target.selection.pixel_selection && !current_playback() && !is_mask_method(method) &&
            !(near && has_active_frisket(target.selection.friskets));
 }
 

@@ -9,8 +9,8 @@ namespace canvora {
 
 struct Cruiser;
 
-// What a stroke would paint into: the document or its current object. Only images take paint:
-// ask for its kind. Null without a document.
+// Returns what a stroke would paint into: the document or its current object. Only images take
+// paint, so check its kind. Null without a document.
 Cruiser* get_stroke_target();
 
 // Points are those of the document. Without anything that can be painted, the stroke is only
@@ -19,19 +19,19 @@ Cruiser* get_stroke_target();
 void begin_stroke(const StrokePoint& point);
 void continue_stroke(const StrokePoint& point);
 void end_stroke();
-void leave_stroke();                    // its document is gone
+void leave_stroke();                    // abandons the stroke when its document was closed
 
 // Shows what was painted and isn't on the screen yet. Strokes do so by themselves after every
 // eighth dab, or when six ticks have passed. While more points wait, only the time counts.
 void show_stroke();
 void set_stroke_points_waiting(bool waiting);
 
-// What they consist of, for strokes that are not recorded. Points are those of the target.
+// The steps of a stroke, for strokes that are not recorded. Points are those of the target.
 void begin_stroke_target();             // chooses stroke_target and the mask of the stroke
 FixedPoint stroke_target_origin();      // where the target of the next stroke lies in the document
 constexpr int stroke_undo_name = 1;
 void prepare_stroke_undo(int name_index = stroke_undo_name);
-void begin_dabs(const StrokePoint& point);      // the first one
-void lay_dabs(const StrokePoint& point);        // along the way to it
+void begin_dabs(const StrokePoint& point);      // paints the first dab
+void lay_dabs(const StrokePoint& point);        // paints dabs from the previous point to this one
 
 }  // namespace canvora

@@ -45,7 +45,8 @@ static StrokeCheck check_stroke()
     if (brush_hooks.clones() && !clone_source_picture)
         return tell(needs_clone_source);
     if (brush_hooks.lacks_nozzle()) {
-        if (show_caution_alert(needs_nozzle) == 1)
+        constexpr int load_button = 1;
+        if (show_caution_alert(needs_nozzle) == load_button)
             brush_hooks.load_nozzle();
         if (brush_hooks.lacks_nozzle())
             return StrokeCheck::stops;

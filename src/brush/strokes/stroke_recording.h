@@ -8,7 +8,7 @@
 namespace canvora {
 
 void record_stroke_start();
-StrokePoint record_stroke_point(const StrokePoint& point);      // answers it as a replay sees it
+StrokePoint record_stroke_point(const StrokePoint& point);      // returns the point as a replay sees it
 void record_stroke_end();
 
 void register_stroke_commands();
