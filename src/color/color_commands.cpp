@@ -1,7 +1,6 @@
 #include "brush/settings/brush_settings.h"
 #include "color/active_colors.h"
 #include "color/register_colors.h"
-#include "palettes/appearance.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -103,10 +102,6 @@ void register_color_commands()
     };
     register_commands(commands);
     add_condition_source(add_color_conditions);
-    get_current_colors = [](uint32_t& current, uint32_t& background) {
-        current = current_color();
-        background = background_color();
-    };
 }
 
 // Scripts

@@ -1,5 +1,6 @@
 #include "palettes/appearance.h"
 
+#include "color/active_colors.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/program_files.h"
 #include "picture/document/picture.h"
@@ -17,7 +18,6 @@
 namespace canvora {
 
 Appearance appearance;
-void (*get_current_colors)(uint32_t& current, uint32_t& background) = nullptr;
 
 static constexpr uint32_t texture_type = type_code("K3BP"), info_type = type_code("K3IN");
 static constexpr int16_t palette_id = 0, drawer_id = 7, info_id = 0;
@@ -158,8 +158,7 @@ std::optional<Texture> texture_of_paper(bool in_colors)
             texture.pixels.push_back(level * 0x010101u);
         return texture;
     }
-    uint32_t current = 0, background = 0;
-    get_current_colors(current, background);
+    const uint32_t current = current_color(), background = background_color();
     std::unique_ptr<Pic> colored = render_paper_to_pic(current, background);
     if (!colored)
         return std::nullopt;

@@ -33,9 +33,6 @@ void load_appearance();                         // from the preferences; the fac
 bool save_appearance();                         // returns false after a message
 void redraw_interface();                        // after a change
 
-// Filled in by the colors; while it is null, none can be chosen here.
-extern void (*get_current_colors)(uint32_t& current, uint32_t& background);
-
 // Both return nothing when there is no room or no paper.
 std::optional<Texture> texture_of_paper(bool in_colors);        // in_colors: from the current color to the background color
 std::optional<Texture> texture_of_picture(const Picture& picture);      // its top left part

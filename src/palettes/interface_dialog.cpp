@@ -1,5 +1,6 @@
 #include "palettes/interface_dialog.h"
 
+#include "color/active_colors.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/file_dialogs.h"
 #include "foundation/dialogs/messages.h"
@@ -28,21 +29,11 @@ constexpr int untitled = 6, load_prompt = 624, save_prompt = 625;
 
 void enable_sources(Dialog* dialog)
 {
-    const bool paper = paper_grain.get_size, colors = get_current_colors;
-    for (const int item : {palette_texture, palette_from_paper, drawer_texture, drawer_from_paper})
+    const bool paper = paper_grain.get_size;
+    for (const int item : {palette_texture, palette_from_paper, drawer_texture, drawer_from_paper,
+                           palette_from_colors, drawer_from_colors})
         enable_dialog_item(dialog, item, paper);
-    for (const int item : {palette_from_colors, drawer_from_colors})
-        enable_dialog_item(dialog, item, paper && colors);
-    for (const int item : {palette_color, window_background})
-        enable_dialog_item(dialog, item, colors);
     enable_dialog_item(dialog, palette_from_picture, current_picture != nullptr);
-}
-
-uint32_t current_color()
-{
-    uint32_t current = 0, background = 0;
-    get_current_colors(current, background);
-    return current;
 }
 
 void take_texture(Texture& target, std::optional<Texture> made)

@@ -92,11 +92,6 @@ TEST_F(Colors, OneOfTwoIsChanged)
     expect_colors(0x102030, 0x0000FF);
     const std::string lines = recorded();
     EXPECT_EQ(std::count(lines.begin(), lines.end(), '\n'), 4);
-
-    uint32_t current, background;
-    get_current_colors(current, background);
-    EXPECT_EQ(current, 0x102030u);
-    EXPECT_EQ(background, 0x0000FFu);
 }
 
 // Each kind of control hears only some kinds of announcement.

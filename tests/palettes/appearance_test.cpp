@@ -1,5 +1,6 @@
 #include "palettes/appearance.h"
 
+#include "color/active_colors.h"
 #include "foundation/files/byte_order.h"
 #include "foundation/files/program_files.h"
 #include "picture/document/picture.h"
@@ -137,7 +138,7 @@ struct NewTexture : SmallPool {
     void TearDown() override
     {
         paper_grain = {};
-        get_current_colors = nullptr;
+        active_colors = {};
     }
 };
 
@@ -147,7 +148,8 @@ TEST_F(NewTexture, ComesFromThePaperAndTheCurrentColors)
     EXPECT_FALSE(texture_of_paper(false)) << "there is no paper";
     paper_grain.get_size = [](int& height, int& width) { height = 1, width = 3; };
     paper_grain.read_row = [](int, int, std::span<uint8_t> out) { out[0] = 0, out[1] = 128, out[2] = 255; };
-    get_current_colors = [](uint32_t& current, uint32_t& background) { current = 0xFF0000, background = 0x0000FF; };
+    active_colors.current.rgb = 0xFF0000;
+    active_colors.background.rgb = 0x0000FF;
     EXPECT_EQ(texture_of_paper(false)->pixels, (std::vector<uint32_t>{0, 0x808080, 0xFFFFFF}));
     const Texture colored = texture_of_paper(true).value();
     EXPECT_EQ(colored.pixels[0], 0xFF0000u);

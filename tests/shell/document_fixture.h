@@ -5,6 +5,8 @@
 #include "platform/dialogs/dialogs.h"
 #include "shell/documents/document_commands.h"
 #include "shell/documents/document_hooks.h"
+#include "shell/documents/document_keys.h"
+#include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
 #include "shell/events/event_loop.h"
 #include "shell/events/feature_hooks.h"
@@ -43,7 +45,8 @@ struct DocumentTest : testing::Test {
     }
     ~DocumentTest() override
     {
-        feature_hooks = {};
+        net_hooks = {};
+        palette_hooks = {};
         movie_hooks = {};
         file_hooks.save = [](Picture&) { return true; };
         answer = 1;
@@ -51,6 +54,7 @@ struct DocumentTest : testing::Test {
         file_hooks = {};
         brush_hooks = {};
         selection_hooks = {};
+        floater_hooks = {};
         shape_hooks = {};
         typing_hooks = {};
         for (ToolActions& actions : tool_actions)

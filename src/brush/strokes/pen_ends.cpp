@@ -7,7 +7,8 @@
 #include "brush/settings/brush_state.h"
 #include "brush/settings/method_choice.h"
 #include "foundation/files/folder_search.h"
-#include "shell/events/feature_hooks.h"
+#include "script/recorder/playback.h"
+#include "shell/documents/document_hooks.h"
 #include "shell/events/idle_steps.h"
 #include "shell/preferences/preferences.h"
 #include "shell/tools/tools.h"
@@ -56,7 +57,7 @@ static void take_up_first_eraser()
 // Not while a script plays: it would go on with the brush of the pen.
 static void follow_pen_end()
 {
-    if (eraser_is_down == eraser_in_use || feature_hooks.playback().running)
+    if (eraser_is_down == eraser_in_use || playback_is_running())
         return;
     eraser_in_use = eraser_is_down;
     const PenEnd before{current_tool, {brush_library.file, brush_choice.brush, current_variant_name()}, current_brush};
@@ -69,7 +70,7 @@ static void follow_pen_end()
 
 void register_pen_ends()
 {
-    feature_hooks.switch_tablet_end = [](bool eraser) {
+    brush_hooks.switch_tablet_end = [](bool eraser) {
         eraser_is_down = eraser;
         follow_pen_end();
     };

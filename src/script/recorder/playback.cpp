@@ -12,7 +12,6 @@
 #include "script/tokens/command_registry.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/events/event_loop.h"
-#include "shell/events/feature_hooks.h"
 
 #include <algorithm>
 #include <utility>
@@ -298,17 +297,15 @@ bool play_session_now(int number, SessionKind kind) { return play_now(open_sessi
 
 // With the event loop
 
-static FeatureHooks::Playback playback_for_loop()
+bool playback_is_running()
 {
     if (!innermost)
-        return {};
+        return false;
     Token next;
-    const bool running = innermost->from_net ? peek_token(*innermost->stream, next) != TokenResult::end
-                                             : playback_control.playing;
-    return {running, innermost->from_net};
+    return innermost->from_net ? peek_token(*innermost->stream, next) != TokenResult::end : playback_control.playing;
 }
 
-static void play_next_token()
+void play_next_token()
 {
     const bool from_net = innermost->from_net;
     const Step step = play_session_token(false);
@@ -319,13 +316,6 @@ static void play_next_token()
     if (step != Step::played || user_abort)
         end_playbacks(true);
     settle_control();
-}
-
-void register_playback()
-{
-    feature_hooks.playback = playback_for_loop;
-    feature_hooks.play_next_token = play_next_token;
-    feature_hooks.stop_playback = [] { stop_script_playback(true); };
 }
 
 }  // namespace canvora

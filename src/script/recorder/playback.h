@@ -64,6 +64,10 @@ bool play_script(int number);
 bool play_session_now(int number, SessionKind kind);
 bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind);
 
+// For the event loop, which plays one token in each pass while a playback is running.
+bool playback_is_running();
+void play_next_token();
+
 // Advances a movie to its next frame when the frame interval has passed. A long token, such
 // as the points of a stroke, calls this as it goes.
 enum class MovieStep { same_frame, next_frame, ended };

@@ -93,7 +93,6 @@ void register_script_menu_commands()
 void register_scripts()
 {
     register_recording();
-    register_playback();
     register_session_commands();
     register_script_menu_commands();
 }

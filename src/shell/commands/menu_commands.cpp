@@ -90,7 +90,7 @@ void set_menus_modal(bool on)
 
 void restrict_menus_for_net_session(bool on)
 {
-    net_restricts_menus = on && !feature_hooks.net_editing_allowed();
+    net_restricts_menus = on && !net_editing_allowed();
     adjust_menus();
 }
 

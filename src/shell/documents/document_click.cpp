@@ -17,13 +17,13 @@
 
 namespace canvora {
 
-static constexpr int another_has_the_floor = 521, mask_is_hidden = 301;
+static constexpr int mask_is_hidden = 301;
 
 static constexpr uint16_t floater_adjuster_chord = command_key | shift_key | option_key;    // with any tool
 
 static const ToolActions* dragging = nullptr;
 
-bool tool_is_dragging() { return dragging && dragging->draws_itself; }
+bool document_tool_is_tracking() { return dragging && dragging->draws_itself; }
 void end_tool_drag() { dragging = nullptr; }
 
 static void press_with(const ToolActions& action, WindowObject* window, Event& event)
@@ -117,7 +117,7 @@ static const ToolActions& view_action(const Picture& document, uint16_t modifier
         return tool_actions[magnifier_tool];
     if (modifiers & option_key)
         return tool_actions[rotate_page_tool];
-    const bool shifts_pattern = modifiers & shift_key && document.tiling.on && feature_hooks.net_editing_allowed();
+    const bool shifts_pattern = modifiers & shift_key && document.tiling.on && net_editing_allowed();
     return shifts_pattern ? shift_pattern_action : tool_actions[grabber_tool];
 }
 
@@ -143,7 +143,7 @@ const ToolActions& action_for_press(const Picture& document, const Event& event)
             return tool_actions[floater_adjuster_tool];
         return tool_actions[lasso_tool];
     case floater_adjuster_tool:
-        if (chord == picks_color && shape_hooks.transform_handle_at(event.where) < 0)
+        if (chord == picks_color && floater_hooks.transform_handle_at(event.where) < 0)
             return tool_actions[dropper_tool];
         return tool_actions[floater_adjuster_tool];
     case paint_bucket_tool:
@@ -157,13 +157,13 @@ const ToolActions& action_for_press(const Picture& document, const Event& event)
 
 bool space_bar_is_held()
 {
-    const bool types = current_tool == text_tool && feature_hooks.net_editing_allowed();
+    const bool types = current_tool == text_tool && net_editing_allowed();
     return !types && mtb_get_keys()[key_space / 8] & 1 << key_space % 8;
 }
 
 static void click_picture(WindowObject* self, Picture& document, Event& event)
 {
-    if (!feature_hooks.net_editing_allowed() && !space_bar_is_held()) {
+    if (!net_editing_allowed() && !space_bar_is_held()) {
         show_message(another_has_the_floor);
         return;
     }
@@ -191,7 +191,7 @@ bool picks_color_behind(uint16_t modifiers)
 // Colors can be picked there; anything else brings the document to the front first.
 static void click_behind(WindowObject* self, Picture& document, Event& event)
 {
-    if (!feature_hooks.net_editing_allowed()) {
+    if (!net_editing_allowed()) {
         show_message(another_has_the_floor);
         return;
     }
@@ -205,7 +205,7 @@ void document_window_click(WindowObject* self, Event& event)
 {
     if (self->wants_idle)
         return;
-    feature_hooks.run_pending_button_command();
+    palette_hooks.run_pending_button_command();
     Picture& document = *static_cast<DocumentWindow*>(self)->picture;
     const Rect area = picture_area(document), content = document.view.content;
     if (&document != current_picture)
@@ -214,7 +214,7 @@ void document_window_click(WindowObject* self, Event& event)
         click_picture(self, document, event);
     else if (!mtb_point_in_rect(event.where, content))
         document_frame_click(event);
-    else if (feature_hooks.net_editing_allowed())
+    else if (net_editing_allowed())
         ruler_hooks.click(event);
 }
 

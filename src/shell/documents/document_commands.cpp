@@ -10,7 +10,6 @@
 #include "shell/commands/image_menus.h"
 #include "shell/documents/document_edits.h"
 #include "shell/documents/document_frame.h"
-#include "shell/documents/document_keys.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
@@ -18,7 +17,6 @@
 #include "shell/documents/screen_mode.h"
 #include "shell/documents/selection_handles.h"
 #include "shell/documents/zoom.h"
-#include "shell/events/event_loop.h"
 #include "shell/tools/tools.h"
 #include "shell/tools/view_tools.h"
 
@@ -66,8 +64,6 @@ void init_documents()
     register_view_tools();
     canvas_overlays.selection = draw_selection;
     scroll_bar_updater = update_document_scroll_bars;
-    document_tool_is_tracking = tool_is_dragging;
-    document_key_down = press_document_key;
 }
 
 void register_document_commands()

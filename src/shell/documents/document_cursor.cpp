@@ -43,7 +43,7 @@ static void set_adjuster_cursor(const Event& event)
 {
     static constexpr int16_t pull[] = {bottom_left, left_right, top_left,     top_bottom,
                                        top_right,   left_right, bottom_right, top_bottom};
-    if (const int handle = shape_hooks.transform_handle_at(event.where); handle >= 0)
+    if (const int handle = floater_hooks.transform_handle_at(event.where); handle >= 0)
         set_handle_cursor(handle, pull, event.modifiers);
     else
         set_cursor(move);
@@ -63,7 +63,7 @@ static int16_t crop_cursor(Point where)
 {
     static constexpr int16_t parts[] = {cross,        top_left,   top_bottom,  top_right, left_right,
                                         bottom_right, top_bottom, bottom_left, left_right};
-    const int part = shape_hooks.crop_part_at(where);
+    const int part = floater_hooks.crop_part_at(where);
     if (part >= 0 && part < int(std::size(parts)))
         return parts[part];
     constexpr uint32_t blink_ticks = 30;        // inside the frame the scissors snap
@@ -165,7 +165,7 @@ static void announce_pointer(const Picture& document, Point where)
 
 static void set_picture_cursor(const Picture& document, Event& event)
 {
-    if (!feature_hooks.net_editing_allowed() && !space_bar_is_held())
+    if (!net_editing_allowed() && !space_bar_is_held())
         return set_cursor(not_now);
     if (!space_bar_is_held())
         announce_pointer(document, event.where);
@@ -193,7 +193,7 @@ void document_window_cursor(WindowObject* self, Event& event)
         mtb_init_cursor();
     else if (front)
         set_picture_cursor(document, event);
-    else if (!feature_hooks.net_editing_allowed())
+    else if (!net_editing_allowed())
         return;
     else if (tool_actions[dropper_tool].press && picks_color_behind(event.modifiers))
         set_cursor(dropper);

@@ -25,7 +25,6 @@
 namespace canvora {
 
 constexpr int strip = 15;               // at the right and at the bottom, with the line to the picture
-constexpr int16_t another_has_the_floor = 521;
 
 namespace {
 struct Cells {
@@ -236,7 +235,7 @@ void document_frame_click(Event& event)
     const Cells cells = cells_of(document.window->port_rect);
     const auto hits = [&](const Rect& cell) { return mtb_point_in_rect(event.where, cell); };
     const bool previews = hits(cells.preview) && can_preview_output();
-    if ((hits(cells.mask) || previews) && !feature_hooks.net_editing_allowed())
+    if ((hits(cells.mask) || previews) && !net_editing_allowed())
         show_message(another_has_the_floor);
     else if (hits(cells.mask))
         selection_hooks.choose_mask_mode();

@@ -7,6 +7,7 @@ namespace canvora {
 FileHooks file_hooks;
 MovieHooks movie_hooks;
 SelectionHooks selection_hooks;
+FloaterHooks floater_hooks;
 ShapeHooks shape_hooks;
 RulerHooks ruler_hooks;
 BrushHooks brush_hooks;

@@ -7,7 +7,7 @@
 #include <string>
 
 // What document windows, their keys and their cursors ask of features. Each feature puts its
-// own functions in at start-up; a row that nobody filled answers as if nothing of the kind
+// own functions in at start-up; a row that nobody filled acts as if nothing of the kind
 // existed. Points are those of the current document's window unless they say otherwise.
 
 namespace canvora {
@@ -18,9 +18,9 @@ struct Picture;
 struct UndoRecord;
 
 struct FileHooks {
-    // False when the user cancelled or it failed; he knows.
+    // False when the user cancelled or saving failed; the error was already shown.
     bool (*save)(Picture& document) = [](Picture&) { return false; };
-    // A file that was given at the start or dropped on the program; failures are told there.
+    // Opens a file that was given at the start or dropped on the program, and reports any failure.
     void (*open)(const std::string& path) = nullptr;
 };
 extern FileHooks file_hooks;
@@ -33,25 +33,26 @@ struct MovieFrame {
 struct MovieHooks {
     bool (*make)(const NewDocument& wanted, int frames) = nullptr;     // null: there are no movies
     bool (*is_movie)(const Picture& document) = [](const Picture&) { return false; };
-    // These are asked of movies only.
+    // The next four are called for movies only.
     MovieFrame (*frame)(const Picture& document) = [](const Picture&) { return MovieFrame{}; };
     void (*store_frame)(Picture& document) = [](Picture&) {};
     void (*reload_frame)(Picture& document) = [](Picture&) {};
     void (*close)(Picture& document) = [](Picture&) {};
     void (*go_to_frame)(int key) = [](int) {};              // char_home, char_end, char_page_up, char_page_down
     void (*play)() = [] {};
-    bool (*busy)() = [] { return false; };                  // the program can't quit now
+    bool (*busy)() = [] { return false; };                  // true while the program must not quit
 };
 extern MovieHooks movie_hooks;
 
 struct SelectionHooks {
     void (*draw_marquee)(Picture& document) = [](Picture&) {};
+    int (*animate_marquee)() = [] { return 100; };          // in the current document; returns the ticks to sleep
     bool (*contains)(Point point) = [](Point) { return false; };
-    void (*choose_mask_mode)() = [] {};                     // a menu at the first cell of the frame
+    void (*choose_mask_mode)() = [] {};                     // pops up a menu at the first cell of the window's frame
     void (*select_visible)() = [] {};
     void (*fill_selected)(Picture& document, const Rect& rect, uint32_t color) = [](Picture&, const Rect&, uint32_t) {};
 
-    // Of the path adjuster.
+    // For the path adjuster tool.
     int (*handle_at)(Point point) = [](Point) { return -1; };       // 0 to 7, clockwise from the top left
     void (*delete_paths)() = [] {};
     bool (*nudge_paths)(FixedPoint offset) = [](FixedPoint) { return false; };  // picture pixels; false: none is selected
@@ -59,24 +60,30 @@ struct SelectionHooks {
 };
 extern SelectionHooks selection_hooks;
 
-struct ShapeHooks {
-    // Of a floater whose transform is not committed yet, clockwise, in picture pixels; false for all others.
+struct FloaterHooks {
+    // Gets the corners of a floater whose transform is not committed yet, clockwise, in picture
+    // pixels. Returns false for all other objects.
     bool (*transformed_corners)(const Cruiser& object, std::array<FixedPoint, 4>& corners) =
         [](const Cruiser&, std::array<FixedPoint, 4>&) { return false; };
+    int (*transform_handle_at)(Point point) = [](Point) { return -1; };     // 0 to 7; -1 if none
+    // 0 outside the crop frame, 1 to 8 its handles clockwise from the top left, any other number inside.
+    int (*crop_part_at)(Point point) = [](Point) { return 0; };
+};
+extern FloaterHooks floater_hooks;
+
+struct ShapeHooks {
     bool (*keys_edit_points)(uint16_t modifiers) = [](uint16_t) { return false; };
     void (*select_point)(int key) = [](int) {};             // the same keys as go_to_frame
     void (*nudge_points)(FixedPoint offset) = [](FixedPoint) {};
     void (*delete_points)() = [] {};
     bool (*delete_last_point)() = [] { return false; };     // of the path that is being drawn
-    int (*transform_handle_at)(Point point) = [](Point) { return -1; };     // of floaters; 0 to 7
-    int (*crop_part_at)(Point point) = [](Point) { return 0; };             // see document_cursor.cpp
 };
 extern ShapeHooks shape_hooks;
 
 struct RulerHooks {
     void (*click)(Event& event) = [](Event&) {};
-    void (*snap_to_guides)(Point& point) = [](Point&) {};   // when they are shown and snap
-    bool (*snap_to_grid)(Point& point) = [](Point&) { return false; };      // false: none is shown that snaps
+    void (*snap_to_guides)(Point& point) = [](Point&) {};   // only if guides are shown and snapping is on
+    bool (*snap_to_grid)(Point& point) = [](Point&) { return false; };      // false if the grid is hidden or doesn't snap
 };
 extern RulerHooks ruler_hooks;
 
@@ -86,23 +93,24 @@ struct BrushHooks {
     void (*build)() = [] {};
     bool (*clones)() = [] { return false; };                // takes its pixels or colors from the clone source
     bool (*paints_wet)() = [] { return false; };
-    bool (*lacks_nozzle)() = [] { return false; };          // it paints with one, and none is loaded
+    bool (*lacks_nozzle)() = [] { return false; };          // it paints with a nozzle, and none is loaded
     void (*load_nozzle)() = [] {};
     void (*erase_cursor_mark)() = [] {};                    // of a straight line that is being drawn
-    bool (*end_line)() = [] { return false; };              // false: none is being drawn
-    void (*prepare_document)() = [] {};                     // the current one is new: wet brushes want wet paint in it
+    bool (*end_line)() = [] { return false; };              // false if no straight line is being drawn
+    void (*prepare_document)() = [] {};                     // turns wet paint on in a new document if the brush needs it
+    void (*switch_tablet_end)(bool eraser) = [](bool) {};   // the pen was turned round; each end keeps its own brush
     void (*diffuse)(Picture& document) = [](Picture&) {};
-    // Puts the wet layer into the image. The record, begun for turning wet paint off, keeps both; null: no undo.
+    // Merges the wet layer into the image. Both are saved in the undo record, if there is one.
     void (*dry)(Picture& document, UndoRecord* record_or_null) = [](Picture&, UndoRecord*) {};
 };
 extern BrushHooks brush_hooks;
 
 // Keys that stand for no command of a menu.
 struct KeyHooks {
-    void (*show_lightings)() = [] {};                       // the mover of their libraries
+    void (*show_lightings)() = [] {};                       // opens the library mover for lightings
     void (*run_formula_effect)() = [] {};
-    void (*make_icons)() = [] {};                           // of palettes, from the current document
-    void (*convert_color_sets)() = [] {};                   // old ones
+    void (*make_icons)() = [] {};                           // makes palette icons from the current document
+    void (*convert_color_sets)() = [] {};                   // converts color set files of the old format
 };
 extern KeyHooks key_hooks;
 
@@ -118,6 +126,7 @@ struct TypingHooks {
     };
     Text chat, text_tool;
     void (*show_caret)(bool on) = [](bool) {};              // around a redraw of the document
+    void (*blink_caret)() = [] {};
     void (*end)() = [] {};                                  // the text tool stops typing
 };
 extern TypingHooks typing_hooks;

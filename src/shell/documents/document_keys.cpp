@@ -56,7 +56,7 @@ static bool text_takes(Event& event)
         return false;
     if (typing_hooks.palette_waits()) {
         if (character == char_enter || character == char_return)
-            feature_hooks.run_pending_button_command();
+            palette_hooks.run_pending_button_command();
         else
             typing_hooks.type_in_palette(event);
         return true;
@@ -314,11 +314,10 @@ static void press_key(const Event& event)
     }
 }
 
-void press_document_key(Event& event)
+void document_key_down(Event& event)
 {
-    constexpr int another_has_the_floor = 521;
     const char32_t character = event_character(event);
-    if (!feature_hooks.net_editing_allowed()) {
+    if (!net_editing_allowed()) {
         if (character != char_function && typing_hooks.chat.active())
             type_text(typing_hooks.chat, event);
         else if (character != ' ')

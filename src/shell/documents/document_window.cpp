@@ -77,8 +77,8 @@ static void activate_document_window(WindowObject* self, Event& event)
 
 static void close_document_window(WindowObject* self)
 {
-    if (!feature_hooks.net_editing_allowed())
-        show_message(521);
+    if (!net_editing_allowed())
+        show_message(another_has_the_floor);
     else if (static_cast<DocumentWindow*>(self)->picture == current_picture && close_document())
         record_command("close");
 }
@@ -144,7 +144,7 @@ static void turn_wheel(WindowObject* self, Event& event)
 {
     Picture& document = *static_cast<DocumentWindow*>(self)->picture;
     constexpr int notch = 120, step = 48;
-    if (tool_is_dragging())
+    if (document_tool_is_tracking())
         return;
     if (event.modifiers & command_key && &document == current_picture) {
         static int turned = 0;          // touch pads send parts of a notch

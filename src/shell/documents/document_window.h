@@ -22,7 +22,7 @@ int document_window_idle(WindowObject* self, Event& event);
 void document_window_mouse_up(WindowObject* self, Event& event);
 const ToolActions& action_for_press(const Picture& document, const Event& event);     // by tool and keys
 void end_tool_drag();                               // without a release: its document is closed
-bool tool_is_dragging();                            // one that draws by itself
+bool document_tool_is_tracking();                            // one that draws by itself
 bool space_bar_is_held();                           // and types nothing
 bool picks_color_behind(uint16_t modifiers);        // the one tool that works in a window behind
 

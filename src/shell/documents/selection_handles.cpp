@@ -61,7 +61,7 @@ static void draw_object_handles(const Picture& document, Group& group)
         const auto corner = [](int v, int h) { return FixedPoint{h * fixed_one, v * fixed_one}; };
         std::array<FixedPoint, 4> corners = {corner(r.top, r.left), corner(r.top, r.right), corner(r.bottom, r.right),
                                              corner(r.bottom, r.left)};
-        if (holds_only_shapes(object) || shape_hooks.transformed_corners(object, corners))
+        if (holds_only_shapes(object) || floater_hooks.transformed_corners(object, corners))
             draw_handles(document.view, corners);
     }
 }

@@ -5,7 +5,11 @@
 #include "platform/base/time.h"
 #include "platform/controls/menus.h"
 #include "platform/windows/cursors.h"
+#include "script/recorder/playback.h"
 #include "shell/commands/menu_commands.h"
+#include "shell/documents/document_hooks.h"
+#include "shell/documents/document_keys.h"
+#include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
 #include "shell/events/feature_hooks.h"
 #include "shell/events/idle_steps.h"
@@ -15,14 +19,16 @@
 
 namespace canvora {
 
-FeatureHooks feature_hooks;
+NetHooks net_hooks;
+ClipboardHooks clipboard_hooks;
+PaletteHooks palette_hooks;
+PreviewHooks preview_hooks;
 
 bool in_foreground = true;
 bool quit_in_progress = false;
-bool (*document_tool_is_tracking)() = [] { return false; };
-void (*document_key_down)(Event&) = [](Event&) {};
 
-static constexpr uint32_t quiet_ticks = 150;    // without the user, before unsaved tiles are written
+static constexpr uint32_t quiet_ticks = 150;    // without input, before unsaved tiles are written
+static constexpr uint32_t longest_sleep = 30;   // ticks
 
 namespace {
 struct LoopState {
@@ -63,17 +69,17 @@ static void build_mouse_region(Point global)
 
 int adjust_cursor(Event& event)
 {
-    int sleep = feature_hooks.animate_document();
+    int sleep = selection_hooks.animate_marquee();
     Window* under = nullptr;
     const int part = mtb_find_window(event.where, under);
-    if (!under && feature_hooks.tooltip_shown()) {
-        feature_hooks.close_tooltip();
+    if (!under && palette_hooks.tooltip_shown()) {
+        palette_hooks.close_tooltip();
         mtb_init_cursor();
         return sleep;
     }
     if (under != loop.last_window_under_mouse)
-        feature_hooks.close_tooltip();
-    else if (feature_hooks.tooltip_shown())
+        palette_hooks.close_tooltip();
+    else if (palette_hooks.tooltip_shown())
         sleep = 1;
     loop.last_mouse = event.where;
     loop.last_window_under_mouse = under;
@@ -108,14 +114,14 @@ void dispatch_mouse_down(Event& event)
     last_click_object = nullptr;
     if (part == in_menu_bar) {
         mtb_init_cursor();
-        feature_hooks.check_system_clipboard();
-        feature_hooks.run_pending_button_command();
+        clipboard_hooks.check_system_clipboard();
+        palette_hooks.run_pending_button_command();
         const MenuChoice choice = mtb_menu_select(event.where);
         constexpr uint16_t tear_off = command_key | shift_key;
         if ((event.modifiers & tear_off) != tear_off)
             do_menu_command(choice, event.modifiers);
         else if (choice.menu)
-            feature_hooks.tear_off_menu_item(choice);
+            palette_hooks.tear_off_menu_item(choice);
         return;
     }
     if (part == in_content) {
@@ -166,7 +172,7 @@ static void handle_key(Event& event, bool local_playback)
     if (local_playback) {
         if (event.modifiers & command_key && character == '.') {
             user_abort = true;
-            feature_hooks.stop_playback();
+            stop_script_playback(true);
         } else {
             mtb_beep(1);
         }
@@ -174,7 +180,7 @@ static void handle_key(Event& event, bool local_playback)
     }
     const bool command = event.modifiers & command_key;
     if (command || event_key_code(event) == key_f4)
-        feature_hooks.check_system_clipboard();
+        clipboard_hooks.check_system_clipboard();
     if (command && !(event.modifiers & (shift_key | option_key))) {
         if (event.kind == auto_key)             // a held key must not repeat a command
             return;
@@ -229,25 +235,25 @@ static bool run_idle_object(Event& event)
 
 static void after_quiet_wait(Event& event)
 {
-    loop.sleep = 30;
+    loop.sleep = longest_sleep;
     if (!quit_in_progress && in_foreground)
         loop.sleep = std::min<uint32_t>(loop.sleep, uint32_t(adjust_cursor(event)));
     const bool long_quiet = !in_foreground || mtb_tick_count() - loop.last_user_event_tick > quiet_ticks;
     if (run_idle_steps(long_quiet) && in_foreground)
         loop.sleep = 0;
-    feature_hooks.blink_palette_caret();
+    palette_hooks.blink_caret();
     if (!quit_in_progress && loop.sleep > 0)
-        feature_hooks.blink_document_caret();
+        typing_hooks.blink_caret();
 }
 
 // True when the loop should wait for the rest of the last sleep instead of starting anew.
 static bool handle_null_event(Event& event)
 {
-    loop.sleep = 30;
+    loop.sleep = longest_sleep;
     if (poll_net_events)
         poll_net_events();
-    if (feature_hooks.playback().running) {
-        feature_hooks.play_next_token();
+    if (playback_is_running()) {
+        play_next_token();
         return false;
     }
     if (run_idle_object(event))
@@ -261,11 +267,10 @@ static bool handle_null_event(Event& event)
     return false;
 }
 
-// Once for every event; answers as handle_null_event.
+// Runs once for every event. Returns what handle_null_event does.
 static bool dispatch_event(Event& event)
 {
-    const FeatureHooks::Playback playback = feature_hooks.playback();
-    const bool local_playback = playback.running && !playback.from_net;
+    const bool local_playback = playback_is_running() && !current_playback()->from_net;
 
     const bool by_user = event.kind != null_event && event.kind != os_event;
     if (by_user || loop.user_event_seen)
@@ -277,7 +282,7 @@ static bool dispatch_event(Event& event)
         return handle_null_event(event);
     case mouse_down:
         if (local_playback)
-            feature_hooks.click_during_playback(event);
+            palette_hooks.click_during_playback(event);
         else
             dispatch_mouse_down(event);
         return false;
@@ -306,7 +311,7 @@ static bool dispatch_event(Event& event)
         return false;
     case os_event:
         if ((event.message & pen_end_changed) == pen_end_changed)
-            feature_hooks.switch_tablet_end((event.message & pen_end_eraser) == pen_end_eraser);
+            brush_hooks.switch_tablet_end((event.message & pen_end_eraser) == pen_end_eraser);
         if (loop.wait_sleep == 0)
             return handle_null_event(event);
         after_quiet_wait(event);
@@ -322,11 +327,11 @@ void run_event_loop()
     while (!quit_requested) {
         if (!waiting_on) {
             update_menus();
-            if (feature_hooks.playback().running)
+            if (playback_is_running())
                 loop.sleep = 0;
             if (!quit_in_progress && loop.sleep > 0)
                 build_mouse_region(loop.last_mouse);
-            if (!feature_hooks.net_editing_allowed())
+            if (!net_editing_allowed())
                 loop.sleep = std::min<uint32_t>(loop.sleep, 3);
             loop.wait_start = mtb_tick_count();
             loop.wait_sleep = loop.sleep;
@@ -349,7 +354,7 @@ static void highlight_floating_windows(bool on)
 void suspend_application()
 {
     in_foreground = false;
-    feature_hooks.close_tooltip();
+    palette_hooks.close_tooltip();
     highlight_floating_windows(false);
     highlight_front_document(false);
 }
@@ -358,7 +363,7 @@ void resume_application(bool clipboard_changed)
 {
     in_foreground = true;
     if (clipboard_changed)
-        feature_hooks.check_system_clipboard();
+        clipboard_hooks.check_system_clipboard();
     highlight_floating_windows(true);
     if (!dialog_is_open())
         highlight_front_document(true);

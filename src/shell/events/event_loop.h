@@ -15,17 +15,13 @@ extern bool quit_in_progress;
 void run_event_loop();                          // until quit_requested
 void dispatch_mouse_down(Event& event);
 void flush_mouse_events();                      // dispatches the queued presses and releases now
-int adjust_cursor(Event& event);                // answers the ticks to sleep
+int adjust_cursor(Event& event);                // returns the ticks to sleep
 
-// The events that a modal dialog does not take. `extra_update` also runs for the front document.
+// Handles the events that a modal dialog does not take. modal_extra_update, if set, runs after
+// the front document was redrawn.
 void modal_event_filter(Event& event, Dialog* dialog);
 extern void (*modal_extra_update)(Event& event);
 void repaint_window_object(Window* window);
-
-// A tool that tracks the mouse in a document draws by itself; its updates wait until it ends.
-extern bool (*document_tool_is_tracking)();
-// Keys without Command.
-extern void (*document_key_down)(Event& event);
 
 void suspend_application();
 void resume_application(bool clipboard_changed);

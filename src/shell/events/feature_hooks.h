@@ -2,46 +2,44 @@
 #include "platform/dialogs/dialogs.h"
 #include "platform/windows/events.h"
 
-// What the event loop and the windows ask of features above them. A feature puts its own
-// functions in at start-up; a row that nobody filled answers as if the feature were off.
+// What the event loop asks of the features above it, in one record for each feature. A feature
+// puts its functions in at start-up; a row that nobody filled acts as if the feature were off.
+// What document windows ask is in documents/document_hooks.h.
 
 namespace canvora {
 
-struct FeatureHooks {
-    // Net painting.
-    bool (*net_editing_allowed)() = [] { return true; };    // false: another painter has the floor
+struct NetHooks {
+    bool (*editing_allowed)() = [] { return true; };
+};
+extern NetHooks net_hooks;
 
-    // Script playback. `from_net`: tokens come from other painters, the user may go on.
-    struct Playback { bool running = false, from_net = false; };
-    Playback (*playback)() = [] { return Playback{}; };
-    void (*play_next_token)() = [] {};
-    void (*stop_playback)() = [] {};                        // Command-period
-    void (*click_during_playback)(Event&) = [](Event&) {};
+// False while another painter has the floor; a refused action shows the message below.
+inline bool net_editing_allowed() { return net_hooks.editing_allowed(); }
+constexpr int another_has_the_floor = 521;
 
-    // Clipboard pictures made by other programs are taken in before they are needed.
+struct ClipboardHooks {
+    // Takes in a picture that another program has copied, before it is needed.
     void (*check_system_clipboard)() = [] {};
+};
+extern ClipboardHooks clipboard_hooks;
 
-    // Palettes.
-    void (*tear_off_menu_item)(MenuChoice) = [](MenuChoice) {};     // makes a button of it
-    void (*run_pending_button_command)() = [] {};
-    void (*blink_palette_caret)() = [] {};
+struct PaletteHooks {
+    void (*tear_off_menu_item)(MenuChoice) = [](MenuChoice) {};     // makes a button that runs the item's command
+    void (*run_pending_button_command)() = [] {};                   // commits what is being typed in a palette
+    void (*blink_caret)() = [] {};
     void (*close_tooltip)() = [] {};
     bool (*tooltip_shown)() = [] { return false; };
-
-    // The current document: its outlines march, its text caret blinks. Answers the ticks to sleep.
-    int (*animate_document)() = [] { return 100; };
-    void (*blink_document_caret)() = [] {};
-
-    // The pen was turned round: each end keeps its own brush.
-    void (*switch_tablet_end)(bool eraser) = [](bool) {};
-
-    // Dialogs with a live preview: what the user chose in palettes meanwhile, and panning.
-    void (*before_click_in_dialog)() = [] {};
-    void (*after_click_in_dialog)() = [] {};
-    void (*click_in_preview)(Dialog*, Event&) = [](Dialog*, Event&) {};
-    bool (*adjust_preview_cursor)(Dialog*, Event&) = [](Dialog*, Event&) { return false; };
+    void (*click_during_playback)(Event&) = [](Event&) {};          // only the buttons that stop a script react
 };
+extern PaletteHooks palette_hooks;
 
-extern FeatureHooks feature_hooks;
+// For dialogs with a live preview, which follows what the user chooses in palettes and can be panned.
+struct PreviewHooks {
+    void (*before_click)() = [] {};                                 // any click while a dialog is modal
+    void (*after_click)() = [] {};
+    void (*click)(Dialog*, Event&) = [](Dialog*, Event&) {};        // in the dialog, on none of its items
+    bool (*adjust_cursor)(Dialog*, Event&) = [](Dialog*, Event&) { return false; };     // true if it set the cursor
+};
+extern PreviewHooks preview_hooks;
 
 }  // namespace canvora

@@ -52,7 +52,7 @@ void show_all_palettes()
     adjust_menus();
 }
 
-static void end_hiding()
+void show_palettes_again()
 {
     if (!palettes_hidden)
         return;
@@ -70,7 +70,6 @@ void register_hidden_palettes()
         {"Toggle Palettes", [](const CommandArgs&) { palettes_hidden ? show_all_palettes() : hide_all_palettes(); }}};
     register_commands(commands);
     add_condition_source([](Conditions& conditions) { conditions[Condition::palettes_shown] = !palettes_hidden; });
-    show_palettes_again = end_hiding;
 }
 
 }  // namespace canvora

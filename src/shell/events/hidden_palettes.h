@@ -7,6 +7,7 @@ namespace canvora {
 // others are then closed.
 void hide_all_palettes();
 void show_all_palettes();
+void show_palettes_again();         // call before one of them is shown by itself
 void register_hidden_palettes();
 
 }  // namespace canvora

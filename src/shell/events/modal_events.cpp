@@ -4,6 +4,7 @@
 #include "platform/windows/cursors.h"
 #include "shell/commands/menu_bar.h"
 #include "shell/commands/menu_commands.h"
+#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/events/event_loop.h"
 #include "shell/events/feature_hooks.h"
@@ -21,7 +22,7 @@ static constexpr int16_t not_now_cursor = 154;
 static void click_content(Window* window, WindowObject* object, Event& event, Dialog* dialog)
 {
     if (window == dialog) {
-        feature_hooks.click_in_preview(dialog, event);
+        preview_hooks.click(dialog, event);
         return;
     }
     if (!object || window_object_is_class(object, document_class))
@@ -52,14 +53,14 @@ static void handle_click(Event& event, Dialog* dialog)
     Window* window = nullptr;
     const int part = mtb_find_window(event.where, window);
     WindowObject* object = window == dialog ? nullptr : window_object_of(window);
-    feature_hooks.before_click_in_dialog();
+    preview_hooks.before_click();
     switch (part) {
     case in_menu_bar:
         click_in_menu_bar(event);
         break;
     case in_content:
         click_content(window, object, event, dialog);
-        feature_hooks.after_click_in_dialog();
+        preview_hooks.after_click();
         break;
     case in_drag:
         if (object)
@@ -103,7 +104,7 @@ static void adjust_modal_cursor(Event& event, Dialog* dialog)
     if (part != in_content) {
         mtb_init_cursor();
     } else if (under == dialog) {
-        if (!feature_hooks.adjust_preview_cursor(dialog, event))
+        if (!preview_hooks.adjust_cursor(dialog, event))
             mtb_init_cursor();
     } else if (!object) {
         mtb_init_cursor();
@@ -137,7 +138,7 @@ void modal_event_filter(Event& event, Dialog* dialog)
         break;
     case os_event:
         if ((event.message & pen_end_changed) == pen_end_changed)
-            feature_hooks.switch_tablet_end((event.message & pen_end_eraser) == pen_end_eraser);
+            brush_hooks.switch_tablet_end((event.message & pen_end_eraser) == pen_end_eraser);
         [[fallthrough]];
     case null_event:
         adjust_modal_cursor(event, dialog);

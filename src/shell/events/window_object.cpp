@@ -4,13 +4,11 @@
 #include "platform/controls/menus.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/windows/cursors.h"
+#include "shell/events/hidden_palettes.h"
 
 #include <vector>
 
 namespace canvora {
-
-static void end_nothing() {}
-void (*show_palettes_again)() = end_nothing;
 
 WindowObject* last_click_object = nullptr;
 
@@ -26,7 +24,7 @@ void attach_window_object(WindowObject* self, Window* window)
     list_insert_after(*window_ring.prev, *self);
 }
 
-// The front one idles first.
+// Documents get idle time from front to back.
 static void put_before_documents(WindowObject* self)
 {
     for (WindowObject& object : list_items<WindowObject>(window_ring)) {

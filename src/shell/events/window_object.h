@@ -38,7 +38,7 @@ struct WindowObject : ListLink {
 
     void (*attach)(WindowObject* self, Window* window) = nullptr;
     void (*detach)(WindowObject* self) = nullptr;
-    int (*idle)(WindowObject* self, Event& event) = nullptr;    // answers the ticks it can sleep
+    int (*idle)(WindowObject* self, Event& event) = nullptr;    // returns the ticks it can sleep
     void (*update)(WindowObject* self, Event& event) = nullptr;
     void (*activate)(WindowObject* self, Event& event) = nullptr;
     void (*click)(WindowObject* self, Event& event) = nullptr;
@@ -52,8 +52,8 @@ struct WindowObject : ListLink {
     void (*zoom)(WindowObject* self, bool out) = nullptr;
 
     // Floating windows.
-    int16_t menu_id = 0, menu_item = 0;         // shows and hides it; 0 none
-    bool shown_before_hiding = false;           // when all palettes were hidden
+    int16_t menu_id = 0, menu_item = 0;         // the item that shows and hides it; 0 if none
+    bool shown_before_hiding = false;           // Show Palettes will bring it back
     void (*set_visible)(WindowObject* self, bool show) = nullptr;   // keeps the window order
     void (*toggle_shown)(WindowObject* self) = nullptr;
 
@@ -73,12 +73,12 @@ WindowObject* window_object_of(const Window* window);   // null for windows with
 bool is_document_window(const Window* window);
 bool is_floating_window(const Window* window);
 Window* first_document_window();                // the frontmost
-Window* last_floating_window();                 // above the first document window
+Window* last_floating_window();                 // the lowest one above the first document window
 int count_window_objects();
 
 void select_window_object(Window* window);      // brings it to the front
 void select_document_window(Window* window);    // the same for documents, below floating windows
-void move_object_to_front(WindowObject* self);  // to the second place: the first keeps its own
+void move_object_to_front(WindowObject* self);  // moves it to the second place of the ring; the first stays
 
 // The operations that classes share.
 void attach_window_object(WindowObject* self, Window* window);
@@ -86,8 +86,5 @@ void attach_document_window_object(WindowObject* self, Window* window);
 void detach_window_object(WindowObject* self);
 void hide_floating_window(WindowObject* self);
 void toggle_floating_window(WindowObject* self);
-
-// Ends the state "all palettes hidden" when one of them is shown by itself.
-extern void (*show_palettes_again)();
 
 }  // namespace canvora

@@ -4,8 +4,8 @@
 #include "brush/settings/variant_saving.h"
 #include "color/active_colors.h"
 #include "platform/base/bytes.h"
+#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/preferences/preferences.h"
 #include "shell/tools/tools.h"
 
@@ -436,23 +436,23 @@ TEST_F(Brushes, StateBringsTheBrushBackWhicheverIsCurrent)
 
 TEST_F(Brushes, EachEndOfThePenHasItsOwn)
 {
-    feature_hooks.switch_tablet_end(true);
+    brush_hooks.switch_tablet_end(true);
     EXPECT_EQ(current_brush.method.method, 15) << "this library has no eraser, the program's own has";
     EXPECT_TRUE(choose_brush_by_name({file, "Chalk", "Blunt"}, true));
     current_brush.method.opacity = 7;
-    feature_hooks.switch_tablet_end(false);
+    brush_hooks.switch_tablet_end(false);
     EXPECT_EQ(spacing(), 0.3);
     set_current_tool(dropper_tool);
-    feature_hooks.switch_tablet_end(true);
+    brush_hooks.switch_tablet_end(true);
     EXPECT_EQ(spacing(), 0.1);
     EXPECT_EQ(current_brush.method.opacity, 7) << "with what was changed";
     EXPECT_EQ(current_tool, brush_tool);
-    feature_hooks.switch_tablet_end(false);
+    brush_hooks.switch_tablet_end(false);
     EXPECT_EQ(current_tool, dropper_tool);
     EXPECT_EQ(spacing(), 0.3) << "for when the brush tool is chosen again";
 
     set_current_tool(oval_selection_tool);
-    feature_hooks.switch_tablet_end(true);
-    feature_hooks.switch_tablet_end(false);
+    brush_hooks.switch_tablet_end(true);
+    brush_hooks.switch_tablet_end(false);
     EXPECT_EQ(current_tool, oval_selection_tool) << "not another one of its group";
 }

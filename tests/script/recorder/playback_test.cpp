@@ -1,7 +1,6 @@
 #include "script/played_commands.h"
 
 #include "picture/document/picture.h"
-#include "shell/events/feature_hooks.h"
 
 using namespace canvora;
 using Words = std::vector<std::string>;
@@ -21,8 +20,8 @@ struct Script {
 
 void play_in_loop()
 {
-    while (feature_hooks.playback().running)
-        feature_hooks.play_next_token();
+    while (playback_is_running())
+        play_next_token();
 }
 
 }  // namespace
@@ -85,7 +84,7 @@ TEST_F(Scripts, CallEachOther)
     // The event loop plays them token by token; a script played at once comes in between.
     played.clear();
     start_playback(outer.stream(), SessionKind::script);
-    feature_hooks.play_next_token();
+    play_next_token();
     EXPECT_TRUE(Script()("collapse").play());
     play_in_loop();
     EXPECT_EQ(played, (Words{"posterize 2", "collapse", "negative", "fill"}));
@@ -120,7 +119,7 @@ TEST_F(Scripts, StepsStopAfterACommandThatCounts)
 
     start_playback(Script()("negative").stream(), SessionKind::script);
     user_abort = true;
-    feature_hooks.stop_playback();
+    stop_script_playback(true);
     EXPECT_FALSE(current_playback() || user_abort);
 }
 
@@ -129,7 +128,7 @@ TEST_F(Scripts, OfOthersWaitForMore)
 {
     auto live = create_recording_stream(SessionKind::script);
     start_playback(open_session_entry(file, live->slot), SessionKind::script, true);
-    EXPECT_FALSE(feature_hooks.playback().running);
+    EXPECT_FALSE(playback_is_running());
     put_command(*live, "negative");
     put_command(*live, "trim");
     put_command(*live, "playback_session", {"Inner"});

@@ -30,7 +30,7 @@ TEST_F(DocumentKeys, LettersChooseTools)
     key('s');
     EXPECT_EQ(current_tool, path_adjuster_tool);
 
-    feature_hooks.net_editing_allowed = [] { return false; };
+    net_hooks.editing_allowed = [] { return false; };
     key('b');
     EXPECT_EQ(alerts.size(), 1u);
     key(' ');

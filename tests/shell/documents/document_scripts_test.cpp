@@ -45,7 +45,6 @@ TEST_F(DocumentScripts, MakeNameAndCloseDocuments)
 
 TEST_F(DocumentScripts, CloseUnsavedWorkOfTheUserOnlyIfHeAgrees)
 {
-    register_playback();
     ASSERT_TRUE(open_script_library_file(path_to_spec(user_data_folder() + "Closing.SSD")));
     auto recording = create_recording_stream(SessionKind::script);
     put_command(*recording, "delay", {0});
@@ -56,10 +55,10 @@ TEST_F(DocumentScripts, CloseUnsavedWorkOfTheUserOnlyIfHeAgrees)
     document.changed = true;
     answer = 2;                                             // Cancel
     EXPECT_TRUE(play_script(script));
-    feature_hooks.play_next_token();
+    play_next_token();
     EXPECT_FALSE(close_document()) << "by the user, while the script waits";
     EXPECT_EQ(alerts, std::vector{900});
-    feature_hooks.play_next_token();
+    play_next_token();
     EXPECT_EQ(alerts, (std::vector{900, 900}));
     EXPECT_EQ(current_picture, &document);
     EXPECT_FALSE(current_playback());

@@ -11,18 +11,16 @@ namespace {
 struct EventLoop : DocumentTest {
     static inline std::vector<MenuChoice> choices;
     static inline std::vector<char32_t> keys;
-    void (*const usual_keys)(Event&) = document_key_down;
 
     ~EventLoop() override
     {
         capture_menu_choices(nullptr);
-        document_key_down = usual_keys;
         other_events = nullptr;
     }
     // Until nothing waits any more.
     static void run()
     {
-        feature_hooks.animate_document = [] {
+        selection_hooks.animate_marquee = [] {
             quit_requested = true;
             return 100;
         };
@@ -41,14 +39,15 @@ TEST_F(EventLoop, CommandKeysChooseMenuItemsAndOthersGoToTheDocument)
         {"held",                     w, 'w', 0, true, false, true},
         {"Command",                  w, 'w', host::control, false, true, false},
         {"Command, held",            w, 'w', host::control, true, false, false},
-        {"Command and Shift",        w, 'W', host::control | host::shift, false, false, true},
+        {"Command and Shift",        w, 'W', host::control | host::shift, false, false, false},
         {"Command and Option",       w, 'w', host::control | host::alt, false, false, true},
         {"Command-Backspace",        key_backspace, char_backspace, host::control, false, false, true},
         {"Command-Backspace, held",  key_backspace, char_backspace, host::control, true, false, false},
     };
     capture_menu_choices([](MenuChoice choice) { choices.push_back(choice); });
     mtb_enable_menu_item(mtb_get_menu_handle(file_menu), 5);
-    document_key_down = [](Event& event) { keys.push_back(event_character(event)); };
+    typing_hooks.palette_waits = [] { return true; };
+    typing_hooks.type_in_palette = [](Event& event) { keys.push_back(event_character(event)); };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         choices.clear();

@@ -110,7 +110,7 @@ TEST_F(Tools, TheSpaceBarTurnsAnyToolIntoAHand)
     EXPECT_EQ(pressed, &tool_actions[text_tool]);           // which types a blank
 
     // Looking is allowed while another painter has the floor; all else is refused.
-    feature_hooks.net_editing_allowed = [] { return false; };
+    net_hooks.editing_allowed = [] { return false; };
     click(document, 50, 50);
     EXPECT_EQ(pressed, &tool_actions[grabber_tool]);
     EXPECT_TRUE(alerts.empty());
