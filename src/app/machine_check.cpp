@@ -8,10 +8,10 @@ int check_display_and_memory(const Machine& machine)
 {
     const int depth = machine.depth * machine.planes;
     if (depth == 8 && !machine.has_palette)
-        return 101;
+        return no_color_palette;
     if (depth != 8 && depth < 15)
-        return 100;
-    return machine.free_memory < least_memory ? 102 : 0;
+        return unusable_depth;
+    return machine.free_memory < least_memory ? too_little_memory : 0;
 }
 
 }  // namespace canvora

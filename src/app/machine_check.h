@@ -10,7 +10,9 @@ struct Machine {
     int64_t free_memory = 0;        // bytes
 };
 
-// 0 when the program can run, else the code that start_up_error_text explains.
+enum MachineFault { unusable_depth = 100, no_color_palette, too_little_memory };
+
+// Returns 0 if the program can run, else a MachineFault.
 int check_display_and_memory(const Machine& machine);
 
 }  // namespace canvora

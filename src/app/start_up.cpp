@@ -43,11 +43,10 @@
 
 namespace canvora {
 
-// The program's own texts by number, in string list 128: item 1 the title, items from 10 on
-// what check_display_and_memory refused.
 static constexpr int16_t program_strings = 128;
-static constexpr int16_t file_names = 3;
+static constexpr int program_title = 1, first_machine_fault = 10;      // in program_strings
 static constexpr int script_library_name = 10;
+static constexpr int preferences_replaced = 621, files_mismatch = 622;
 
 static bool open_resources()
 {
@@ -65,8 +64,7 @@ static bool machine_can_run_the_program()
     const int code = check_display_and_memory(machine);
     if (code == 0)
         return true;
-    const int item = code >= 100 && code <= 102 ? 10 + code - 100 : 13;
-    debug_message(mtb_get_indexed_string(program_strings, item));
+    debug_message(mtb_get_indexed_string(program_strings, first_machine_fault + code - unusable_depth));
     return false;
 }
 
@@ -82,7 +80,7 @@ static void close_frame()
         quit_requested = true;
 }
 
-// All cursors must be there, so that nobody has to ask later.
+// All cursors must be there, so that no caller has to check later.
 static bool cursors_are_complete()
 {
     static constexpr struct { int16_t first, last; } ranges[] = {
@@ -103,22 +101,22 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     mtb_init_cursor();
     register_features();
     if (preferences == PreferencesState::unusable) {
-        show_message_with(251, preferences_name());
+        show_message_with(file_not_opened, preferences_name());
         return false;
     }
     if (preferences == PreferencesState::replaced)
-        show_message_with(621, kept_as);
+        show_message_with(preferences_replaced, kept_as);
     load_saved_folders();
     load_undo_levels();
 
     Dialog* splash = show_splash();
     if (!splash) {
-        show_message(11);
+        show_message(not_enough_memory);
         return false;
     }
     init_noise_tables();
     if (!cursors_are_complete()) {
-        show_message(622);
+        show_message(files_mismatch);
         return false;
     }
     load_general_prefs();
@@ -135,7 +133,8 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     load_function_keys();
     open_default_paper_library();
     open_default_brush_library();
-    if (open_script_library_file(path_to_spec(user_data_folder() + mtb_get_indexed_string(file_names, script_library_name))))
+    const std::string scripts = mtb_get_indexed_string(file_name_strings, script_library_name);
+    if (open_script_library_file(path_to_spec(user_data_folder() + scripts)))
         start_live_session();
     before_menu_use = [] {
         adjust_menus();             // strokes and others don't tell what they change
@@ -146,7 +145,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     return true;
 }
 
-// Asks about each that changed. False when the user wants to stay.
+// Asks about each document that has changed. False when the user wants to stay.
 static bool close_all_documents()
 {
     while (current_picture) {
@@ -206,7 +205,7 @@ bool start_program()
         return false;
     std::string damaged_preferences;
     const PreferencesState preferences = open_preferences(damaged_preferences);
-    if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, 1).c_str()))
+    if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, program_title).c_str()))
         return false;
     app_callbacks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
     host::session_may_end = all_is_saved;

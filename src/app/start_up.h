@@ -7,13 +7,13 @@
 
 namespace canvora {
 
-int app_main(const std::vector<std::string>& documents);     // the process's result
+int app_main(const std::vector<std::string>& documents);     // returns the exit status
 
-// Everything up to the first event. False, after telling why: the program can't run.
+// Everything up to the first event. Returns false, after a message, if the program can't run.
 // Whoever calls it closes the host in the end.
 bool start_program();
 
-bool quit_application();            // asks for unsaved work; false: the user goes on
+bool quit_application();            // asks about unsaved work; returns false if the program stays
 void register_quit_command();
 
 }  // namespace canvora

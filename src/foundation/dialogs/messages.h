@@ -11,7 +11,9 @@ namespace canvora {
 
 constexpr int16_t general_strings = 1;          // the string list of messages and progress titles
 constexpr int16_t interface_strings = 400;      // the string list of default names and changing menu items
+constexpr int16_t file_name_strings = 3;        // the string list of the names of the program's files
 constexpr int not_enough_memory = 11;           // the message of every failed allocation
+constexpr int no_memory_for_picture = 73, file_not_opened = 251;      // messages; the second takes a name
 
 // Text `message` of string list 1 in the generic alert. All return the item hit.
 int show_message(int message);                  // stop style

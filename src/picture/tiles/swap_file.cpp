@@ -1,5 +1,6 @@
 #include "picture/tiles/swap_file.h"
 
+#include "foundation/dialogs/messages.h"
 #include "picture/tiles/tile_pool.h"
 #include "platform/base/bytes.h"
 #include "platform/files/files.h"
@@ -16,7 +17,7 @@
 
 namespace canvora {
 
-constexpr int16_t file_name_strings = 3, swap_file_name = 17;
+constexpr int16_t swap_file_name = 17;
 
 std::string swap_volume_name;
 bool disk_error_pending = false;

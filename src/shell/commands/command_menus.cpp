@@ -1,5 +1,6 @@
 #include "shell/commands/command_menus.h"
 
+#include "foundation/dialogs/messages.h"
 #include "platform/files/resources.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/command_table.h"
@@ -55,28 +56,28 @@ MenuItem command_item(std::string text, std::string_view command)
     return item;
 }
 
-// What toggles say, by their state.
+// The texts of items that toggle something: the string list, and the strings while it is off and on.
 static constexpr struct {
     Condition condition;
     int16_t list, off, on;
 } labels[] = {
-    {Condition::marquee_shown, 400, 13, 12},
-    {Condition::current_is_locked, 400, 43, 44},
-    {Condition::floater_marquee_shown, 400, 17, 18},
-    {Condition::only_shapes_selected, 1, 553, 554},
-    {Condition::script_recording, 1, 337, 338},
-    {Condition::tools_palette_shown, 400, 45, 46},
-    {Condition::brushes_palette_shown, 400, 47, 48},
-    {Condition::art_materials_palette_shown, 400, 49, 50},
-    {Condition::objects_palette_shown, 400, 51, 52},
-    {Condition::controls_palette_shown, 400, 53, 54},
-    {Condition::color_set_palette_shown, 400, 55, 56},
-    {Condition::palettes_shown, 1, 194, 193},
-    {Condition::rulers_shown, 1, 481, 482},
-    {Condition::guides_shown, 1, 483, 484},
-    {Condition::grid_shown, 1, 496, 497},
-    {Condition::annotations_shown, 1, 498, 499},
-    {Condition::color_shows_rgb, 400, 15, 16},
+    {Condition::marquee_shown, interface_strings, 13, 12},
+    {Condition::current_is_locked, interface_strings, 43, 44},
+    {Condition::floater_marquee_shown, interface_strings, 17, 18},
+    {Condition::only_shapes_selected, general_strings, 553, 554},
+    {Condition::script_recording, general_strings, 337, 338},
+    {Condition::tools_palette_shown, interface_strings, 45, 46},
+    {Condition::brushes_palette_shown, interface_strings, 47, 48},
+    {Condition::art_materials_palette_shown, interface_strings, 49, 50},
+    {Condition::objects_palette_shown, interface_strings, 51, 52},
+    {Condition::controls_palette_shown, interface_strings, 53, 54},
+    {Condition::color_set_palette_shown, interface_strings, 55, 56},
+    {Condition::palettes_shown, general_strings, 194, 193},
+    {Condition::rulers_shown, general_strings, 481, 482},
+    {Condition::guides_shown, general_strings, 483, 484},
+    {Condition::grid_shown, general_strings, 496, 497},
+    {Condition::annotations_shown, general_strings, 498, 499},
+    {Condition::color_shows_rgb, interface_strings, 15, 16},
 };
 
 static std::string label_text(Condition condition, bool on)

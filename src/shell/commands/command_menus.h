@@ -14,15 +14,16 @@ namespace canvora {
 void add_menu_records(Menu& menu);
 MenuItem command_item(std::string text, std::string_view command);     // for menus that change
 
-// By the conditions of each command; those that nothing runs are off.
+// Enables, checks and names all items and buttons by the conditions of their commands.
+// Commands that no feature has registered are disabled.
 void update_all_enabling_classes();
-void enable_all_command_items();        // but those that nothing runs
+void enable_all_command_items();        // except those of unregistered commands
 
 // All items and buttons that carry the command.
 void enable_command(int command, bool on);
 void label_command(int command, std::string_view text);
 
 MenuChoice find_command_item(int command);      // the first; {0, 0} when there is none
-void enable_command_menus(bool on);             // as a whole
+void enable_command_menus(bool on);             // the menus themselves, not their items
 
 }  // namespace canvora

@@ -5,7 +5,7 @@
 
 // What commands depend on: whether there is a document, what is selected in it, which modes
 // are on. Menu items and palette buttons are enabled, checked and named by these. Whoever
-// knows a part of the answer adds a source; what no source answers does not hold.
+// knows some of them adds a source; a condition that no source sets is false.
 
 namespace canvora {
 
@@ -29,7 +29,7 @@ enum class Condition : uint8_t {
     has_selection,
     pixels_selected,
     objects_selected,
-    selection_is_rectangle,     // or there is none
+    selection_is_rectangle,     // also true without a selection
     selection_is_shaped,        // pixels, but no rectangle
     marquee_shown,
     outlines_selected,
@@ -49,7 +49,7 @@ enum class Condition : uint8_t {
     transform_pending,          // free transform of an image floater
     plugin_floater_selected,
     plugin_floater_has_original,
-    plugin_floater_has_target,  // or none is active
+    plugin_floater_has_target,  // also true if no plug-in floater is active
     current_is_locked,
     floater_marquee_shown,
 

@@ -2,6 +2,6 @@
 
 namespace canvora {
 
-void update_edit_menu();         // what Undo and Redo would take back or do again
+void update_edit_menu();         // names the steps that Undo and Redo would act on
 
 }  // namespace canvora

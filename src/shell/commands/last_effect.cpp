@@ -3,13 +3,14 @@
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
 #include "shell/commands/commands.h"
+#include "shell/commands/menu_bar.h"
 #include "shell/commands/menu_commands.h"
 
 #include <utility>
 
 namespace canvora {
 
-static MenuChoice last = {170, 3}, second_last = {172, 5};
+static MenuChoice last = {surface_menu, 3}, second_last = {texture_menu, 5};     // Apply Surface Texture, Custom Tile
 
 void record_last_effect(int command, MenuChoice choice)
 {

@@ -10,11 +10,12 @@ namespace canvora {
 static constexpr int16_t titles[] = {program_menu, file_menu,  edit_menu,  effects_menu, canvas_menu,
                                      select_menu,  movie_menu, tools_menu, window_menu,  help_menu};
 
-// 133 opens nowhere: its items are there for their keys.
 static constexpr int16_t submenus[] = {
-    200, 201, 163, 189, 168, 169, 170, 172, 173, 139, 138, 140, 137, 161, 133, 23, 148, 134,
-    135, 24,  178, 17,  147, 18,  19,  181, 22,  164, 28,  176, 31,  32,
-    clone_source_menu, brushes_menu, variants_menu};
+    palettes_menu, palette_layouts_menu, preferences_menu, focus_menu, transform_menu, tone_menu, surface_menu,
+    texture_menu, objects_menu, shape_menu, grid_menu, output_preview_menu, rulers_menu, paste_menu, keys_only_menu,
+    color_menu, color_set_size_menu, paper_menu, gradation_menu, pattern_menu, weave_menu, brush_menu,
+    brush_controls_menu, variant_menu, stroke_menu, nozzle_menu, path_menu, net_menu, floater_menu, mask_menu,
+    script_menu, script_steps_menu, clone_source_menu, brushes_menu, variants_menu};
 
 static void add_menus(std::span<const int16_t> ids, int16_t before)
 {

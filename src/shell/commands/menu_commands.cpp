@@ -35,11 +35,13 @@ static void enable_commands(std::span<const std::string_view> names, bool on)
         enable_command(command_number(name), on);
 }
 
-// What would change the picture, the set of open pictures or their files.
+// Disables what would change the picture, the set of open pictures or their files.
 static void apply_net_restriction()
 {
-    static constexpr int16_t menus[] = {edit_menu, effects_menu, canvas_menu, select_menu, movie_menu,
-                                        tools_menu, 17, 18, 19, 22, 23, 24, 28, 31, 135, 176, 178, 181, clone_source_menu};
+    static constexpr int16_t menus[] = {
+        edit_menu, effects_menu, canvas_menu, select_menu, movie_menu, tools_menu, brush_menu, variant_menu,
+        stroke_menu, path_menu, color_menu, pattern_menu, floater_menu, script_menu, gradation_menu, mask_menu,
+        weave_menu, nozzle_menu, clone_source_menu};
     static constexpr std::string_view commands[] = {
         "New File", "Open File", "Place File", "Clone", "Set Clone Source", "Close", "Invoke Acquire Plugin",
         "Save File", "Save As File", "Revert", "Get Info", "Page Setup", "Print", "Set Current Image"};
@@ -114,6 +116,7 @@ void capture_menu_choices(void (*captured)(MenuChoice choice))
     redraw_menu_bar_if_changed();
 }
 
+bool menus_modal() { return menus_are_modal; }
 bool menu_choices_are_captured() { return captured_choice != nullptr; }
 
 // To a command that takes one item of several, the menu is what a popup is on a palette.

@@ -16,6 +16,7 @@ void update_menus();                    // enables, checks and names the items, 
 extern bool menus_are_held;             // while a palette is dragged they stay as they are
 
 void set_menus_modal(bool on);          // a tool or a dialog of the program has the events to itself
+bool menus_modal();
 void restrict_menus_for_net_session(bool on);       // as long as another painter has the floor
 
 // A dialog lets the user point out a command: choices are handed to it and run nothing.

@@ -78,6 +78,8 @@ void run_redo()
         record_command("redo");
 }
 
+static constexpr int16_t x_label = 188, y_label = 189, width_label = 325, height_label = 326;
+
 static constexpr ScriptField coordinate(int16_t label)
 {
     return {FieldType::word, {-32767, 32767}, value_row(label, -32767, 32767)};
@@ -88,7 +90,7 @@ static constexpr ScriptCommand script_commands[] = {
     {"undo", needs_document | needs_undo, "", {}, [](const PlayedToken&) { run_undo(); return true; }},
     {"redo", needs_document, "", {}, [](const PlayedToken&) { run_redo(); return true; }},
     {"create_floater", needs_document, "x %d y %d width %d height %d",
-     {coordinate(188), coordinate(189), length(325), length(326)}, play_create_floater},
+     {coordinate(x_label), coordinate(y_label), length(width_label), length(height_label)}, play_create_floater},
 };
 
 void register_picture_commands()

@@ -8,6 +8,6 @@ void run_redo();
 void run_new_floater();     // over the selection, or the whole picture
 bool create_floater(int x, int y, int width, int height);      // in the current document; false after a message
 
-void register_picture_commands();       // undo, and what is simply done to objects
+void register_picture_commands();       // Undo, Redo, New Floater and the locks of floaters
 
 }  // namespace canvora

@@ -11,6 +11,8 @@
 namespace canvora {
 
 static constexpr int16_t about_dialog = 14;
+enum AboutItem { ok_item = 1, name_item, motto_item, version_item = 5 };
+static constexpr int name_text = 152, motto_text = 153, online_address = 21, support_address = 57;
 
 static std::string version_text() { return "5.0.3 "; }
 
@@ -26,9 +28,9 @@ static Dialog* open_about_dialog()
     Dialog* dialog = open_dialog(about_dialog);
     if (!dialog)
         return nullptr;
-    mtb_set_dialog_item_text(dialog, 2, mtb_get_indexed_string(1, 152));
-    mtb_set_dialog_item_text(dialog, 3, mtb_get_indexed_string(1, 153));
-    dialog_item(dialog, 5).draw = draw_version_item;
+    mtb_set_dialog_item_text(dialog, name_item, mtb_get_indexed_string(general_strings, name_text));
+    mtb_set_dialog_item_text(dialog, motto_item, mtb_get_indexed_string(general_strings, motto_text));
+    dialog_item(dialog, version_item).draw = draw_version_item;
     return dialog;
 }
 
@@ -37,9 +39,9 @@ Dialog* show_splash()
     Dialog* dialog = open_about_dialog();
     if (!dialog)
         return nullptr;
-    // Nothing to answer, so without the button and its row.
-    const Rect button = dialog_item(dialog, 1).rect;
-    hide_dialog_item(dialog, 1);
+    // The splash needs no button, so its row is cut off.
+    const Rect button = dialog_item(dialog, ok_item).rect;
+    hide_dialog_item(dialog, ok_item);
     mtb_size_window(dialog, rect_width(dialog->port_rect), button.top, false);
     mtb_show_window(dialog);
     mtb_begin_update(dialog);
@@ -56,7 +58,7 @@ static void run_about_dialog()
         return;
     mtb_show_window(dialog);
     int item = 0;
-    while (item != 1 && !quit_requested)
+    while (item != ok_item && !quit_requested)
         mtb_modal_dialog(dialog_key_filter, item);
     mtb_dispose_dialog(dialog);
 }
@@ -64,11 +66,11 @@ static void run_about_dialog()
 static void open_help_page(const char* page)
 {
     if (!host::open_page(program_folder() + "help/" + page))
-        show_message_with(251, page);
+        show_message_with(file_not_opened, page);
 }
 
-static std::string online_page() { return mtb_get_indexed_string(400, 21); }
-static std::string support_page() { return mtb_get_indexed_string(400, 57); }
+static std::string online_page() { return mtb_get_indexed_string(interface_strings, online_address); }
+static std::string support_page() { return mtb_get_indexed_string(interface_strings, support_address); }
 
 void register_program_commands()
 {

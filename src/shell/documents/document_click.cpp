@@ -18,6 +18,8 @@
 namespace canvora {
 
 static constexpr int mask_is_hidden = 301;
+static constexpr int16_t brush_is_stale = 3, no_clone_source = 30, no_wet_layer = 51, wet_brush_on_floater = 130,
+                         no_nozzle = 136, wet_brush_in_mask = 218, group_is_current = 219;     // alerts
 
 static constexpr uint16_t floater_adjuster_chord = command_key | shift_key | option_key;    // with any tool
 
@@ -62,24 +64,25 @@ void document_window_mouse_up(WindowObject* self, Event& event)
     }
 }
 
-// Why the brush can't paint now. The user is told, and offered a cure where there is one; the
+// Returns true if the brush can't paint now. The user is told, and offered a cure where there is one; the
 // next press paints then.
 static bool brush_is_refused(const Picture& document)
 {
     if (brush_hooks.is_stale()) {
-        if (show_caution_alert(3) == 1)
+        if (show_caution_alert(brush_is_stale) == 1)
             brush_hooks.build();
         return true;
     }
     if (brush_hooks.clones() && !clone_source_picture) {
-        show_stop_alert(30);
+        show_stop_alert(no_clone_source);
         return true;
     }
     const Mask* mask = get_current_mask(&document);
     if (brush_hooks.paints_wet()) {
         const bool into_mask = mask && mask->kind != MaskKind::image_selection;
         if (into_mask || !document.wet.plane.table || document.current_cruiser) {
-            show_stop_alert(into_mask ? 218 : !document.wet.plane.table ? 51 : 130);
+            show_stop_alert(into_mask ? wet_brush_in_mask
+                            : !document.wet.plane.table ? no_wet_layer : wet_brush_on_floater);
             return true;
         }
     }
@@ -88,12 +91,12 @@ static bool brush_is_refused(const Picture& document)
         return true;
     }
     if (brush_hooks.lacks_nozzle()) {
-        if (show_caution_alert(136) == 1)
+        if (show_caution_alert(no_nozzle) == 1)
             brush_hooks.load_nozzle();
         return true;
     }
     if (document.current_cruiser && document.current_cruiser->kind == ObjectKind::group) {
-        show_stop_alert(219);
+        show_stop_alert(group_is_current);
         return true;
     }
     return false;

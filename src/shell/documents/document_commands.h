@@ -2,7 +2,7 @@
 
 namespace canvora {
 
-void register_document_commands();      // and all that documents need at start-up
-void init_documents();                  // their part of tools, scripts and the event loop, without commands
+void register_document_commands();      // also calls init_documents
+void init_documents();                  // registers their tools, script commands and overlays
 
 }  // namespace canvora

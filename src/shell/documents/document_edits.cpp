@@ -66,7 +66,7 @@ static bool add_wet_layer(Picture& document, UndoRecord* record)
     if (!new_tiled_buffer(document.wet.plane, document.width, document.height)) {
         if (record)
             drop_undo_record(*record);
-        show_message(73);
+        show_message(no_memory_for_picture);
         return false;
     }
     if (record)

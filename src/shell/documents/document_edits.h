@@ -6,7 +6,7 @@ namespace canvora {
 
 struct Picture;
 
-void clear_document_selection(Picture& document);           // objects go, pixels become paper
+void clear_document_selection(Picture& document);           // removes objects; fills pixels with the paper color
 void set_wet_paint(Picture& document, bool on, bool with_undo);
 
 }  // namespace canvora

@@ -25,6 +25,11 @@
 namespace canvora {
 
 constexpr int strip = 15;               // at the right and at the bottom, with the line to the picture
+constexpr int16_t leave_tracing_alert = 81;
+enum CellPicture : int16_t {
+    mask_off_sign = 20, mask_on_sign, mask_inverted_sign, size_sign = 26, tracing_sign, grid_sign, preview_on_sign,
+    preview_off_sign = 173,
+};
 
 namespace {
 struct Cells {
@@ -97,11 +102,12 @@ static void draw_cells(const Picture& document, const Rect& port)
     const int left = port.right - strip, top = port.bottom - strip;
     fill_rect(make_rect(port.top, left + 1, port.top + 44, port.right), look::panel);
     fill_rect(make_rect(top + 1, port.left, port.bottom, port.left + 34), look::panel);
-    draw_cell(cells.mask, document.look.mask_on ? document.look.mask_inverted ? 22 : 21 : 20);
-    draw_cell(cells.size, 26);
-    draw_cell(cells.tracing, 27);
-    draw_cell(cells.grid, 28);
-    draw_cell(cells.preview, document.output_preview && can_preview_output() ? 29 : 173);
+    const CellPicture mask_sign = document.look.mask_inverted ? mask_inverted_sign : mask_on_sign;
+    draw_cell(cells.mask, document.look.mask_on ? mask_sign : mask_off_sign);
+    draw_cell(cells.size, size_sign);
+    draw_cell(cells.tracing, tracing_sign);
+    draw_cell(cells.grid, grid_sign);
+    draw_cell(cells.preview, document.output_preview && can_preview_output() ? preview_on_sign : preview_off_sign);
     fill_rect(make_rect(top, port.left + 17, port.bottom, port.left + 18), look::edge);
     for (const int line : {14, 29})
         fill_rect(make_rect(port.top + line, left, port.top + line + 1, port.right), look::edge);
@@ -128,7 +134,7 @@ void draw_document_window_frame(Picture& document)
 static int scroll_step = 0;
 static int32_t scrolled_to = 0;
 
-static void scroll_to_bar_value(Control* bar)
+static void scroll_by_scroll_bar(Control* bar)
 {
     Picture& document = *current_picture;
     const int moved = (bar->value - scrolled_to) * document.view.scroll_divisor;
@@ -142,10 +148,10 @@ static void scroll_to_bar_value(Control* bar)
     redraw_document_now(document);
 }
 
-static void scroll_on(Control* bar, int)
+static void scroll_bar_action(Control* bar, int)
 {
     mtb_set_control_value(bar, bar->value + scroll_step);
-    scroll_to_bar_value(bar);
+    scroll_by_scroll_bar(bar);
 }
 
 static void track_scroll_bar_of_document(Control* bar, int part, Point where)
@@ -156,8 +162,8 @@ static void track_scroll_bar_of_document(Control* bar, int part, Point where)
     const int page = std::max(smallest_page, length / 2);
     scroll_step = part == in_up_button ? -line : part == in_down_button ? line : part == in_page_up ? -page : page;
     scrolled_to = bar->value;
-    mtb_track_control(bar, where, scroll_on);
-    scroll_to_bar_value(bar);
+    mtb_track_control(bar, where, scroll_bar_action);
+    scroll_by_scroll_bar(bar);
 }
 
 void show_grid(bool on)
@@ -200,7 +206,7 @@ bool leave_tracing_paper()
 {
     if (!tracing_paper.on || !clone_source_picture)
         return true;
-    if (show_stop_alert(81) != 1)
+    if (show_stop_alert(leave_tracing_alert) != 1)
         return false;
     tracing_paper.on = false;
     invalidate_document_windows();

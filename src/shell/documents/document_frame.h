@@ -10,13 +10,13 @@ struct Picture;
 void add_scroll_bars(Picture& document);
 // After the window got another size: places the scroll bars, and with them the view's content area.
 void layout_document_scroll_bars(Picture& document);
-void update_document_scroll_bars(Picture& document);    // by the view
+void update_document_scroll_bars(Picture& document);    // sets them from the view
 void draw_document_window_frame(Picture& document);
 void document_frame_click(Event& event);                // of the current document
 
 void run_tracing_paper();
 bool is_traced(const Picture& document);         // another picture shines through it
-bool leave_tracing_paper();             // for what judges colors by eye; false: the user keeps it
+bool leave_tracing_paper();             // asks to turn it off before colors are judged; false if it stays on
 void show_grid(bool on);
 
 }  // namespace canvora

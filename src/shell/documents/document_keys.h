@@ -4,7 +4,7 @@ namespace canvora {
 
 struct Event;
 
-void document_key_down(Event& event);          // one that no menu takes
+void document_key_down(Event& event);          // handles a key that no menu takes
 
 // Escape gives some keys a meaning for those who work on the program.
 extern bool developer_keys;

@@ -86,6 +86,10 @@ static bool play_wet_paint(const PlayedToken& token)
     return true;
 }
 
+static constexpr int16_t width_label = 87, height_label = 88, resolution_label = 89, paper_color_label = 90,
+                         movie_label = 91, frames_label = 92, name_label = 93, seconds_label = 98,
+                         mask_shown_label = 106, number_label = 250;
+static constexpr int16_t tool_names_menu = 9, width_unit_menu = 105, height_unit_menu = 106, resolution_unit_menu = 107;
 static constexpr FieldRange side = {1, 32767}, word = {0, 32767}, channel = {0, 255}, dots = {1, 10000};
 
 static constexpr ScriptCommand commands[] = {
@@ -98,28 +102,30 @@ static constexpr ScriptCommand commands[] = {
     {"new_3", refused_on_movies | ends_mapping,
      "\"%10$s\" width %1$d height %d resolution %10.5f width_unit %d height_unit %d resolution_unit %d "
      "paper_color red %d green %d blue %d movie %d frames %d",
-     {{FieldType::word, word, value_row(87, 1, 32767)}, {FieldType::word, word, value_row(88, 1, 32767)},
-      {FieldType::real, dots, value_row(89, 1, 10000)}, {FieldType::word, word, menu_choice_row(105)},
-      {FieldType::word, word, menu_choice_row(106)}, {FieldType::word, word, menu_choice_row(107)},
-      {FieldType::color, word, value_row(90)}, {FieldType::word, {0, 1}, on_off_row(91)},
-      {FieldType::word, word, value_row(92)}, {FieldType::text, {}, value_row(93)}},
+     {{FieldType::word, word, value_row(width_label, 1, 32767)}, {FieldType::word, word, value_row(height_label, 1, 32767)},
+      {FieldType::real, dots, value_row(resolution_label, 1, 10000)},
+      {FieldType::word, word, menu_choice_row(width_unit_menu)},
+      {FieldType::word, word, menu_choice_row(height_unit_menu)},
+      {FieldType::word, word, menu_choice_row(resolution_unit_menu)},
+      {FieldType::color, word, value_row(paper_color_label)}, {FieldType::word, {0, 1}, on_off_row(movie_label)},
+      {FieldType::word, word, value_row(frames_label)}, {FieldType::text, {}, value_row(name_label)}},
      play_new_3},
     {"close", needs_document | refused_on_movies | recorded_again, "", {},
      [](const PlayedToken&) { return close_document(); }},
     {"change_file", needs_document | refused_on_movies | recorded_again, "\"%s\"",
-     {{FieldType::text, {}, value_row(93)}}, play_change_file},
+     {{FieldType::text, {}, value_row(name_label)}}, play_change_file},
 
     {"delete", needs_document | needs_selection | recorded_again, "", {},
      [](const PlayedToken&) {
          clear_document_selection(*current_picture);
          return true;
      }},
-    {"delay", recorded_again, "%d", {{FieldType::word, {}, value_row(98)}},
+    {"delay", recorded_again, "%d", {{FieldType::word, {}, value_row(seconds_label)}},
      [](const PlayedToken& token) {
          mtb_delay(uint32_t(std::max(0, token.number(0))) * 60);
          return true;
      }},
-    {"view_mask", needs_document, "is_on %d", {{FieldType::word, {0, 1}, on_off_row(106)}},
+    {"view_mask", needs_document, "is_on %d", {{FieldType::word, {0, 1}, on_off_row(mask_shown_label)}},
      [](const PlayedToken&) { return true; }},
     {"wet_paint", needs_document, "", {}, play_wet_paint,
      [](TextCursor& line, TokenName name, Recording& out) {
@@ -134,13 +140,14 @@ static constexpr ScriptCommand commands[] = {
          return true;
      }},
 
-    {"new_tool", no_rule, "%d", {{FieldType::word, {0, tool_count}, menu_choice_row(9)}},
+    {"new_tool", no_rule, "%d", {{FieldType::word, {0, tool_count}, menu_choice_row(tool_names_menu)}},
      [](const PlayedToken& token) {
          select_tool(Tool(token.number(0)));
          return true;
      }},
     {"sub_tool", no_rule, "tool %d subindex %d",
-     {{FieldType::word, {0, tool_count}, menu_choice_row(9)}, {FieldType::word, {0, 3}, value_row(250, 0, 3)}},
+     {{FieldType::word, {0, tool_count}, menu_choice_row(tool_names_menu)},
+      {FieldType::word, {0, 3}, value_row(number_label, 0, 3)}},
      [](const PlayedToken& token) {
          select_sub_tool(token.number(1));
          return true;

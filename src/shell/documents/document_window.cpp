@@ -59,7 +59,7 @@ void redraw_document_now(Picture& document)
     mtb_end_update(document.window);
 }
 
-static void update_document_window(WindowObject* self, Event&)
+static void document_window_update(WindowObject* self, Event&)
 {
     Picture& document = *static_cast<DocumentWindow*>(self)->picture;
     const bool to_the_end = grabber_tracking || current_playback();
@@ -69,13 +69,13 @@ static void update_document_window(WindowObject* self, Event&)
 }
 
 // The toolbox tells when another window has come to the front.
-static void activate_document_window(WindowObject* self, Event& event)
+static void document_window_activate(WindowObject* self, Event& event)
 {
     if (event.modifiers & active_flag)
         switch_to_document(*static_cast<DocumentWindow*>(self)->picture);
 }
 
-static void close_document_window(WindowObject* self)
+static void document_window_close(WindowObject* self)
 {
     if (!net_editing_allowed())
         show_message(another_has_the_floor);
@@ -83,7 +83,7 @@ static void close_document_window(WindowObject* self)
         record_command("close");
 }
 
-static void drag_document_window(WindowObject* self, Event& event)
+static void document_window_drag(WindowObject* self, Event& event)
 {
     mtb_init_cursor();
     activate_document(*static_cast<DocumentWindow*>(self)->picture);
@@ -96,8 +96,8 @@ static void resized(Picture& document)
     layout_document_scroll_bars(document);
 }
 
-// To whole picture pixels.
-static void grow_document_window(WindowObject* self, Event& event)
+// The new size is rounded to whole picture pixels.
+static void document_window_grow(WindowObject* self, Event& event)
 {
     const Picture& document = *static_cast<DocumentWindow*>(self)->picture;
     const Rect desktop = mtb_get_desktop_region().bounds;
@@ -127,7 +127,7 @@ static Rect standard_frame(const Picture& document)
                      std::min(area.left + width, int(area.right)));
 }
 
-static void zoom_document_window(WindowObject* self, bool out)
+static void document_window_zoom(WindowObject* self, bool out)
 {
     Picture& document = *static_cast<DocumentWindow*>(self)->picture;
     if (&document != current_picture)
@@ -169,17 +169,17 @@ void init_document_window(DocumentWindow& object)
 {
     init_window_object(&object, document_class);
     object.idle = document_window_idle;
-    object.update = update_document_window;
-    object.activate = activate_document_window;
+    object.update = document_window_update;
+    object.activate = document_window_activate;
     object.click = document_window_click;
     object.mouse_up = document_window_mouse_up;
     object.wheel = turn_wheel;
     object.adjust_cursor = document_window_cursor;
     object.mouse_region = document_window_mouse_region;
-    object.close = close_document_window;
-    object.drag = drag_document_window;
-    object.grow = grow_document_window;
-    object.zoom = zoom_document_window;
+    object.close = document_window_close;
+    object.drag = document_window_drag;
+    object.grow = document_window_grow;
+    object.zoom = document_window_zoom;
 }
 
 }  // namespace canvora

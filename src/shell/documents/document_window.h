@@ -13,7 +13,7 @@ struct DocumentWindow : WindowObject {
 };
 void init_document_window(DocumentWindow& object);
 
-void redraw_document_now(Picture& document);        // what is invalid, all of it
+void redraw_document_now(Picture& document);        // draws all that is invalid, without stopping for input
 void paint_outside_picture(const Picture& document);
 
 // document_click.cpp
@@ -21,10 +21,10 @@ void document_window_click(WindowObject* self, Event& event);
 int document_window_idle(WindowObject* self, Event& event);
 void document_window_mouse_up(WindowObject* self, Event& event);
 const ToolActions& action_for_press(const Picture& document, const Event& event);     // by tool and keys
-void end_tool_drag();                               // without a release: its document is closed
-bool document_tool_is_tracking();                            // one that draws by itself
-bool space_bar_is_held();                           // and types nothing
-bool picks_color_behind(uint16_t modifiers);        // the one tool that works in a window behind
+void end_tool_drag();                               // ends it without a release, when its document is closed
+bool document_tool_is_tracking();                   // a tool that draws by itself drags; updates wait for it
+bool space_bar_is_held();                           // false while the text tool types spaces
+bool picks_color_behind(uint16_t modifiers);        // only picking a color works in a window behind
 
 // document_cursor.cpp
 void document_window_cursor(WindowObject* self, Event& event);

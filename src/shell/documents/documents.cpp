@@ -27,6 +27,7 @@
 
 namespace canvora {
 
+static constexpr int untitled_text = 6;
 static std::vector<void (*)(Picture*)> listeners;
 
 void add_document_listener(void (*current_changed)(Picture* document_or_null)) { listeners.push_back(current_changed); }
@@ -116,10 +117,10 @@ bool open_document_window(Picture* taken)
     Owned<Picture> picture(taken);
     leave_screen_mode();
     hide_brush_cursor();
-    const std::string title = mtb_get_indexed_string(1, 6);
+    const std::string title = mtb_get_indexed_string(general_strings, untitled_text);
     Window* window = mtb_new_window(first_place(*picture), title, true, document_proc, nullptr, true, nullptr);
     if (!window) {
-        show_message(11);
+        show_message(not_enough_memory);
         return false;
     }
     auto* object = new DocumentWindow;      // freed in close_document
@@ -147,7 +148,7 @@ static FileSpec untitled_file()
     static int count = 0;
     FileSpec file;
     mtb_pb_get_default_dir(file.volume, file.folder);
-    file.name = fill_format("%s-%d", {mtb_get_indexed_string(1, 6), std::to_string(++count)});
+    file.name = fill_format("%s-%d", {mtb_get_indexed_string(general_strings, untitled_text), std::to_string(++count)});
     return file;
 }
 
@@ -156,7 +157,7 @@ bool new_untitled_document(const NewDocument& wanted)
     leave_screen_mode();
     Owned<Picture> picture = new_document_picture(wanted.height, wanted.width, untitled_file());
     if (!picture) {
-        show_message(73);
+        show_message(no_memory_for_picture);
         return false;
     }
     picture->resolution = float(wanted.resolution);
@@ -186,7 +187,7 @@ void open_startup_document(const std::string& path)
     if (file_hooks.open)
         file_hooks.open(path);
     else
-        show_message_with(251, path_to_spec(path).name);
+        show_message_with(file_not_opened, path_to_spec(path).name);
 }
 
 // Asks before what was painted since the last save is lost.
@@ -203,8 +204,10 @@ static bool confirm_close_document(Picture& document)
     if (!document.changed)
         return true;
     mtb_set_param_text(document.file.spec.name);
-    const int answer = show_caution_alert(900);
-    return answer == 1 ? file_hooks.save(document) : answer == 3;
+    constexpr int16_t save_changes_alert = 900;
+    constexpr int save_button = 1, discard_button = 3;
+    const int answer = show_caution_alert(save_changes_alert);
+    return answer == save_button ? file_hooks.save(document) : answer == discard_button;
 }
 
 static void free_document(Picture& document)

@@ -27,11 +27,11 @@ void open_startup_document(const std::string& path);        // given at the star
 // Closes the current document, after asking about unsaved changes. False when it stays.
 bool close_document();
 
-// "Set Current Image": brings it to the front. Scripts hear of it.
+// "Set Current Image": brings it to the front. This is recorded.
 void activate_document(Picture& document);
-void switch_to_document(Picture& document);         // the same unheard
+void switch_to_document(Picture& document);         // the same, but not recorded
 
-void refresh_current_document();                    // it got other contents
+void refresh_current_document();                    // call after its contents were replaced
 
 Picture* document_of(const Window* window);         // null for other windows
 void invalidate_document_windows();

@@ -25,6 +25,7 @@ NewPictureChoice new_picture_choice;
 namespace {
 
 constexpr int16_t new_dialog = 9;
+constexpr int kilobytes_text = 83, megabytes_text = 84, color_prompt = 86, memory_label = 522, no_movies = 640;
 enum Item {
     ok_item = 1, cancel_item, width_field, height_field, resolution_field, width_units, height_units, resolution_units,
     picture_item = 12, movie_item, frames_field, frames_label, color_item, size_item
@@ -54,7 +55,8 @@ std::string memory_text(double width, double height)
     const double bytes = width * height * 4;
     const bool small = bytes < megabyte;
     const auto amount = int64_t(std::ceil(bytes / (small ? kilobyte : megabyte)));
-    return mtb_get_indexed_string(1, 522) + std::to_string(amount) + mtb_get_indexed_string(1, small ? 83 : 84);
+    return mtb_get_indexed_string(general_strings, memory_label) + std::to_string(amount) +
+           mtb_get_indexed_string(general_strings, small ? kilobytes_text : megabytes_text);
 }
 
 void show_size(Dialog* dialog)
@@ -97,7 +99,8 @@ void draw_color(Dialog* dialog, int item)
 
 void choose_color(Dialog* dialog)
 {
-    if (mtb_pick_color(mtb_get_indexed_string(1, 86), edited.document.paper_color, edited.document.paper_color))
+    uint32_t& color = edited.document.paper_color;
+    if (mtb_pick_color(mtb_get_indexed_string(general_strings, color_prompt), color, color))
         invalidate_dialog_item(dialog, color_item);
 }
 
@@ -233,7 +236,7 @@ bool make_new_picture()
         return new_untitled_document(new_picture_choice.document);
     if (movie_hooks.make)
         return movie_hooks.make(new_picture_choice.document, new_picture_choice.frames);
-    show_message(640);
+    show_message(no_movies);
     return false;
 }
 

@@ -8,6 +8,6 @@ namespace canvora {
 void run_toggle_screen_mode();
 void leave_screen_mode();               // before documents are opened, closed or change places
 bool in_screen_mode();
-void follow_screen_size();              // the screen has become another
+void follow_screen_size();              // call after the screen has changed its size
 
 }  // namespace canvora

@@ -49,11 +49,11 @@ static bool holds_only_shapes(Cruiser& object)
     return only_shapes;
 }
 
-static void draw_object_handles(const Picture& document, Group& group)
+static void draw_selection_handles(const Picture& document, Group& group)
 {
     for (Cruiser& object : list_items<Cruiser>(group.objects)) {
         if (Group* inner = group_of(&object); inner && inner->open)
-            draw_object_handles(document, *inner);
+            draw_selection_handles(document, *inner);
         if (!object.selected || object.flags & object_hidden)
             continue;
         const Rect& r = object.bounds;
@@ -81,7 +81,7 @@ void draw_selection(Picture& document)
     mtb_pen_size(2, 2);
     mtb_pen_pattern(marching_pattern(0));
     set_back_color(gaps);
-    draw_object_handles(document, document);
+    draw_selection_handles(document, document);
     set_back_color(back);
     mtb_pen_normal();
 }

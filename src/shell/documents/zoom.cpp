@@ -22,6 +22,8 @@
 
 namespace canvora {
 
+static constexpr int movie_title = 368, picture_title = 369, preview_suffix = 103;
+
 std::string zoom_text(int zoom_index)
 {
     const int factor = zoom_factors[size_t(std::abs(zoom_index))];
@@ -38,16 +40,17 @@ static std::string title_of(const Picture& document)
 {
     if (movie_hooks.is_movie(document)) {
         const MovieFrame frame = movie_hooks.frame(document);
-        const std::string format = mtb_get_indexed_string(1, 368);
+        const std::string format = mtb_get_indexed_string(general_strings, movie_title);
         const std::string number = std::to_string(frame.number), count = std::to_string(frame.count);
         return format.starts_with("~") ? fill_format(format.substr(1), {number, count, frame.movie})
                                        : fill_format(format, {frame.movie, number, count});
     }
-    const std::string format = mtb_get_indexed_string(1, 369);
+    const std::string format = mtb_get_indexed_string(general_strings, picture_title);
     const std::string &name = document.file.spec.name, zoom = zoom_text(document.view.zoom_index);
     const std::string title = format.starts_with("~") ? fill_format(format.substr(1), {zoom, name})
                                                       : fill_format(format, {name, zoom});
-    return document.output_preview && output_preview.chosen ? title + mtb_get_indexed_string(400, 103) : title;
+    const bool previews = document.output_preview && output_preview.chosen;
+    return previews ? title + mtb_get_indexed_string(interface_strings, preview_suffix) : title;
 }
 
 void update_document_title(Picture& document)
@@ -99,7 +102,7 @@ static FixedPoint size_of_turned_picture(const Picture& document)
             length(turn.yy, document.height, turn.yx, document.width)};
 }
 
-// All of it on the desktop.
+// Sizes the window and moves it so that all of it is on the desktop.
 static void fit_window(Picture& document, int width, int height)
 {
     mtb_size_window(document.window, width, height, true);

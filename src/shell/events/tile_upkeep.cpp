@@ -7,11 +7,13 @@
 
 namespace canvora {
 
+static constexpr int swap_file_failed = 75;
+
 static bool tell_disk_error()
 {
     if (disk_error_pending) {
         disk_error_pending = false;     // before the alert, whose events come here too
-        show_message(75);
+        show_message(swap_file_failed);
     }
     return false;
 }

@@ -15,6 +15,9 @@ namespace {
 enum Item { ok_item = 1, assign_item = 2, key_item = 3, command_item_text = 5, shift_item = 9, list_item = 11 };
 
 constexpr int16_t keys_dialog = 501, list_dialog = 199, keys_menu = 504;
+constexpr int list_rows_item = 2;       // in list_dialog
+constexpr int16_t undo_text = 68, redo_text = 69, last_effect_text = 111, second_last_effect_text = 112;
+constexpr int key_row_format = 93, shift_key_row_format = 94;
 constexpr int menu_key = 10;            // F10 opens the menus
 
 struct Assigning {
@@ -30,11 +33,13 @@ FunctionKey& shown_key()
 
 void show_text(std::string_view text) { mtb_set_dialog_item_text(assigning.dialog, command_item_text, text); }
 
-// Of commands whose items read differently from time to time, what they do in general.
+// Returns a lasting text for commands whose menu items change theirs.
 std::string text_of_command(std::string_view command, std::string_view item_text)
 {
     const struct { std::string_view command; int16_t list, item; } lasting[] = {
-        {"Undo", 1, 68}, {"Redo", 1, 69}, {"Last Effect", 400, 111}, {"2nd Last Effect", 400, 112}};
+        {"Undo", general_strings, undo_text}, {"Redo", general_strings, redo_text},
+        {"Last Effect", interface_strings, last_effect_text},
+        {"2nd Last Effect", interface_strings, second_last_effect_text}};
     for (const auto& row : lasting) {
         if (row.command == command)
             return mtb_get_indexed_string(row.list, row.item);
@@ -42,7 +47,7 @@ std::string text_of_command(std::string_view command, std::string_view item_text
     return std::string(item_text);
 }
 
-void take_choice(MenuChoice choice)
+void record_key_capture_choice(MenuChoice choice)
 {
     const Menu* menu = mtb_get_menu_handle(choice.menu);
     const MenuItem* item = menu && choice.item ? &menu->items[size_t(choice.item) - 1] : nullptr;
@@ -72,16 +77,16 @@ void show_function_key_list()
     if (!dialog)
         return;
     for (const bool shift : {false, true}) {
-        const std::string format = mtb_get_indexed_string(400, shift ? 94 : 93);
+        const std::string format = mtb_get_indexed_string(interface_strings, shift ? shift_key_row_format : key_row_format);
         for (int key = 1; key <= function_key_count; ++key) {
             if (key != menu_key)
-                dialog_item(dialog, 2).list->rows.push_back(
+                dialog_item(dialog, list_rows_item).list->rows.push_back(
                     fill_format(format, {std::to_string(key), function_keys[key - 1][shift].text}));
         }
     }
     mtb_show_window(dialog);
     int item = 0;
-    while (item != 1 && !quit_requested)
+    while (item != ok_item && !quit_requested)
         mtb_modal_dialog(dialog_key_filter, item);
     mtb_dispose_dialog(dialog);
 }
@@ -119,7 +124,7 @@ void run_function_keys_dialog()
     show_text(shown_key().text);
     mtb_show_window(assigning.dialog);
 
-    capture_menu_choices(take_choice);
+    capture_menu_choices(record_key_capture_choice);
     int item = 0;
     while (item != ok_item && !quit_requested) {
         mtb_modal_dialog(keys_filter, item);

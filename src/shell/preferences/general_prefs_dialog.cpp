@@ -17,6 +17,7 @@ namespace canvora {
 
 namespace {
 
+constexpr int16_t general_dialog = 21;
 enum Item {
     ok_button = 1, cancel_button = 2,
     first_name = 4, last_name = 12,             // every second one, each after its title
@@ -49,7 +50,7 @@ struct CursorChoice {
     bool plain = false;
 } choice;
 
-// Black on the grey of palettes, with its white edge; the sample stands on the dialog itself.
+// Black on the gray of palettes, with its white edge; the sample stands on the dialog itself.
 void draw_brush_cursor(const Rect& r, int16_t id, bool on_dialog)
 {
     const Cursor* cursor = get_cursor(id);
@@ -100,7 +101,7 @@ void show_cursor_choice(Dialog* dialog)
     invalidate_dialog_item(dialog, cursor_sample);
 }
 
-// Those with room for a swap file. Answers the one that is used now.
+// Adds the volumes with room for a swap file. Returns the item of the one in use.
 int add_volumes(Menu& menu)
 {
     constexpr int64_t least_room = 20 << 20;
@@ -194,7 +195,7 @@ void take_hit(Dialog* dialog, int item)
 
 void run_general_prefs()
 {
-    Dialog* dialog = open_dialog(21);
+    Dialog* dialog = open_dialog(general_dialog);
     if (!dialog)
         return;
     show_prefs(dialog);

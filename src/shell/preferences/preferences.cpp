@@ -1,5 +1,6 @@
 #include "shell/preferences/preferences.h"
 
+#include "foundation/dialogs/messages.h"
 #include "foundation/files/program_files.h"
 #include "picture/pixels/color_math.h"
 #include "picture/tiles/swap_file.h"
@@ -28,6 +29,7 @@ namespace {
 
 constexpr uint32_t general_type = type_code("PTRP"), undo_type = type_code("UNPR"), internet_type = type_code("INET");
 constexpr int16_t general_id = 2, old_general_id = 1, undo_id = 0, internet_id = 1;
+constexpr int default_library_address = 37;
 constexpr size_t general_size = 431;
 constexpr uint8_t least_version = 5, discarded = 0x04;      // in the byte of the flags
 
@@ -62,7 +64,7 @@ GeneralPrefs default_prefs()
 {
     GeneralPrefs prefs;
     for (const auto& file : file_names)
-        prefs.*file.name = mtb_get_indexed_string(3, file.default_name);
+        prefs.*file.name = mtb_get_indexed_string(file_name_strings, file.default_name);
     return prefs;
 }
 
@@ -128,7 +130,7 @@ std::vector<uint8_t> general_prefs_record(const GeneralPrefs& prefs)
     return data;
 }
 
-// Those that others keep to themselves.
+// Copies the preferences that lower folders keep in variables of their own.
 void apply_general_prefs()
 {
     use_mmx = general_prefs.fast_blending;
@@ -209,7 +211,7 @@ void load_internet_prefs()
     const Resource* record = mtb_get_resource(internet_type, internet_id);
     before_address = {};
     if (!record || record->data.size() != address_offset + address_size) {
-        library_address = mtb_get_indexed_string(400, 37);
+        library_address = mtb_get_indexed_string(interface_strings, default_library_address);
         return;
     }
     ByteReader in{record->data};

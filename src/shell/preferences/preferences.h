@@ -18,18 +18,18 @@ struct GeneralPrefs {
 
     int brush_cursor = 1;                       // see brush_cursors.h
     bool marker_follows_clone_source = true;
-    bool warn_when_stroke_misses = false;       // the selection
+    bool warn_when_stroke_misses = false;       // when a stroke lies outside the selection
     bool full_detail_when_reduced = true;
     ColorLayout color_layout = ColorLayout::standard;
 
     Fixed floater_margin = 16 * fixed_one;      // pixels around what is floated; 0 to 50
     DisplayUnit size_unit = unit_pixels;        // of new documents
     int session_keep_days = 1;                  // 1 to 10
-    bool ask_before_committing = true;          // groups, shapes and transforms to pixels
+    bool ask_before_committing = true;          // before groups, shapes and transforms become pixels
     bool tooltips = true;
     bool auto_build_brush = false;
 
-    std::string swap_volume;                    // at most 31 bytes; empty: the user's own
+    std::string swap_volume;                    // at most 31 bytes; empty: the volume of the user's data
     bool half_memory_for_tiles = false;
     bool fast_blending = true;
     bool no_idle_writes = false;                // tiles reach the disk only when they must

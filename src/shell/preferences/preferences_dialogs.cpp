@@ -15,6 +15,7 @@ namespace canvora {
 
 namespace {
 
+constexpr int16_t memory_dialog = 53, undo_dialog = 56, internet_dialog = 220;
 enum Button { ok_button = 1, cancel_button = 2 };
 
 // Shows the dialog until the user agrees with what `accept` takes, or gives up.
@@ -32,7 +33,7 @@ template <class Hit, class Accept> void run_dialog(Dialog* dialog, Hit hit, Acce
 void run_windows_prefs()
 {
     enum { all_memory = 3, half_memory = 4, fast_blending = 8 };
-    Dialog* dialog = open_dialog(53);
+    Dialog* dialog = open_dialog(memory_dialog);
     if (!dialog)
         return;
     choose_dialog_radio(dialog, all_memory, half_memory, general_prefs.half_memory_for_tiles ? half_memory : all_memory);
@@ -57,7 +58,7 @@ void run_windows_prefs()
 void run_undo_prefs()
 {
     enum { levels = 3 };
-    Dialog* dialog = open_dialog(56);
+    Dialog* dialog = open_dialog(undo_dialog);
     if (!dialog)
         return;
     set_item_text_int(dialog, levels, undo_levels);
@@ -78,7 +79,7 @@ void run_undo_prefs()
 void run_internet_prefs()
 {
     enum { address_title = 3, address = 4 };
-    Dialog* dialog = open_dialog(220);
+    Dialog* dialog = open_dialog(internet_dialog);
     if (!dialog)
         return;
     dialog_item(dialog, address).max_bytes = 63;

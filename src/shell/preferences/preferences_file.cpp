@@ -10,11 +10,11 @@ namespace canvora {
 
 namespace fs = std::filesystem;
 
-static constexpr int save_failed = 600, save_failed_at_quit = 620;
+static constexpr int save_failed = 600, save_failed_at_quit = 620, preferences_file_name = 8;
 
-std::string preferences_name() { return mtb_get_indexed_string(3, 8); }
+std::string preferences_name() { return mtb_get_indexed_string(file_name_strings, preferences_file_name); }
 
-// Renames the file, never over another one. Answers the new name, or nothing.
+// Renames the file, never over another one. Returns the new name, or nothing.
 static std::string put_aside(const std::string& path)
 {
     std::error_code error;

@@ -15,7 +15,7 @@ struct BrushCursorLook {
     bool operator==(const BrushCursorLook&) const = default;
 };
 int brush_cursor_number(BrushCursorLook look);
-BrushCursorLook brush_cursor_look(int number);  // of the plain one: the first
+BrushCursorLook brush_cursor_look(int number);  // the plain cursor gives shape 0, direction 0
 
 int16_t brush_cursor_id(int number);            // its 'CURS'
 

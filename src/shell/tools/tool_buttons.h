@@ -8,7 +8,7 @@ namespace canvora {
 struct Point;
 struct Rect;
 
-void tool_palette_action(Tool tool);
+void tool_palette_action(Tool tool);    // after a double click
 
 // While a button that stands for several tools is held, a strip with all of them hangs at
 // it; the one where the button is released is selected. `corner` is the button's top left,

@@ -37,7 +37,7 @@ struct ToolActions {
 
     void (*set_cursor)(Event& event) = nullptr;         // null: the usual one, see document_cursor.cpp
 
-    // The user took the tool up, or another document became current while he holds it.
+    // The user took the tool up, or another document became current while it is the current tool.
     void (*start)(Picture* document_or_null) = nullptr;
     void (*show_options)() = nullptr;                   // a double click on its button
 
@@ -57,19 +57,19 @@ extern ToolActions shift_pattern_action;                // grabber with Shift on
 extern Tool current_tool;                               // changed by the functions below only
 void set_current_tool(Tool tool);
 void select_tool(Tool tool);            // also shows its page of the Controls palette: what users and scripts ask for
-bool tool_uses_point_editing(Tool tool);      // shows the points of shapes
+bool tool_uses_point_editing(Tool tool);        // shows the points of shapes
 bool shows_object_handles(Tool tool);   // round what is selected
 // With Command, point_selection_tool is shape_selection_tool for a while.
 void follow_shape_selection_key(uint16_t modifiers);
 int page_of_tool(Tool tool);            // of the Controls palette
 extern void (*show_tool_page)(int page);                // filled by the palettes
-void restart_tool();                    // another document became current
-void hide_brush_cursor();               // its mark in the document, if the brush is current
+void restart_tool();                    // call after another document became current
+void hide_brush_cursor();               // erases the brush's mark from the document
 
 // Tools that share a button on the tools palette. Each group remembers which one was used.
-std::span<const Tool> tools_of_group(Tool member);      // empty: it stands alone
-void select_sub_tool(int index);        // of the current tool's group; none there: nothing
+std::span<const Tool> tools_of_group(Tool member);      // empty if it has its own button
+void select_sub_tool(int index);        // of the current tool's group; a bad index is ignored
 int current_sub_tool();                 // 0 without a group
-Tool last_sub_tool(Tool member);        // of its group
+Tool last_sub_tool(Tool member);        // the member of its group that was used last
 
 }  // namespace canvora

@@ -15,6 +15,7 @@ struct EventLoop : DocumentTest {
     ~EventLoop() override
     {
         capture_menu_choices(nullptr);
+        key_hooks = {};
         other_events = nullptr;
     }
     // Until nothing waits any more.
@@ -39,13 +40,14 @@ TEST_F(EventLoop, CommandKeysChooseMenuItemsAndOthersGoToTheDocument)
         {"held",                     w, 'w', 0, true, false, true},
         {"Command",                  w, 'w', host::control, false, true, false},
         {"Command, held",            w, 'w', host::control, true, false, false},
-        {"Command and Shift",        w, 'W', host::control | host::shift, false, false, false},
+        {"Command and Shift",        w, 'L', host::control | host::shift, false, false, true},
         {"Command and Option",       w, 'w', host::control | host::alt, false, false, true},
         {"Command-Backspace",        key_backspace, char_backspace, host::control, false, false, true},
         {"Command-Backspace, held",  key_backspace, char_backspace, host::control, true, false, false},
     };
     capture_menu_choices([](MenuChoice choice) { choices.push_back(choice); });
     mtb_enable_menu_item(mtb_get_menu_handle(file_menu), 5);
+    key_hooks.show_lightings = [] { keys.push_back('L'); };
     typing_hooks.palette_waits = [] { return true; };
     typing_hooks.type_in_palette = [](Event& event) { keys.push_back(event_character(event)); };
     for (const auto& c : cases) {
