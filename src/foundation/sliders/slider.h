@@ -41,6 +41,7 @@ std::unique_ptr<Slider> new_slider(const Rect& rect, Fixed minimum, Fixed maximu
                                    std::function<void()> change_proc, std::string_view label,
                                    ReadoutProc readout_proc, Fixed step);
 void place_slider(Slider& slider, const Rect& rect);    // as new_slider does
+void offset_slider(Slider& slider, int dh, int dv);
 
 Rect slider_thumb_rect(const Slider& slider);
 Rect slider_body_rect(const Slider& slider);            // the frame with its border

@@ -10,6 +10,9 @@ namespace canvora {
 void draw_control(PaletteRecord& palette, const Rect& rect);
 void draw_palette_background(PaletteRecord& palette, const Rect& rect);
 
+// Binds a new slider to its control's value, and gives it the boxed read-out and the texture.
+void attach_slider(PaletteObject& control);
+
 // Draws what is invalid in the palette's window, or in those of all palettes. Loops that follow
 // the mouse call the latter once in each pass.
 void repaint_palette(PaletteRecord& palette);
