@@ -74,13 +74,13 @@ template <int radius, int method = cover_soft_method> static double paint_stroke
         begin_stroke_target();
         prepare_stroke_undo();
         StrokePoint point{1000 * fixed_one, 1000 * fixed_one, 0, fixed_one, 0, 0};
-        begin_dabs(point);
+        stroke_first_point(point);
         for (int line = 0; line * radius < extent; ++line) {
             for (int i = 1; i <= extent / 20; ++i) {
                 point.x += (line % 2 ? -20 : 20) * fixed_one;
                 point.y += radius * fixed_one / (extent / 20);
                 point.time += 3;
-                lay_dabs(point);
+                stroke_to_point(point);
             }
         }
     });
@@ -117,7 +117,7 @@ static double slowest_point()
     for (int i = 1; i <= 1000; ++i) {
         slowest = std::max(slowest, seconds_of([&] {
             continue_stroke(at(i));
-            show_stroke();
+            flush_stroke_damage();
         }));
     }
     end_stroke();

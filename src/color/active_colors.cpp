@@ -91,7 +91,7 @@ void swap_colors()
 uint32_t varied_current_color()
 {
     const uint32_t color = dab_params.paint_color;
-    vary_paint_color();
+    vary_dab_color();
     return std::exchange(dab_params.paint_color, color);
 }
 

@@ -76,7 +76,7 @@ struct Sessions : testing::Test {
 
     Bytes stored(int slot)
     {
-        const canvora::SessionEntry* entry = canvora::session_entry(*file, slot);
+        const canvora::SessionEntry* entry = canvora::get_session_entry(*file, slot);
         Bytes bytes(entry ? size_t(entry->length) : 0);
         EXPECT_EQ(canvora::read_session(*file, slot, 0, bytes), int64_t(bytes.size()));
         return bytes;
@@ -84,8 +84,8 @@ struct Sessions : testing::Test {
 
     int record(std::string_view name, const Bytes& tokens)
     {
-        const int slot = canvora::begin_session(*file, name);
-        EXPECT_TRUE(canvora::append_to_session(*file, slot, tokens));
+        const int slot = canvora::open_session_entry_for_writing(*file, name);
+        EXPECT_TRUE(canvora::write_session_data(*file, slot, tokens));
         EXPECT_TRUE(canvora::end_session(*file, slot));
         return slot;
     }

@@ -190,8 +190,8 @@ void paint_dab(const DabState& at)
             return;
         if (method.jitter > 0)
             point = jitter_dab_position(point, dab);
-        if (!vary_paint_color())
-            mix_paint_colors(dab);
+        if (!vary_dab_color())
+            mix_expression_color(dab);
     }
     const auto value = [&](ExpressionSource source) {
         return evaluate_expression(source, ExpressionUse::magnitude, dab);
@@ -246,7 +246,7 @@ Rect paint_dab_at(FixedPoint point, const AutoDab& values)
     current_dab_size = nib.size;
     if (!choose_dab_color(point))
         return {};
-    vary_paint_color();
+    vary_dab_color();
     dab_params.grain = dab_level(dab.grain, method.grain);
     dab_params.opacity = dab_level(dab.opacity, method.opacity);
 

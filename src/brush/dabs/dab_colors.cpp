@@ -90,7 +90,7 @@ static uint32_t mix_by_expression(uint32_t color, uint32_t second, Fixed amount)
     return mixed;
 }
 
-bool vary_paint_color()
+bool vary_dab_color()
 {
     const BrushMethodSettings& method = current_brush.method;
     if (method.hue_variability <= 0 && method.saturation_variability <= 0 && method.value_variability <= 0)
@@ -99,7 +99,7 @@ bool vary_paint_color()
     return true;
 }
 
-void mix_paint_colors(const DabState& dab)
+void mix_expression_color(const DabState& dab)
 {
     const ExpressionSource source = current_brush.method.color_expression;
     if (source == ExpressionSource::none)

@@ -20,9 +20,9 @@ uint32_t clone_source_color(FixedPoint point);
 uint32_t color_at_stroke_start(FixedPoint point);
 
 // Changes the paint color at random by the brush's variabilities. Returns false if it has none.
-bool vary_paint_color();
+bool vary_dab_color();
 // For brushes without variability: mixes the paint color with the second color by the brush's color expression.
-void mix_paint_colors(const DabState& dab);
+void mix_expression_color(const DabState& dab);
 
 // Before a dab, a brush that runs dry mixes the color that it carries into the paint color.
 // After the dab, it takes up some of the color that lay under it.

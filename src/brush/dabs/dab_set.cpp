@@ -69,7 +69,7 @@ static Nib build_nib(const BrushDabSettings& settings, Fixed size, Fixed angle)
     const int step = fixed_one / nib.phases;
     for (int y = 0; y < fixed_one; y += step)
         for (int x = 0; x < fixed_one; x += step)
-            nib.masks.push_back(render_dab_mask(settings, size, angle, x, y));
+            nib.masks.push_back(render_dab_bitmap(settings, size, angle, x, y));
     return nib;
 }
 
@@ -152,7 +152,7 @@ void render_dab_preview(const BrushDabSettings& settings, Fixed size, Fixed angl
                         int width, int height)
 {
     std::fill(pixels.begin(), pixels.end(), 0xFFFFFFFF);
-    const DabMask mask = render_dab_mask(settings, possible_size(size), angle, 0, 0);
+    const DabMask mask = render_dab_bitmap(settings, possible_size(size), angle, 0, 0);
     const int top = height / 2 - mask.origin_row, left = width / 2 - mask.origin_column;
     for (const DabRun& run : mask.runs) {
         const int row = top + run.row;

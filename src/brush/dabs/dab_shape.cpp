@@ -147,7 +147,7 @@ DabAxes dab_axes(Fixed angle, Fixed squeeze)
     return {cosine, mtb_fixed_mul(sine, squeeze), -sine, mtb_fixed_mul(cosine, squeeze)};
 }
 
-DabMask render_dab_mask(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase)
+DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase)
 {
     if (settings.flags & dab_is_pixel)
         return single_pixel();

@@ -14,7 +14,7 @@ constexpr int dab_margin = 2;           // pixels around the radius
 
 // The center lies `x_phase` to the right of a whole pixel and `y_phase` below it, both below
 // 1.0. Captured dabs and bristles have no such shape.
-DabMask render_dab_mask(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase);
+DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase);
 
 DabAxes dab_axes(Fixed angle, Fixed squeeze);
 

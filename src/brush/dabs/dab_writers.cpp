@@ -83,17 +83,17 @@ static void drive_rows(const DabMask& mask, const DabTile& tile, const DabParams
     });
 }
 
-void drive_image_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
+void drive_rows_image(const DabMask& mask, const DabTile& tile, const DabParams& params)
 {
     drive_rows<false>(mask, tile, params);
 }
 
-void drive_image_grain_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
+void drive_rows_image_grain(const DabMask& mask, const DabTile& tile, const DabParams& params)
 {
     drive_rows<true>(mask, tile, params);
 }
 
-void drive_wet_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
+void drive_rows_wet(const DabMask& mask, const DabTile& tile, const DabParams& params)
 {
     drive_rows<true, true>(mask, tile, params);
 }

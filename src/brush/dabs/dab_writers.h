@@ -22,7 +22,7 @@ DabWriter write_dab_image;
 DabWriter write_dab_direct;             // pushes pixels along the stroke
 DabWriter write_dab_wet;                // paints on the wet layer; does nothing while wet paint is off
 
-RowDriver drive_image_rows, drive_image_grain_rows, drive_wet_rows;
+RowDriver drive_rows_image, drive_rows_image_grain, drive_rows_wet;
 
 // Builds dab_params.color_ramp, from the second color to the paint color. Call it when they change.
 void build_color_ramp();

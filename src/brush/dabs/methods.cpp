@@ -18,32 +18,32 @@ bool wet_brush_active = false;
 // paint only into masks.
 static constexpr std::array<BrushMethodProcs, 35> image_methods = {{
     {},
-    {write_dab_image, drive_image_rows, span_cover_flat},
-    {write_dab_image, drive_image_rows, span_cover_soft},
-    {write_dab_image, drive_image_rows, span_buildup_soft},
-    {write_dab_image, drive_image_grain_rows, span_cover_grain_weighted},
-    {write_dab_image, drive_image_grain_rows, span_cover_soaked},       // 5
-    {write_dab_image, drive_image_grain_rows, span_buildup_soaked},
-    {write_dab_image, drive_image_grain_rows, span_cover_threshold},
-    {write_dab_image, drive_image_grain_rows, span_cover_grainy},
-    {write_dab_image, drive_image_grain_rows, span_buildup_grainy},
-    {write_dab_image, drive_image_rows, span_buildup_steep},            // 10
+    {write_dab_image, drive_rows_image, span_cover_flat},
+    {write_dab_image, drive_rows_image, span_cover_soft},
+    {write_dab_image, drive_rows_image, span_buildup_soft},
+    {write_dab_image, drive_rows_image_grain, span_cover_grain_weighted},
+    {write_dab_image, drive_rows_image_grain, span_cover_soaked},       // 5
+    {write_dab_image, drive_rows_image_grain, span_buildup_soaked},
+    {write_dab_image, drive_rows_image_grain, span_cover_threshold},
+    {write_dab_image, drive_rows_image_grain, span_cover_grainy},
+    {write_dab_image, drive_rows_image_grain, span_buildup_grainy},
+    {write_dab_image, drive_rows_image, span_buildup_steep},            // 10
     {}, {}, {}, {},
-    {write_dab_image, drive_image_rows, span_cover_paper},              // 15
-    {write_dab_image, drive_image_rows, span_cover_ramp_top, true},
+    {write_dab_image, drive_rows_image, span_cover_paper},              // 15
+    {write_dab_image, drive_rows_image, span_cover_ramp_top, true},
     {write_dab_direct},
     {},
-    {write_dab_image, drive_image_rows, span_bleach},
-    {write_dab_image, drive_image_rows, span_darken},                   // 20
-    {write_dab_image, drive_image_grain_rows, span_buildup_threshold},
-    {write_dab_wet, drive_wet_rows, span_wet_paint},
-    {write_dab_wet, drive_wet_rows, span_wet_bleach},
-    {write_dab_wet, drive_wet_rows, span_wet_buildup},
+    {write_dab_image, drive_rows_image, span_bleach},
+    {write_dab_image, drive_rows_image, span_darken},                   // 20
+    {write_dab_image, drive_rows_image_grain, span_buildup_threshold},
+    {write_dab_wet, drive_rows_wet, span_wet_paint},
+    {write_dab_wet, drive_rows_wet, span_wet_bleach},
+    {write_dab_wet, drive_rows_wet, span_wet_buildup},
     {write_dab_direct},                                                 // 25
     {write_dab_direct},
     {write_dab_direct},
     {}, {}, {}, {}, {}, {},
-    {write_dab_image, drive_image_grain_rows, span_cover_ramp_grain, true},
+    {write_dab_image, drive_rows_image_grain, span_cover_ramp_grain, true},
 }};
 
 static bool paints_image()

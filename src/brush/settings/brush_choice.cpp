@@ -59,7 +59,7 @@ static void use_variant(int index)
     if (const std::optional<BrushVariant> variant = stored_brush_variant())
         (void)use_brush_variant(*variant);      // one without dabs refuses to paint; the user was told
     select_tool(brush_tool);
-    show_brush();
+    push_brush_to_controls();
     ensure_wet_layer();
 }
 
@@ -155,7 +155,7 @@ static void choose_first_brush()
         choose_brush(brush_library.brushes.front());
 }
 
-bool choose_brush_by_name(const BrushName& wanted, bool report)
+bool select_brush_variant_by_names(const BrushName& wanted, bool report)
 {
     constexpr int no_such_library = 198, no_such_brush = 199, no_such_variant = 344;
     const auto tell = [&](int message, const BrushName& name) {

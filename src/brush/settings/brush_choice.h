@@ -26,7 +26,7 @@ bool choose_variant(int index);
 
 // Chooses for a script or an end of the pen; the variant that the user chose last stays marked.
 // Returns false if another brush had to be taken; with `report` the user is told so.
-bool choose_brush_by_name(const BrushName& wanted, bool report);
+bool select_brush_variant_by_names(const BrushName& wanted, bool report);
 
 // Calls add_library_variant and brings the menus up to date.
 bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data);

@@ -223,7 +223,7 @@ void show_wet_fringe()
         set_wet_fringe(current_brush.method.wet_fringe);
 }
 
-void show_brush()
+void push_brush_to_controls()
 {
     for (const BrushSlider& slider : brush_sliders())
         announce_brush_slider(slider);

@@ -6,7 +6,7 @@
 
 namespace canvora {
 
-void show_brush();                      // updates all controls after another brush became current
+void push_brush_to_controls();                      // updates all controls after another brush became current
 void enable_brush_controls();           // enables the controls that affect the current brush
 
 // Sets the fringe with which all wet paint is shown and dried.

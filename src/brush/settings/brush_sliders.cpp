@@ -56,7 +56,7 @@ constexpr SliderSetting bleed = {
     [](BrushSettings& brush, Fixed value) { brush.method.bleed = to_fraction(value); },
 };
 constexpr SliderSetting dryout = {
-    [](const BrushSettings& brush) { return dryout_slider(brush.method); },
+    [](const BrushSettings& brush) { return dryout_log(brush.method); },
     [](BrushSettings& brush, Fixed value) { set_dryout(brush.method, value); },
 };
 constexpr SliderSetting fringe = {

@@ -39,7 +39,7 @@ void set_brush_sizes(BrushDabSettings& dab, const BrushSizeSliders& sliders)
     dab.sizes_set_from = sliders;
 }
 
-Fixed dryout_slider(const BrushMethodSettings& method)
+Fixed dryout_log(const BrushMethodSettings& method)
 {
     return method.dryout_enabled ? fixed_log(std::max(method.dryout, 1)) : never_dry;
 }

@@ -16,7 +16,7 @@ void set_brush_sizes(BrushDabSettings& dab, const BrushSizeSliders& sliders);
 
 // The logarithm of the distance after which the brush is dry; 10.0 for one that never is.
 constexpr Fixed never_dry = 10 * fixed_one;
-Fixed dryout_slider(const BrushMethodSettings& method);
+Fixed dryout_log(const BrushMethodSettings& method);
 void set_dryout(BrushMethodSettings& method, Fixed slider);
 
 }  // namespace canvora

@@ -59,14 +59,14 @@ void scale_brush(Fixed scale)
     sliders.size = fixed_add(sliders.size, fixed_log(scale));
     set_brush_sizes(current_brush.dab, sliders);
     (void)build_dab_set(current_brush.dab);
-    show_brush();
+    push_brush_to_controls();
 }
 
 bool play_variant(const PlayedToken& token)
 {
     constexpr int16_t needs_clone_source = 114, needs_wet_paint = 218;
     if (const std::optional<BrushName> found = find_variant(token)) {
-        if (!choose_brush_by_name(*found, true))
+        if (!select_brush_variant_by_names(*found, true))
             return false;
         if (token.playback.maps_coordinates)
             scale_brush(token.playback.mapping.scale_x);

@@ -85,7 +85,7 @@ static StrokePoint in_picture(StrokePoint point)
 // Returns the next sample in the coordinates of the current port.
 static std::optional<StrokePoint> next_window_sample()
 {
-    std::optional<StrokePoint> sample = next_pen_sample();
+    std::optional<StrokePoint> sample = next_pen_packet();
     Point origin;
     mtb_global_to_local(origin);
     if (sample) {
@@ -106,21 +106,21 @@ static void follow_pen()
             continue;
         StrokePoint point = in_picture(smoothed(trail.before, trail.middle, trail.newest));
         if (trail.line) {
-            const FixedPoint place = constrain_stroke_point(*trail.line, {point.x, point.y});
+            const FixedPoint place = constrain_stroke_direction(*trail.line, {point.x, point.y});
             point.x = place.x;
             point.y = place.y;
         }
         continue_stroke(point);
     }
     set_stroke_points_waiting(false);
-    show_stroke();
+    flush_stroke_damage();
 }
 
 static bool begin_freehand(const Event& event)
 {
     constexpr uint16_t keys = command_key | shift_key | option_key;
     start_pen_capture();
-    wait_for_pen_sample();
+    wait_for_pen_packet();
     trail = {};
     // A press that no report follows has no pressure.
     const StrokePoint click = {event.where.h * fixed_one, event.where.v * fixed_one, int32_t(event.when)};
@@ -188,7 +188,7 @@ void register_brush_tool()
     brush.press = brush_tool_mouse_down;
     brush.drag = brush_drag_step;
     brush.release = brush_tool_mouse_up;
-    brush.leave = [](Picture*) { erase_line_mark(); };
+    brush.leave = [](Picture*) { erase_brush_cursor_mark(); };
 
     brush_hooks.is_stale = dab_set_is_stale;
     brush_hooks.build = [] {
@@ -197,8 +197,8 @@ void register_brush_tool()
     };
     brush_hooks.clones = clones;
     brush_hooks.paints_wet = [] { return is_wet_method(current_brush.method.method); };
-    brush_hooks.erase_cursor_mark = erase_line_mark;
-    brush_hooks.end_line = end_straight_lines;
+    brush_hooks.erase_cursor_mark = erase_brush_cursor_mark;
+    brush_hooks.end_line = end_brush_polyline;
 
     add_document_listener([](Picture*) {
         flush_pen_queue();

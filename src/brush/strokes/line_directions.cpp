@@ -23,7 +23,7 @@ Point constrain_line_point(Point start, Point end)
     return (dh > 0) == (dv > 0) ? place(falling, falling) : place(rising, -rising);
 }
 
-FixedPoint constrain_stroke_point(StraightStroke& stroke, FixedPoint point)
+FixedPoint constrain_stroke_direction(StraightStroke& stroke, FixedPoint point)
 {
     constexpr double step = std::numbers::pi / 4;
     const double dx = (double(point.x) - stroke.start.x) / fixed_one, dy = (double(point.y) - stroke.start.y) / fixed_one;

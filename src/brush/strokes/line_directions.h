@@ -15,6 +15,6 @@ struct StraightStroke {
     FixedPoint start;
     std::optional<double> angle;        // radians, upwards is positive
 };
-FixedPoint constrain_stroke_point(StraightStroke& stroke, FixedPoint point);
+FixedPoint constrain_stroke_direction(StraightStroke& stroke, FixedPoint point);
 
 }  // namespace canvora

@@ -30,12 +30,12 @@ static bool eraser_in_use = false, eraser_is_down = false;
 static void take_up(const PenEnd& end)
 {
     if (!end.brush.brush.empty())
-        choose_brush_by_name(end.brush, false);
+        select_brush_variant_by_names(end.brush, false);
     if (current_brush != end.settings) {
         current_brush = end.settings;
         set_brush_method_procs();
         (void)build_dab_set(current_brush.dab);
-        show_brush();
+        push_brush_to_controls();
         record_brush_state();
         ensure_wet_layer();
     }
@@ -49,7 +49,7 @@ static void take_up_first_eraser()
     for (const FileSpec& library : {brush_library.file, file_spec_in_app_folder(general_prefs.brush_library)}) {
         const BrushName eraser{library, mtb_get_indexed_string(names, eraser_brush),
                                mtb_get_indexed_string(names, eraser_variant)};
-        if (library_has_variant(eraser) && choose_brush_by_name(eraser, false))
+        if (library_has_variant(eraser) && select_brush_variant_by_names(eraser, false))
             return;
     }
 }

@@ -91,7 +91,7 @@ static void take_new_input()
         take_reports();
 }
 
-void wait_for_pen_sample()
+void wait_for_pen_packet()
 {
     constexpr uint32_t longest_wait = 20;
     const uint32_t start = mtb_tick_count();
@@ -125,7 +125,7 @@ static void add_lean(StrokePoint& point, const TabletState& pen)
     point.bearing = int32_t((turn < 0 ? turn + 1 : turn) * 0x10000) & 0xFFFF;
 }
 
-std::optional<StrokePoint> next_pen_sample()
+std::optional<StrokePoint> next_pen_packet()
 {
     if (pen_queue_empty())
         take_new_input();

@@ -15,9 +15,9 @@ void stop_pen_capture();                // keeps the samples that wait
 void flush_pen_queue();                 // drops the samples and ends the capture
 
 bool pen_queue_empty();
-void wait_for_pen_sample();             // at most 20 ticks
+void wait_for_pen_packet();             // at most 20 ticks
 // Returns the oldest sample, in global coordinates. When none waits, it takes new input first.
-std::optional<StrokePoint> next_pen_sample();
+std::optional<StrokePoint> next_pen_packet();
 
 // Pressure is multiplied by the scale, limited to 1.0 and raised to the power. A change applies
 // from the next stroke on.

@@ -42,7 +42,7 @@ static void draw_mark(Point at)
     mtb_line_to(at.h, at.v + 6);
 }
 
-void erase_line_mark()
+void erase_brush_cursor_mark()
 {
     if (line.mark_shown && current_picture && current_picture->window) {
         PortScope port(current_picture->window);
@@ -52,10 +52,10 @@ void erase_line_mark()
     line.set = line.mark_shown = false;
 }
 
-bool end_straight_lines()
+bool end_brush_polyline()
 {
     const bool drawn = brush_draw_style == BrushDrawStyle::straight_lines && line.set;
-    erase_line_mark();
+    erase_brush_cursor_mark();
     return drawn;
 }
 
@@ -76,7 +76,7 @@ bool press_line(Point point)
     if (line.set) {
         if (line.mark_shown)
             last_stroke_point = line.mark;      // undo may have brought back an older one
-        erase_line_mark();
+        erase_brush_cursor_mark();
         line.set = true;
         line.start = picture_fixed_to_window_point(view, last_stroke_point);
         line.end = point;

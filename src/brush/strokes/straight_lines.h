@@ -12,7 +12,7 @@ bool press_line(Point point);           // returns true if a line is stretched u
 void stretch_line(Point point, uint16_t modifiers);
 void paint_line();
 
-void erase_line_mark();                 // the next press sets a new mark
-bool end_straight_lines();              // returns false if no lines were being drawn
+void erase_brush_cursor_mark();                 // the next press sets a new mark
+bool end_brush_polyline();              // returns false if no lines were being drawn
 
 }  // namespace canvora

@@ -108,7 +108,7 @@ struct StrokeNoise {
     }
 };
 
-void show_stroke()
+void flush_stroke_damage()
 {
     damage.dabs = 0;
     damage.drawn_at = mtb_tick_count();
@@ -134,7 +134,7 @@ static void add_dab_damage(const Rect& rect, int factor)
     mtb_union_rect(damage.unseen, rect, damage.unseen);
     const bool many = ++damage.dabs > dabs_unseen * factor && !damage.points_wait;
     if (many || mtb_tick_count() - damage.drawn_at > ticks_unseen)
-        show_stroke();
+        flush_stroke_damage();
 }
 
 // The stroke
@@ -180,7 +180,7 @@ void begin_stroke(const StrokePoint& document_point)
     const int seed = int(uint32_t(point.x >> 8) + 7 * uint32_t(point.y >> 8) + 31 * uint32_t(point.time));
     noise = {seed, seed};
     const StrokeNoise own_noise;
-    begin_dabs(point);
+    stroke_first_point(point);
 }
 
 void continue_stroke(const StrokePoint& document_point)
@@ -195,7 +195,7 @@ void continue_stroke(const StrokePoint& document_point)
     if (!painting)
         return;
     const StrokeNoise own_noise;
-    lay_dabs(point);
+    stroke_to_point(point);
 }
 
 // The user paints where the selection lets nothing through.
@@ -229,7 +229,7 @@ static void spread_wet_paint()
 {
     const StrokeNoise own_noise;
     damage.unseen = diffuse_wet_stroke(*stroke_target, damage.all, stroke.undo);
-    show_stroke();
+    flush_stroke_damage();
 }
 
 void end_stroke()
@@ -239,7 +239,7 @@ void end_stroke()
     if (painting && was_interrupted())
         give_up_painting();
     if (painting) {
-        show_stroke();
+        flush_stroke_damage();
         if (wet_brush_active)
             spread_wet_paint();
         finish_undo_step();

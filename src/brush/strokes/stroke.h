@@ -23,7 +23,7 @@ void leave_stroke();                    // abandons the stroke when its document
 
 // Shows what was painted and isn't on the screen yet. Strokes do so by themselves after every
 // eighth dab, or when six ticks have passed. While more points wait, only the time counts.
-void show_stroke();
+void flush_stroke_damage();
 void set_stroke_points_waiting(bool waiting);
 
 // The steps of a stroke, for strokes that are not recorded. Points are those of the target.
@@ -31,7 +31,7 @@ void begin_stroke_target();             // chooses stroke_target and the mask of
 FixedPoint stroke_target_origin();      // where the target of the next stroke lies in the document
 constexpr int stroke_undo_name = 1;
 void prepare_stroke_undo(int name_index = stroke_undo_name);
-void begin_dabs(const StrokePoint& point);      // paints the first dab
-void lay_dabs(const StrokePoint& point);        // paints dabs from the previous point to this one
+void stroke_first_point(const StrokePoint& point);      // paints the first dab
+void stroke_to_point(const StrokePoint& point);        // paints dabs from the previous point to this one
 
 }  // namespace canvora

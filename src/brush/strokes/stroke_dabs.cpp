@@ -24,7 +24,7 @@ struct StrokeTip {
 };
 static StrokeTip tip;
 
-void begin_dabs(const StrokePoint& point)
+void stroke_first_point(const StrokePoint& point)
 {
     stroke.direction = no_direction;
     stroke.resaturation_complement = current_brush.method.resaturation_complement;
@@ -84,7 +84,7 @@ static Fixed velocity_at(int32_t time, Fixed length)
 
 static int32_t way(int32_t from, int32_t to) { return fixed_add(to, -int64_t(from)); }
 
-void lay_dabs(const StrokePoint& point)
+void stroke_to_point(const StrokePoint& point)
 {
     const Fixed dx = way(tip.point.x, point.x), dy = way(tip.point.y, point.y);
     Fixed length = fixed_hypot(dx, dy);

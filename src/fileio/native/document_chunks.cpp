@@ -282,7 +282,7 @@ void write_parameters(ByteWriter& out, const Cruiser& object, int depth)
 
 }  // namespace
 
-void take_document_chunks(Picture& document, std::vector<StoredChunk> chunks) { take_chunks(document, chunks, false); }
+void read_document_chunks(Picture& document, std::vector<StoredChunk> chunks) { take_chunks(document, chunks, false); }
 
 void write_document_chunks(ByteWriter& out, const Picture& document) { write_chunks(out, document, false); }
 

@@ -16,7 +16,7 @@ struct Picture;
 struct StoredChunk;
 
 // A chunk that is too short for its record is left out.
-void take_document_chunks(Picture& document, std::vector<StoredChunk> chunks);
+void read_document_chunks(Picture& document, std::vector<StoredChunk> chunks);
 void write_document_chunks(ByteWriter& out, const Picture& document);
 
 // What the chunks of an image floater or a group say about its place in the file.

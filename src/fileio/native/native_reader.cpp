@@ -233,7 +233,7 @@ Failure read_document_layer(Reading& reading, const FileSpec& spec)
         part = read_work_plane(reading, document);
     if (part == none)
         part = read_masks(reading, document, MaskKind::stored);
-    take_document_chunks(document, std::move(chunks));
+    read_document_chunks(document, std::move(chunks));
     return part;
 }
 

@@ -43,7 +43,7 @@ bool any_object_selected(const Group& group)
     return false;
 }
 
-Group* top_level_object_of(const Cruiser& object)
+Group* find_top_group_of(const Cruiser& object)
 {
     Cruiser* top = current_picture ? find_top_level_cruiser(*current_picture, &object) : nullptr;
     return top == &object ? nullptr : group_of(top);

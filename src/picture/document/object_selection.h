@@ -19,7 +19,7 @@ struct SelectedObjects {
 SelectedObjects find_selected_objects();                // groups that are not open count as one
 
 // The group at the top level that holds the object, at any depth; null when there is none.
-Group* top_level_object_of(const Cruiser& object);
+Group* find_top_group_of(const Cruiser& object);
 
 // Selects an object and makes it current, instead of the others or, with `extend`, besides
 // them. Extending to a selected object deselects it.

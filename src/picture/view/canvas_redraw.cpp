@@ -163,7 +163,7 @@ bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undra
     if (!mtb_empty_region(redraw.wanted)) {
         mtb_set_clip(redraw.wanted);
         if (picture.view.rotated)
-            draw_turned_view(redraw);
+            draw_rotated_picture(redraw);
         else
             draw_straight_view(redraw);
         mtb_clip_rect(picture.window->port_rect);

@@ -19,6 +19,6 @@ struct Redraw {
 bool leave_piece(Redraw& redraw, const Region& piece);
 
 void draw_straight_view(Redraw& redraw);
-void draw_turned_view(Redraw& redraw);
+void draw_rotated_picture(Redraw& redraw);
 
 }  // namespace canvora

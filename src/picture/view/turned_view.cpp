@@ -149,7 +149,7 @@ static Rect whole_blocks(const Rect& r, int step)
                      (r.right + step - 1) / step * step);
 }
 
-void draw_turned_view(Redraw& redraw)
+void draw_rotated_picture(Redraw& redraw)
 {
     const Picture& picture = redraw.picture;
     const PictureView& view = picture.view;

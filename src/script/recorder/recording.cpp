@@ -34,7 +34,7 @@ static void put_stored_token(Recording& recording, const Token& token, std::span
         recording.send(token);
     } else if (!recording.file) {
         recording.tokens.insert(recording.tokens.end(), stored.begin(), stored.end());
-    } else if (!append_to_session(*recording.file, recording.slot, stored)) {
+    } else if (!write_session_data(*recording.file, recording.slot, stored)) {
         recording.failed = failure_untold = true;       // told when idle, not in the middle of a stroke
     }
 }
@@ -108,7 +108,7 @@ std::unique_ptr<Recording> create_recording_stream(SessionKind kind)
         return brush_look_library != no_res_file ? std::move(recording) : nullptr;
     if (script_library.sessions) {
         recording->file = script_library.sessions;
-        recording->slot = begin_session(*recording->file, format_session_date(mtb_date_to_seconds(mtb_get_time())));     // until it gets its name
+        recording->slot = open_session_entry_for_writing(*recording->file, format_session_date(mtb_date_to_seconds(mtb_get_time())));     // until it gets its name
         return recording->slot >= 0 ? std::move(recording) : nullptr;
     }
     return script_library.resources != no_res_file ? std::move(recording) : nullptr;

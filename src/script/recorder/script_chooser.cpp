@@ -58,7 +58,7 @@ void show_choice(const Chooser& chooser)
     const ScriptName* script = chosen_script(chooser);
     if (!script_library.sessions && chooser.for_editing)
         script = nullptr;
-    const SessionEntry* entry = script && script_library.sessions ? session_entry(*script_library.sessions, script->number) : nullptr;
+    const SessionEntry* entry = script && script_library.sessions ? get_session_entry(*script_library.sessions, script->number) : nullptr;
     const bool finished = script && !(entry && entry->flags & session_in_recording);
     enable_dialog_item(chooser.dialog, choose_item, finished || (script && chooser.for_editing));
     enable_dialog_item(chooser.dialog, delete_item, finished && !script_is_in_use(script->number));

@@ -321,7 +321,7 @@ bool put_script_line(TextCursor& line, Recording& out)
     if (word.empty())
         return fail_line(line, TextError::no_word);
     skip_blanks(line.rest);
-    const Keyword* keyword = find_keyword(word, line.rest.empty());
+    const Keyword* keyword = lookup_script_keyword(word, line.rest.empty());
     if (!keyword) {
         line.found = word;
         return fail_line(line, word[0] <= '9' ? TextError::no_word : TextError::unknown_word);

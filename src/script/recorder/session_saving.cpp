@@ -197,7 +197,7 @@ void save_recorded_session(std::unique_ptr<Recording> recording)
     recording->active = false;
     std::string name;
     if (recording->automatic)
-        name = recording->file ? session_entry(*recording->file, recording->slot)->name : format_session_date(seconds_now());
+        name = recording->file ? get_session_entry(*recording->file, recording->slot)->name : format_session_date(seconds_now());
     else if (!ask_session_name(name))
         return discard_recorded_session(std::move(recording));
     store_recorded_session(std::move(recording), name);
@@ -218,7 +218,7 @@ static void delete_old_sessions(SessionFile& file)
 {
     const uint32_t kept = uint32_t(session_keep_days) * 86400, now = seconds_now();
     for (int slot : used_session_entries(file)) {
-        const SessionEntry& entry = *session_entry(file, slot);
+        const SessionEntry& entry = *get_session_entry(file, slot);
         if (entry.flags & automatic_session && entry.created < now && now - entry.created > kept)
             delete_session_entry(file, slot);
     }
@@ -235,7 +235,7 @@ void start_live_session()
     }
     live_recording->automatic = true;
     if (live_recording->file)
-        session_entry(*live_recording->file, live_recording->slot)->flags |= automatic_session;
+        get_session_entry(*live_recording->file, live_recording->slot)->flags |= automatic_session;
 }
 
 void shut_down_scripts()

@@ -51,7 +51,7 @@ std::vector<ScriptName> script_names()
     std::vector<ScriptName> names;
     if (script_library.sessions) {
         for (int slot : used_session_entries(*script_library.sessions))
-            names.push_back({slot, session_entry(*script_library.sessions, slot)->name});
+            names.push_back({slot, get_session_entry(*script_library.sessions, slot)->name});
     } else if (script_library.resources != no_res_file) {
         ResFileScope scope(script_library.resources);
         mtb_set_res_load(false);

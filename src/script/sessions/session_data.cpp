@@ -78,9 +78,9 @@ static void give_up(SessionFile& file, SessionEntry& entry)
 
 static bool takes_data(const SessionEntry* entry) { return entry && entry->flags & session_in_recording; }
 
-bool append_to_session(SessionFile& file, int slot, std::span<const uint8_t> whole_tokens)
+bool write_session_data(SessionFile& file, int slot, std::span<const uint8_t> whole_tokens)
 {
-    SessionEntry* entry = session_entry(file, slot);
+    SessionEntry* entry = get_session_entry(file, slot);
     if (!takes_data(entry))
         return false;
     const int64_t token_start = entry->length;
@@ -107,7 +107,7 @@ bool append_to_session(SessionFile& file, int slot, std::span<const uint8_t> who
 
 bool store_session(SessionFile& file, int slot)
 {
-    SessionEntry* entry = session_entry(file, slot);
+    SessionEntry* entry = get_session_entry(file, slot);
     if (!takes_data(entry))
         return false;
     if (entry->stored_length != entry->length || entry->blocks.empty()) {
@@ -125,7 +125,7 @@ bool store_session(SessionFile& file, int slot)
 bool end_session(SessionFile& file, int slot)
 {
     const bool good = store_session(file, slot);
-    if (SessionEntry* entry = session_entry(file, slot)) {
+    if (SessionEntry* entry = get_session_entry(file, slot)) {
         entry->tail = {};
         entry->flags &= uint16_t(~session_in_recording);
         file.changed = true;
@@ -138,7 +138,7 @@ bool end_session(SessionFile& file, int slot)
 
 int64_t read_session(SessionFile& file, int slot, int64_t offset, std::span<uint8_t> out)
 {
-    const SessionEntry* entry = session_entry(file, slot);
+    const SessionEntry* entry = get_session_entry(file, slot);
     if (!entry || offset < 0)
         return 0;
     const int64_t tail_start = entry->length - int64_t(entry->tail.size());
@@ -181,7 +181,7 @@ static bool overwrite(SessionFile& file, SessionEntry& entry, int64_t offset, st
 
 bool replace_in_session(SessionFile& file, int slot, int64_t offset, int64_t count, std::span<const uint8_t> bytes)
 {
-    SessionEntry* entry = session_entry(file, slot);
+    SessionEntry* entry = get_session_entry(file, slot);
     if (!entry || !file.writable || offset < 0 || count < 0 || offset > entry->length - count)
         return false;
     if (takes_data(entry) && !store_session(file, slot))
@@ -222,15 +222,15 @@ bool replace_in_session(SessionFile& file, int slot, int64_t offset, int64_t cou
 
 bool copy_session_entry(SessionFile& from, int slot, SessionFile& to, std::string_view name)
 {
-    const SessionEntry* source = session_entry(from, slot);
+    const SessionEntry* source = get_session_entry(from, slot);
     if (!source)
         return false;
     const int64_t length = source->length;
-    const int old = find_session_entry(to, name), copy = begin_session(to, name);
+    const int old = find_session_entry(to, name), copy = open_session_entry_for_writing(to, name);
     std::vector<uint8_t> part(session_block_size);      // tokens may be cut: either all of them arrive or none stays
     int64_t offset = 0;
     for (int64_t count; (count = read_session(from, slot, offset, part)) > 0; offset += count) {
-        if (!append_to_session(to, copy, std::span(part).first(size_t(count))))
+        if (!write_session_data(to, copy, std::span(part).first(size_t(count))))
             break;
     }
     if (offset != length || !end_session(to, copy)) {

@@ -299,7 +299,7 @@ bool create_session_file(const FileSpec& spec)
 
 // Entries
 
-SessionEntry* session_entry(SessionFile& file, int slot)
+SessionEntry* get_session_entry(SessionFile& file, int slot)
 {
     const bool used = slot >= 0 && slot < int(file.entries.size()) && file.entries[size_t(slot)].created != 0;
     return used ? &file.entries[size_t(slot)] : nullptr;
@@ -324,7 +324,7 @@ int find_session_entry(const SessionFile& file, std::string_view name)
     return -1;
 }
 
-int begin_session(SessionFile& file, std::string_view name)
+int open_session_entry_for_writing(SessionFile& file, std::string_view name)
 {
     if (!file.writable)
         return -1;
@@ -346,7 +346,7 @@ int begin_session(SessionFile& file, std::string_view name)
 
 void set_session_entry_name(SessionFile& file, int slot, std::string_view name)
 {
-    if (SessionEntry* entry = session_entry(file, slot)) {
+    if (SessionEntry* entry = get_session_entry(file, slot)) {
         entry->name = cut_text(name, 31);
         file.changed = true;
     }
@@ -354,7 +354,7 @@ void set_session_entry_name(SessionFile& file, int slot, std::string_view name)
 
 void delete_session_entry(SessionFile& file, int slot)
 {
-    SessionEntry* entry = session_entry(file, slot);
+    SessionEntry* entry = get_session_entry(file, slot);
     if (!entry || !file.writable)
         return;
     free_linked_blocks(file, entry->blocks);

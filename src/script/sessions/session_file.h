@@ -74,7 +74,7 @@ bool session_file_is_open(const FileSpec& spec);
 bool flush_session_header(SessionFile& file);
 
 // Entries by slot. Asking for one that isn't there returns null, -1, false or does nothing.
-SessionEntry* session_entry(SessionFile& file, int slot);
+SessionEntry* get_session_entry(SessionFile& file, int slot);
 std::vector<int> used_session_entries(const SessionFile& file);     // as lists show them
 int find_session_entry(const SessionFile& file, std::string_view name);     // the first of that name
 void set_session_entry_name(SessionFile& file, int slot, std::string_view name);
@@ -85,8 +85,8 @@ void delete_session_entry(SessionFile& file, int slot);
 // A new entry takes data until it is ended. All of it can be read at once; it reaches the
 // disk block by block, and when it is stored. When that fails, these return false and the
 // session has ended with its last whole token on disk.
-int begin_session(SessionFile& file, std::string_view name);        // -1: all slots are taken
-[[nodiscard]] bool append_to_session(SessionFile& file, int slot, std::span<const uint8_t> whole_tokens);
+int open_session_entry_for_writing(SessionFile& file, std::string_view name);        // -1: all slots are taken
+[[nodiscard]] bool write_session_data(SessionFile& file, int slot, std::span<const uint8_t> whole_tokens);
 [[nodiscard]] bool store_session(SessionFile& file, int slot);
 bool end_session(SessionFile& file, int slot);                      // stores it first
 

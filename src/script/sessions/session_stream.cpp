@@ -14,9 +14,9 @@ std::unique_ptr<SessionStream> open_memory_session(std::vector<uint8_t> tokens)
     return stream;
 }
 
-std::unique_ptr<SessionStream> open_session_entry(std::shared_ptr<SessionFile> file, int slot)
+std::unique_ptr<SessionStream> open_session_entry_for_reading(std::shared_ptr<SessionFile> file, int slot)
 {
-    const SessionEntry* entry = file ? session_entry(*file, slot) : nullptr;
+    const SessionEntry* entry = file ? get_session_entry(*file, slot) : nullptr;
     if (!entry)
         return nullptr;
     auto stream = std::make_unique<SessionStream>();
@@ -31,7 +31,7 @@ std::unique_ptr<SessionStream> open_session_stream(int number, SessionKind kind)
     if (kind == SessionKind::brush_look)
         return open_session_chunks(brush_look_library, brush_look_chunks, int16_t(number));
     if (script_library.sessions)
-        return open_session_entry(script_library.sessions, number);
+        return open_session_entry_for_reading(script_library.sessions, number);
     return open_session_chunks(script_library.resources, script_chunks, int16_t(number));
 }
 
@@ -39,7 +39,7 @@ int64_t session_length(const SessionStream& stream)
 {
     if (!stream.file)
         return int64_t(stream.buffer.size());
-    const SessionEntry* entry = session_entry(*stream.file, stream.slot);
+    const SessionEntry* entry = get_session_entry(*stream.file, stream.slot);
     return entry ? entry->length : 0;
 }
 

@@ -35,7 +35,7 @@ struct SessionStream {
 // Opens a session by its number in the library: the slot in a session file, or the id of its first chunk.
 // Null when there is no such session.
 std::unique_ptr<SessionStream> open_session_stream(int number, SessionKind kind);
-std::unique_ptr<SessionStream> open_session_entry(std::shared_ptr<SessionFile> file, int slot);
+std::unique_ptr<SessionStream> open_session_entry_for_reading(std::shared_ptr<SessionFile> file, int slot);
 std::unique_ptr<SessionStream> open_memory_session(std::vector<uint8_t> tokens);
 
 // The body stays valid until the next call for the stream. After `end` more tokens may come if

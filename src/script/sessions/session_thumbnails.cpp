@@ -37,7 +37,7 @@ static uint32_t alloc_session_thumbnail(SessionFile& file)
 
 bool read_session_thumbnail(SessionFile& file, int slot, std::span<uint32_t, session_thumbnail_pixels> pixels)
 {
-    const SessionEntry* entry = session_entry(file, slot);
+    const SessionEntry* entry = get_session_entry(file, slot);
     std::vector<uint8_t> bytes(session_thumbnail_size);
     int64_t count = 0;
     if (!entry || entry->thumbnail == 0 || mtb_pb_read(file.file, entry->thumbnail, bytes, count) != file_good)
@@ -51,7 +51,7 @@ bool read_session_thumbnail(SessionFile& file, int slot, std::span<uint32_t, ses
 
 bool store_session_thumbnail(SessionFile& file, int slot, std::span<const uint32_t, session_thumbnail_pixels> pixels)
 {
-    SessionEntry* entry = session_entry(file, slot);
+    SessionEntry* entry = get_session_entry(file, slot);
     if (!entry || !file.writable)
         return false;
     const uint32_t place = entry->thumbnail != 0 ? entry->thumbnail : alloc_session_thumbnail(file);

@@ -58,7 +58,7 @@ std::string_view keyword_of(const Token& token)
     return found;
 }
 
-const Keyword* find_keyword(std::string_view word, bool alone)
+const Keyword* lookup_script_keyword(std::string_view word, bool alone)
 {
     static const std::unordered_multimap<std::string_view, const Keyword*> words = [] {
         std::unordered_multimap<std::string_view, const Keyword*> all;

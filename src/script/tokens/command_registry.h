@@ -109,7 +109,7 @@ std::string_view keyword_of(const Token& token);        // empty: it has none
 
 // The registered command that a line begins with, or null. Two commands share the word
 // stroke_playback: `alone` finds the one that takes no arguments.
-const Keyword* find_keyword(std::string_view word, bool alone);
+const Keyword* lookup_script_keyword(std::string_view word, bool alone);
 
 // The body of a token of a command that is a list of fields.
 void write_fields(ByteWriter& out, const ScriptCommand& command, std::span<const FieldValue> values);

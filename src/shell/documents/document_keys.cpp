@@ -220,7 +220,7 @@ static void nudge_objects(FixedPoint offset, bool first)
         note_cruiser_offset(record, object, dh, dv);
         redraw_floater(document, object);
         offset_floater(object, dh, dv);
-        if (Group* group = top_level_object_of(object))
+        if (Group* group = find_top_group_of(object))
             compute_group_bounds(*group);
         redraw_floater(document, object);
     });

@@ -70,7 +70,7 @@ TEST(DabMask, FollowsItsTipProfileWhereverItsCentreLies)
         for (int profile : {1, 2, 3, 4, 6}) {
             SCOPED_TRACE(testing::Message() << "radius " << s.radius << ", " << s.squeeze << ", profile " << profile);
             const BrushDabSettings settings{.squeeze = fixed(s.squeeze), .tip_profile = int16_t(profile)};
-            const DabMask mask = render_dab_mask(settings, fixed(s.radius), fixed(s.angle), fixed(s.x), fixed(s.y));
+            const DabMask mask = render_dab_bitmap(settings, fixed(s.radius), fixed(s.angle), fixed(s.x), fixed(s.y));
             const std::vector<int> map = unpack(mask);
             for (int row = 0; row < mask.height; ++row) {
                 for (int column = 0; column < mask.width; ++column) {
@@ -96,7 +96,7 @@ TEST(DabMask, IsRoundedTheSameWayForEver)
         {4, {255, 239, 191, 111, 0}}, {5, {65, 65, 255, 222, 0}}, {6, {255, 255, 255, 255, 0}},
     };
     for (const auto& c : cases) {
-        const DabMask mask = render_dab_mask({.tip_profile = c.profile}, fixed(4), 0, 0, 0);
+        const DabMask mask = render_dab_bitmap({.tip_profile = c.profile}, fixed(4), 0, 0, 0);
         const std::vector<int> map = unpack(mask);
         const auto centre = map.begin() + mask.origin_row * mask.width + mask.origin_column;
         EXPECT_EQ(std::vector<int>(centre, centre + 5), c.from_centre) << c.profile;
@@ -106,7 +106,7 @@ TEST(DabMask, IsRoundedTheSameWayForEver)
 // Watercolour tells its edge by the lowest bit.
 TEST(DabMask, OfTheWetProfileHasASoftEdgeAroundAStrongRim)
 {
-    const DabMask mask = render_dab_mask({.tip_profile = 5}, fixed(20), 0, 0, 0);
+    const DabMask mask = render_dab_bitmap({.tip_profile = 5}, fixed(20), 0, 0, 0);
     const std::vector<int> map = unpack(mask);
     const int* row = &map[size_t(mask.origin_row) * mask.width + mask.origin_column];
     EXPECT_EQ(row[0], 65) << "a quarter inside";

@@ -281,7 +281,7 @@ TEST_F(Brushes, WantedByNameMayBeMissing)
             SCOPED_TRACE(c.told);
             recorded();
             Messages::told.clear();
-            EXPECT_FALSE(choose_brush_by_name(c.wanted, report));
+            EXPECT_FALSE(select_brush_variant_by_names(c.wanted, report));
             EXPECT_EQ(brush_choice.brush, "Chalk");
             EXPECT_EQ(current_variant_name(), c.taken);
             EXPECT_EQ(std::ranges::count(Messages::told, c.told), report ? 1 : 0);
@@ -438,7 +438,7 @@ TEST_F(Brushes, EachEndOfThePenHasItsOwn)
 {
     brush_hooks.switch_tablet_end(true);
     EXPECT_EQ(current_brush.method.method, 15) << "this library has no eraser, the program's own has";
-    EXPECT_TRUE(choose_brush_by_name({file, "Chalk", "Blunt"}, true));
+    EXPECT_TRUE(select_brush_variant_by_names({file, "Chalk", "Blunt"}, true));
     current_brush.method.opacity = 7;
     brush_hooks.switch_tablet_end(false);
     EXPECT_EQ(spacing(), 0.3);

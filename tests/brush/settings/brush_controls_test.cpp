@@ -196,6 +196,6 @@ TEST_F(BrushControls, ShowOnlyWhatHasAnEffect)
     EXPECT_TRUE(current_brush.method.use_clone_color) << "a button has no state to pass on";
 
     current_brush.method.saturation_variability = 77;
-    show_brush();
+    push_brush_to_controls();
     EXPECT_EQ(shown["Color Variability Saturation"], 77);
 }

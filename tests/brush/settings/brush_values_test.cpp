@@ -24,10 +24,10 @@ TEST(BrushSliders, ShowTheSettingsAndChangeThem)
     }
 
     BrushMethodSettings method;
-    EXPECT_EQ(dryout_slider(method), never_dry);
+    EXPECT_EQ(dryout_log(method), never_dry);
     set_dryout(method, never_dry - 1);
     EXPECT_TRUE(method.dryout_enabled);
-    EXPECT_NEAR(dryout_slider(method), never_dry - 1, 1);
+    EXPECT_NEAR(dryout_log(method), never_dry - 1, 1);
     set_dryout(method, never_dry);
     EXPECT_FALSE(method.dryout_enabled);
 }

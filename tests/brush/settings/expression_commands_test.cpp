@@ -45,7 +45,7 @@ TEST_F(Scripts, ChooseWhatABrushFollows)
 
     current_brush = {};
     current_brush.method.bleed_expression = ExpressionSource{77};
-    show_brush();
+    push_brush_to_controls();
     EXPECT_EQ(shown["Expression Size"], 4) << "pressure";
     EXPECT_EQ(shown["Nozzle Rank3"], 8);
     EXPECT_EQ(shown["Expression Bleed"], 7);

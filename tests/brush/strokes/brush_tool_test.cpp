@@ -223,8 +223,8 @@ TEST_F(BrushTool, DrawsStraightLinesFromClickToClick)
     recorded();
     click(picture, 500, 200);
     EXPECT_EQ(recorded()[0].y, 30 * fixed_one) << "from where the line began that was taken back";
-    EXPECT_TRUE(end_straight_lines());
-    EXPECT_FALSE(end_straight_lines());
+    EXPECT_TRUE(end_brush_polyline());
+    EXPECT_FALSE(end_brush_polyline());
     click(picture, 100, 100);
     EXPECT_TRUE(recorded().empty());
 
@@ -254,8 +254,8 @@ TEST(LineDirections, AreMultiplesOf45Degrees)
 
     constexpr int pixel = fixed_one;
     StraightStroke stroke{{10 * pixel, 10 * pixel}, {}};
-    EXPECT_EQ(constrain_stroke_point(stroke, stroke.start), stroke.start);
-    EXPECT_EQ(constrain_stroke_point(stroke, {20 * pixel, 12 * pixel}), (FixedPoint{20 * pixel, 10 * pixel}));
-    EXPECT_EQ(constrain_stroke_point(stroke, {-5 * pixel, 90 * pixel}), (FixedPoint{-5 * pixel, 10 * pixel}))
+    EXPECT_EQ(constrain_stroke_direction(stroke, stroke.start), stroke.start);
+    EXPECT_EQ(constrain_stroke_direction(stroke, {20 * pixel, 12 * pixel}), (FixedPoint{20 * pixel, 10 * pixel}));
+    EXPECT_EQ(constrain_stroke_direction(stroke, {-5 * pixel, 90 * pixel}), (FixedPoint{-5 * pixel, 10 * pixel}))
         << "the first way is kept";
 }

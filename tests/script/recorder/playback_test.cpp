@@ -127,7 +127,7 @@ TEST_F(Scripts, StepsStopAfterACommandThatCounts)
 TEST_F(Scripts, OfOthersWaitForMore)
 {
     auto live = create_recording_stream(SessionKind::script);
-    start_playback(open_session_entry(file, live->slot), SessionKind::script, true);
+    start_playback(open_session_entry_for_reading(file, live->slot), SessionKind::script, true);
     EXPECT_FALSE(playback_is_running());
     put_command(*live, "negative");
     put_command(*live, "trim");

@@ -69,7 +69,7 @@ TEST_F(Scripts, SessionsBeginWithWhatAReplayNeeds)
     live_recording->active = true;
     auto recording = start_session_recording(true);
     ASSERT_TRUE(recording);
-    auto stream = open_session_entry(file, recording->slot);
+    auto stream = open_session_entry_for_reading(file, recording->slot);
     EXPECT_EQ(words(*stream), (std::vector<std::string>{"is_canvora_3", "script_version_number", "artist_name", "start_time",
                                                         "start_random", "negative"}));
     EXPECT_EQ(words(*live_recording), std::vector<std::string>{"script_version_number"});
@@ -115,16 +115,16 @@ TEST_F(Scripts, IdleTimeStoresWhatWasRecorded)
         std::filesystem::copy_file(path(), new_file_path(copy));
         return open_session_file(copy, true);
     };
-    EXPECT_EQ(words(*open_session_entry(crash(), recording->slot)).back(), "posterize");
+    EXPECT_EQ(words(*open_session_entry_for_reading(crash(), recording->slot)).back(), "posterize");
 
-    SessionEntry& entry = *session_entry(*file, recording->slot);
+    SessionEntry& entry = *get_session_entry(*file, recording->slot);
     entry.flags |= automatic_session;
     entry.created -= 30 * 86400;
     file->changed = true;
     run_idle_steps(false);
     script_library.sessions = crash();
     start_live_session();
-    EXPECT_EQ(words(*open_session_entry(script_library.sessions, recording->slot)).back(), "posterize")
+    EXPECT_EQ(words(*open_session_entry_for_reading(script_library.sessions, recording->slot)).back(), "posterize")
         << "the program had run for long";
 }
 
@@ -134,7 +134,7 @@ TEST_F(Scripts, EachRunHasASessionForSomeDays)
     const struct { const char* name; uint16_t flags; uint32_t age; } old[] = {
         {"last week", automatic_session, 7 * 86400}, {"this morning", automatic_session, 3600}, {"a script", 0, 7 * 86400}};
     for (const auto& session : old) {
-        SessionEntry& entry = *session_entry(*file, record(session.name, {}));
+        SessionEntry& entry = *get_session_entry(*file, record(session.name, {}));
         entry.flags = session.flags;
         entry.created = now - session.age;
     }
@@ -152,7 +152,7 @@ TEST_F(Scripts, EachRunHasASessionForSomeDays)
     reopen();
     std::vector<size_t> tokens;
     for (int slot : used_session_entries(*file))
-        tokens.push_back(words(*open_session_entry(file, slot)).size());
+        tokens.push_back(words(*open_session_entry_for_reading(file, slot)).size());
     // header, random state, fill, version of the script, end; header, fill, end
     EXPECT_EQ(tokens, (std::vector<size_t>{9, 0, 0, 6}));
     EXPECT_TRUE(shown.empty());

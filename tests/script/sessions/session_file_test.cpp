@@ -71,7 +71,7 @@ TEST_F(Sessions, KeepWhatWasPutIntoThem)
         const int action = any(100);
         if (models.empty() || (action < 2 && models.size() < 6)) {
             const std::string name = "Session " + std::to_string(step);
-            models.push_back({begin_session(*file, name), name, {}, true});
+            models.push_back({open_session_entry_for_writing(*file, name), name, {}, true});
             continue;
         }
         const size_t chosen = size_t(any(int(models.size())));
@@ -80,7 +80,7 @@ TEST_F(Sessions, KeepWhatWasPutIntoThem)
             const Bytes token = random_token();
             if (model.recording)
                 model.bytes.insert(model.bytes.end(), token.begin(), token.end());
-            ASSERT_EQ(append_to_session(*file, model.slot, token), model.recording);
+            ASSERT_EQ(write_session_data(*file, model.slot, token), model.recording);
         } else if (action < 94) {
             const int64_t offset = any(int(model.bytes.size()) + 1);
             const int64_t count = std::min<int64_t>(any(2) ? 8 : any(100'000), int64_t(model.bytes.size()) - offset);
@@ -119,13 +119,13 @@ TEST_F(Sessions, KeepWhatWasPutIntoThem)
 
 TEST_F(Sessions, CrashLosesOnlyWhatWasNotStored)
 {
-    const int slot = begin_session(*file, "Live");
+    const int slot = open_session_entry_for_writing(*file, "Live");
     Bytes recorded;
     size_t stored_size = 0;
     for (int i = 0; i < 3000; ++i) {
         const Bytes token = random_token();
         recorded.insert(recorded.end(), token.begin(), token.end());
-        ASSERT_TRUE(append_to_session(*file, slot, token));
+        ASSERT_TRUE(write_session_data(*file, slot, token));
         if (any(50) == 0) {
             ASSERT_TRUE(store_session(*file, slot));
             stored_size = recorded.size();
@@ -136,7 +136,7 @@ TEST_F(Sessions, CrashLosesOnlyWhatWasNotStored)
         const FileSpec copy = new_file("Crash.SSD");
         std::filesystem::copy_file(path(), new_file_path(copy));
         const auto left = open_session_file(copy, true);
-        const SessionEntry* entry = session_entry(*left, slot);
+        const SessionEntry* entry = get_session_entry(*left, slot);
         Bytes kept(entry ? size_t(entry->length) : 0);
         read_session(*left, slot, 0, kept);
         ASSERT_TRUE(begins_with(recorded, kept));
@@ -150,7 +150,7 @@ TEST_F(Sessions, CrashLosesOnlyWhatWasNotStored)
 TEST_F(Sessions, BlocksServeAgainOnlyWhenTheHeaderForgotThem)
 {
     const Bytes data = random_tokens(60'000);
-    const auto first_block = [&](int slot) { return session_entry(*file, slot)->blocks.at(0).number; };
+    const auto first_block = [&](int slot) { return get_session_entry(*file, slot)->blocks.at(0).number; };
     const int old = record("Old", data), old_block = first_block(old);
     delete_session_entry(*file, old);
     const int next = record("Next", data);
@@ -161,16 +161,16 @@ TEST_F(Sessions, BlocksServeAgainOnlyWhenTheHeaderForgotThem)
 TEST_F(Sessions, FullDiskEndsARecordingAtAWholeToken)
 {
     const Bytes first = random_token();
-    const int old = record("Old", first), slot = begin_session(*file, "New");
+    const int old = record("Old", first), slot = open_session_entry_for_writing(*file, "New");
     Bytes recorded;
     {
         FullDisk disk(6 * 65536 + 1000);
-        for (Bytes token; append_to_session(*file, slot, token = random_token());) {
+        for (Bytes token; write_session_data(*file, slot, token = random_token());) {
             recorded.insert(recorded.end(), token.begin(), token.end());
             ASSERT_LT(recorded.size(), 1'000'000u);
         }
     }
-    EXPECT_FALSE(append_to_session(*file, slot, first)) << "it has ended";
+    EXPECT_FALSE(write_session_data(*file, slot, first)) << "it has ended";
     reopen();
     const Bytes kept = stored(slot);
     EXPECT_TRUE(begins_with(recorded, kept));
@@ -182,8 +182,8 @@ TEST_F(Sessions, FullDiskEndsARecordingAtAWholeToken)
 TEST_F(Sessions, FullLibraryRefusesAndHarmsNothing)
 {
     for (int i = 0; i < 796; ++i)
-        ASSERT_EQ(begin_session(*file, std::to_string(i)), i);
-    EXPECT_EQ(begin_session(*file, "one more"), -1);
+        ASSERT_EQ(open_session_entry_for_writing(*file, std::to_string(i)), i);
+    EXPECT_EQ(open_session_entry_for_writing(*file, "one more"), -1);
     for (int i = 1; i < 796; ++i)
         delete_session_entry(*file, i);
     EXPECT_EQ(file->entries.size(), 1u);
@@ -191,12 +191,12 @@ TEST_F(Sessions, FullLibraryRefusesAndHarmsNothing)
 
     // 3,980 blocks of data, shared by two sessions.
     const Bytes token = random_token();
-    const int small = record("Small", token), large = begin_session(*file, "Large");
+    const int small = record("Small", token), large = open_session_entry_for_writing(*file, "Large");
     Bytes megabyte;
     for (int i = 0; i < 16; ++i)
         append_token(megabyte, {1, 0, Bytes(65528, uint8_t(i))});
     int blocks = 0;
-    while (append_to_session(*file, large, megabyte))
+    while (write_session_data(*file, large, megabyte))
         blocks += 16;
     EXPECT_EQ(blocks, 3979 / 16 * 16);
     EXPECT_EQ(stored(small), token);
@@ -292,7 +292,7 @@ TEST_F(Sessions, RandomDamageNeverHurtsTheReader)
         if (!file)
             continue;
         for (int slot : used_session_entries(*file)) {
-            auto stream = open_session_entry(file, slot);
+            auto stream = open_session_entry_for_reading(file, slot);
             for (Token token; read_token(*stream, token) == TokenResult::good;) {}
         }
         const Bytes token = random_token();
@@ -329,9 +329,9 @@ TEST_F(Sessions, OpenFilesAreShared)
     EXPECT_EQ(open_session_file(spec, false), file);
     file.reset();
     file = open_session_file(spec, false);
-    EXPECT_EQ(begin_session(*file, "refused"), -1);
+    EXPECT_EQ(open_session_entry_for_writing(*file, "refused"), -1);
     EXPECT_EQ(open_session_file(spec, true), file);
-    EXPECT_EQ(begin_session(*file, "good"), 0);
+    EXPECT_EQ(open_session_entry_for_writing(*file, "good"), 0);
     EXPECT_FALSE(open_session_file(new_file("Missing.SSD"), true));
     EXPECT_TRUE(shown.empty());
 }

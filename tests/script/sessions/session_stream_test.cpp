@@ -34,7 +34,7 @@ TEST_F(Sessions, ReadTheSameTokensFromEverywhere)
     const int slot = record("Test", tokens);
 
     std::unique_ptr<SessionStream> streams[] = {
-        open_memory_session(tokens), open_session_chunks(library, script_chunks, int16_t(id)), open_session_entry(file, slot)};
+        open_memory_session(tokens), open_session_chunks(library, script_chunks, int16_t(id)), open_session_entry_for_reading(file, slot)};
     for (auto& stream : streams) {
         ASSERT_EQ(session_length(*stream), int64_t(tokens.size()));
         EXPECT_EQ(tokens_of(*stream), tokens);
@@ -79,10 +79,10 @@ TEST_F(Sessions, ShortHeadersOfOldChunks)
 
 TEST_F(Sessions, ReaderFollowsARecording)
 {
-    const int slot = begin_session(*file, "Live");
+    const int slot = open_session_entry_for_writing(*file, "Live");
     Bytes written = random_tokens(100'000);
-    ASSERT_TRUE(append_to_session(*file, slot, written));
-    auto follower = open_session_entry(file, slot);
+    ASSERT_TRUE(write_session_data(*file, slot, written));
+    auto follower = open_session_entry_for_reading(file, slot);
     seek_session_stream(*follower, session_length(*follower));
     Token token;
     EXPECT_EQ(read_token(*follower, token), TokenResult::end);
@@ -91,7 +91,7 @@ TEST_F(Sessions, ReaderFollowsARecording)
         for (int count = any(4); count > 0; --count) {
             const Bytes next = random_token();
             expected.insert(expected.end(), next.begin(), next.end());
-            ASSERT_TRUE(append_to_session(*file, slot, next));
+            ASSERT_TRUE(write_session_data(*file, slot, next));
         }
         read = tokens_of(*follower);
         ASSERT_EQ(read, expected);
