@@ -19,6 +19,7 @@ int alerts = 0;
 struct FunctionKeys : testing::Test {
     void SetUp() override
     {
+        app_res_file = mtb_open_res_file(program_folder() + "Canvora.rsr", false);
         alerts = 0;
         alert_answer = [](int16_t, const std::string&) { return ++alerts; };
         std::filesystem::create_directories(user_data_folder());
