@@ -150,6 +150,8 @@ static int content_click(Dialog* dialog, const Event& event)
         return mtb_track_control(item.control, local, nullptr) ? number : 0;
     if (item.dimmed)
         return 0;
+    if (item.click)
+        return item.click(dialog, number, local) ? number : 0;
     if (item.list) {
         const int old_row = item.list->selected;
         set_dialog_focus(dialog, number);

@@ -30,6 +30,9 @@ struct DialogItem {
     void (*draw)(Dialog* dialog, int item) = nullptr;   // user items
     // User items that work by keyboard, such as sliders. True for a hit.
     bool (*key)(Dialog* dialog, int item, const Event& event) = nullptr;
+    // User items that follow a press themselves. True for a hit.
+    bool (*click)(Dialog* dialog, int item, Point local) = nullptr;
+    std::shared_ptr<void> owned;        // a user item's own record, freed with the dialog
     int16_t resource = 0;               // id of a picture or popup menu; for icons the AlertStyle
     TextAlign align = TextAlign::left;
     bool dimmed = false;                // texts, fields and lists that can't be used now
