@@ -26,7 +26,7 @@ struct LibraryDialog : Sessions {
         other_events = [](Event& event, Dialog* dialog) {
             if (event.kind != null_event)
                 return;
-            constexpr int first_extra = 11;
+            constexpr int first_extra = 13;
             for (int item = first_extra; buttons.empty() && item <= dialog_item_count(dialog); ++item)
                 buttons.push_back(dialog_item(dialog, item).control->title);
             quit_requested = presses.empty();
@@ -55,7 +55,7 @@ struct LibraryDialog : Sessions {
 
 TEST_F(LibraryDialog, OffersNewLibrariesWhereTheyCanBeMade)
 {
-    constexpr int confirm = 1, cancel = 2, new_library = 11;
+    constexpr int confirm = 1, cancel = 2, new_library = 13;
     FileSpec made;
     EXPECT_FALSE(choose(LibraryKind::brush, {cancel}, made));
     EXPECT_TRUE(buttons.empty());
@@ -82,7 +82,7 @@ TEST_F(LibraryDialog, OffersNewLibrariesWhereTheyCanBeMade)
 
 TEST_F(LibraryDialog, NeverReplacesTheScriptsThatAreInUse)
 {
-    constexpr int confirm = 1, new_library = 11;
+    constexpr int confirm = 1, new_library = 13;
     FileSpec made;
     spec = new_file("Untitled.SSD");
     ASSERT_TRUE(create_session_file(spec));

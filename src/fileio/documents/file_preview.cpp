@@ -45,7 +45,7 @@ void draw_file_preview(const FileSpec& file, const Rect& rect)
         const int64_t kilobytes = (int64_t(height) * width * 4 + 1023) / 1024;
         const std::string text =
             fill_format(mtb_get_indexed_string(texts, size_text), {std::to_string(height), std::to_string(width)}) + '\n'
-            + fill_format(mtb_get_indexed_string(texts, memory_text), {std::to_string(kilobytes)}) + "  "
+            + fill_format(mtb_get_indexed_string(texts, memory_text), {std::to_string(kilobytes)}) + '\n'
             + mtb_get_indexed_string(texts, format->type_text);
         set_fore_color(look::black);
         draw_text_lines(text, make_rect(box.bottom + 6, rect.left, rect.bottom, rect.right), TextAlign::center);

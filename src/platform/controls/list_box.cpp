@@ -1,10 +1,11 @@
+#include "platform/base/bytes.h"
 #include "platform/base/time.h"
 #include "platform/controls/control_drawing.h"
 #include "platform/controls/look.h"
 #include "platform/controls/text_lines.h"
+#include "platform/files/name_order.h"
 
 #include <algorithm>
-#include <cctype>
 
 namespace canvora {
 
@@ -170,19 +171,16 @@ bool mtb_list_click(Point local, uint16_t, ListBox& list)
 
 static bool type_letter(ListBox& list, char32_t letter)
 {
-    if (letter < ' ' || letter > 126)
+    if (letter < ' ' || letter == char_delete)
         return false;
     constexpr uint32_t pause = 60;      // ticks after which a new word begins
     const uint32_t now = mtb_tick_count();
     if (now - list.typed_tick > pause)
         list.typed.clear();
     list.typed_tick = now;
-    list.typed += char(std::tolower(int(letter)));
-    const auto starts = [&](const std::string& row) {
-        return row.size() >= list.typed.size()
-            && std::equal(list.typed.begin(), list.typed.end(), row.begin(),
-                          [](char a, char b) { return a == char(std::tolower(uint8_t(b))); });
-    };
+    append_utf8(list.typed, letter);
+    const std::string wanted = folded_name(list.typed);
+    const auto starts = [&](const std::string& row) { return folded_name(row).starts_with(wanted); };
     const auto found = std::find_if(list.rows.begin(), list.rows.end(), starts);
     if (found != list.rows.end())
         select_row(list, int(found - list.rows.begin()));

@@ -86,6 +86,7 @@ DialogPlan plan_alert(const Alert& alert, AlertStyle style)
     plan.height = int16_t(std::max(78, text_bottom + 18) + 24 + 12);
 
     const int count = int(alert.buttons.size());
+    plan.cancel_item = int16_t(std::min(count, 2));     // Escape presses the only button
     plan.parts.push_back(placed(PartKind::icon, count + 1, 16, 16, 32, 32));
     plan.parts.back().resource = int16_t(style);
     const int text_width = plan.width - text_left - margin;

@@ -7,16 +7,36 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
+#include <cstring>
+#include <sys/stat.h>
+#include <utility>
 
 namespace canvora {
 
 namespace {
 
-constexpr int16_t open_dialog_id = 1600, save_dialog_id = 1601, replace_alert = 1601;
+constexpr int16_t open_dialog_id = 1600, save_dialog_id = 1601, new_folder_dialog_id = 1603;
+constexpr int16_t replace_alert = 1601, not_found_alert = 1603, no_new_folder_alert = 1604;
 constexpr int16_t panel_strings = 1600;
 constexpr int all_readable_files = 1;
-enum OpenItem { preview_item = 6, types_label = 7, types_item = 8, check_item = 9, note_item = 10, first_extra = 11 };
-enum SaveItem { name_item = 8 };
+enum OpenItem {
+    preview_item = 6, types_label = 7, types_item = 8, check_item = 9, note_item = 10, open_name_item = 12, first_extra = 13,
+};
+enum SaveItem { name_item = 8, new_folder_item = 9 };
+constexpr size_t longest_path = 4095;
+
+bool exists(const FileSpec& file)
+{
+    FileInfo info;
+    return mtb_pb_get_file_info(file, info);
+}
+
+void tell_not_found(const std::string& name)
+{
+    mtb_set_param_text(name);
+    mtb_alert(not_found_alert, AlertStyle::stop, nullptr);
+}
 
 // Open
 
@@ -87,13 +107,32 @@ Dialog* new_open_dialog(const FileDialogOptions& options)
     return new_dialog_from_plan(std::move(*plan), nullptr);
 }
 
+std::string typed_name(const FilePanel& panel) { return mtb_get_dialog_item_text(panel.dialog, open_name_item); }
+
+// The file that is chosen in the list, or else the one that was typed. No name: there is none.
+FileSpec file_to_open(const FilePanel& panel)
+{
+    if (const FileInfo* entry = chosen_entry(panel))
+        return panel_file(panel, entry->is_folder ? "" : entry->name);
+    const FileSpec typed = path_to_spec(typed_path(panel, typed_name(panel)));
+    FileInfo info;
+    return mtb_pb_get_file_info(typed, info) && !info.is_folder ? typed : panel_file(panel, "");
+}
+
+// A path that is begun in the list goes on in the name field.
+bool open_filter(Dialog* dialog, Event& event, int& item)
+{
+    const char32_t c = event_character(event);
+    if (event.kind == key_down && (c == '/' || c == '~') && dialog->edit_field < 0)
+        select_dialog_text(dialog, open_name_item, 0, INT16_MAX);
+    return panel_filter(dialog, event, item);
+}
+
 void show_choice(FilePanel& panel)
 {
     OpenState& state = open_state(panel);
-    const FileInfo* entry = chosen_entry(panel);
-    const FileSpec old_file = state.choice.file;
-    state.choice.file = panel_file(panel, entry && !entry->is_folder ? entry->name : "");
-    enable_dialog_item(panel.dialog, panel_confirm, entry != nullptr);
+    const FileSpec old_file = std::exchange(state.choice.file, file_to_open(panel));
+    enable_dialog_item(panel.dialog, panel_confirm, chosen_entry(panel) || !typed_name(panel).empty());
     mtb_set_dialog_item_text(panel.dialog, note_item, state.choice.note);
     for (int i = 0; i < int(state.options->extra_buttons.size()); ++i)
         enable_dialog_item(panel.dialog, first_extra + i, state.choice.buttons_on);
@@ -108,9 +147,23 @@ bool open_item_hit(FilePanel& panel, int item, FileReply& reply)
     const FileDialogOptions& options = *state.options;
     if (item == panel_cancel || item == 0)
         return true;
-    if (panel_item_hit(panel, item))
+    const bool taken = panel_item_hit(panel, item);
+    if (taken || item == panel_files) {
+        const FileInfo* entry = chosen_entry(panel);
+        mtb_set_dialog_item_text(panel.dialog, open_name_item, entry && !entry->is_folder ? entry->name : "");
+    }
+    if (taken)
         return false;
-    if (item == types_item) {
+    ListBox& files = *dialog_item(panel.dialog, panel_files).list;
+    if (item == open_name_item) {
+        files.selected = -1;
+        invalidate_dialog_item(panel.dialog, panel_files);
+    } else if (item == panel_confirm && state.choice.file.name.empty()) {
+        if (open_if_folder(panel, typed_path(panel, typed_name(panel))))
+            mtb_set_dialog_item_text(panel.dialog, open_name_item, "");
+        else
+            tell_not_found(typed_name(panel));
+    } else if (item == types_item) {
         state.only_type = dialog_item_value(panel.dialog, item) - 1;
         open_panel_folder(panel, panel.folder);
     } else if (item == check_item) {
@@ -122,7 +175,7 @@ bool open_item_hit(FilePanel& panel, int item, FileReply& reply)
         reply.button = item - first_extra + 1;
         reply.good = !state.choice.file.name.empty();
         return true;
-    } else if (item == panel_confirm || dialog_item(panel.dialog, panel_files).list->double_clicked) {
+    } else if (item == panel_confirm || (item == panel_files && files.double_clicked)) {
         reply.good = !state.choice.file.name.empty() && (!options.accept || options.accept(state.choice));
         return reply.good;
     }
@@ -149,16 +202,7 @@ std::string with_extension(const std::string& name, uint32_t type)
     return std::string(cut_text(name, longest_name - ending.size())) + ending;
 }
 
-bool is_file_name(const std::string& name)
-{
-    return name.find_first_not_of(' ') != name.npos && name.find('/') == name.npos && name != "." && name != "..";
-}
-
-bool exists(const FileSpec& file)
-{
-    FileInfo info;
-    return mtb_pb_get_file_info(file, info);
-}
+bool is_blank(const std::string& name) { return name.find_first_not_of(' ') == name.npos; }
 
 bool may_replace(const std::string& name)
 {
@@ -166,7 +210,65 @@ bool may_replace(const std::string& name)
     return mtb_alert(replace_alert, AlertStyle::caution, nullptr) == 1;
 }
 
-bool save_item_hit(FilePanel& panel, int item, uint32_t type, FileReply& reply)
+// Returns an empty name on Cancel.
+std::string ask_folder_name()
+{
+    enum { create = 1, cancel = 2, name_field = 4 };
+    Dialog* dialog = mtb_new_dialog_from_resource(new_folder_dialog_id, nullptr);
+    if (!dialog)
+        return {};
+    mtb_show_window(dialog);
+    int item = name_field;
+    while (item > cancel) {
+        enable_dialog_item(dialog, create, !is_blank(mtb_get_dialog_item_text(dialog, name_field)));
+        mtb_modal_dialog(nullptr, item);
+    }
+    const std::string name = item == create ? mtb_get_dialog_item_text(dialog, name_field) : "";
+    mtb_dispose_dialog(dialog);
+    return name;
+}
+
+void make_folder(FilePanel& panel)
+{
+    const std::string name = ask_folder_name(), path = typed_path(panel, name);
+    if (name.empty())
+        return;
+    const int error = mkdir(path.c_str(), 0777) == 0 ? 0 : errno;
+    if (!open_if_folder(panel, path)) {
+        mtb_set_param_text(name, std::strerror(error));
+        mtb_alert(no_new_folder_alert, AlertStyle::stop, nullptr);
+    }
+}
+
+// Selects the name without its extension.
+void offer_name(FilePanel& panel, std::string_view name)
+{
+    mtb_set_dialog_item_text(panel.dialog, name_item, name);
+    const size_t dot = name.rfind('.');
+    select_dialog_text(panel.dialog, name_item, 0, int(dot == name.npos || dot == 0 ? name.size() : dot));
+}
+
+// A folder that is named is entered. Returns true if `file` is the one to write.
+bool take_typed_name(FilePanel& panel, std::string_view default_name, uint32_t type, FileSpec& file)
+{
+    const std::string typed = mtb_get_dialog_item_text(panel.dialog, name_item), path = typed_path(panel, typed);
+    const size_t name_start = path.rfind('/') + 1;
+    const std::string folder = path.substr(0, name_start), name = with_extension(path.substr(name_start), type);
+    if (open_if_folder(panel, path) || open_if_folder(panel, folder + name)) {
+        offer_name(panel, default_name);
+        return false;
+    }
+    if (folder != panel.folder && !open_if_folder(panel, folder)) {
+        tell_not_found(typed.substr(0, typed.rfind('/')));
+        return false;
+    }
+    if (typed != path.substr(name_start))
+        offer_name(panel, path.substr(name_start));     // the panel shows its folder now
+    file = panel_file(panel, name);
+    return !exists(file) || may_replace(name);
+}
+
+bool save_item_hit(FilePanel& panel, int item, std::string_view default_name, uint32_t type, FileReply& reply)
 {
     if (item == panel_cancel || item == 0)
         return true;
@@ -174,15 +276,16 @@ bool save_item_hit(FilePanel& panel, int item, uint32_t type, FileReply& reply)
         const FileInfo* entry = chosen_entry(panel);
         if (!panel_item_hit(panel, item) && entry && !entry->is_folder)     // its name is taken over
             mtb_set_dialog_item_text(panel.dialog, name_item, entry->name);
+    } else if (item == new_folder_item) {
+        make_folder(panel);
+        offer_name(panel, mtb_get_dialog_item_text(panel.dialog, name_item));
     } else if (item != panel_confirm) {
         panel_item_hit(panel, item);
     } else {
         // Return on a folder opens it; from the name field it saves.
         if (panel.dialog->focus_item == panel_files && panel_item_hit(panel, item))
             return false;
-        const std::string name = with_extension(mtb_get_dialog_item_text(panel.dialog, name_item), type);
-        reply.file = panel_file(panel, name);
-        reply.good = !exists(reply.file) || may_replace(name);
+        reply.good = take_typed_name(panel, default_name, type, reply.file);
         return reply.good;
     }
     return false;
@@ -207,20 +310,23 @@ FileReply mtb_get_file_dialog(const FileDialogOptions& options)
         dialog_item(dialog, preview_item).draw = draw_preview;
     if (options.types.size() > 1)
         build_type_popup(panel);
+    dialog_item(dialog, open_name_item).max_bytes = longest_path;
     show_choice(panel);
     set_dialog_focus(dialog, panel_files);
     mtb_show_window(dialog);
     int item = 0;
     do {
-        mtb_modal_dialog(panel_filter, item);
+        mtb_modal_dialog(open_filter, item);
         const bool done = open_item_hit(panel, item, reply);
         if (done)
             break;
         show_choice(panel);
     } while (true);
     reply.file = state.choice.file;
-    if (const FileInfo* entry = chosen_entry(panel); entry && reply.good)
-        reply.type = entry->type;
+    if (FileInfo info; reply.good && mtb_pb_get_file_info(reply.file, info)) {
+        reply.type = info.type;
+        panel.folder = folder_path(reply.file.volume, reply.file.folder);
+    }
     finish_file_panel(panel);
     return reply;
 }
@@ -239,15 +345,14 @@ FileReply mtb_put_file_dialog(std::string_view prompt, std::string_view default_
     FilePanel panel;
     panel.shows = [](const FilePanel&, const FileInfo&) { return true; };
     start_file_panel(panel, dialog);
-    mtb_set_dialog_item_text(dialog, name_item, default_name);
-    const size_t dot = default_name.rfind('.');
-    select_dialog_text(dialog, name_item, 0, int(dot == default_name.npos || dot == 0 ? default_name.size() : dot));
+    dialog_item(dialog, name_item).max_bytes = longest_path;
+    offer_name(panel, default_name);
     mtb_show_window(dialog);
     for (bool done = false; !done;) {
-        enable_dialog_item(dialog, panel_confirm, is_file_name(mtb_get_dialog_item_text(dialog, name_item)));
+        enable_dialog_item(dialog, panel_confirm, !is_blank(mtb_get_dialog_item_text(dialog, name_item)));
         int item = 0;
         mtb_modal_dialog(panel_filter, item);
-        done = save_item_hit(panel, item, type, reply);
+        done = save_item_hit(panel, item, default_name, type, reply);
     }
     reply.type = type;
     finish_file_panel(panel);

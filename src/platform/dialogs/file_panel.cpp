@@ -23,6 +23,12 @@ bool is_folder(const std::string& path)
     return std::filesystem::is_directory(path, error);
 }
 
+std::string home_folder()
+{
+    const char* home = std::getenv("HOME");
+    return std::string(home ? home : "") + "/";
+}
+
 std::string name_of_folder(const std::string& path)
 {
     const std::string name = std::filesystem::path(path).parent_path().filename();
@@ -54,8 +60,7 @@ void list_places(FilePanel& panel)
         panel.places.push_back(path);
         list.rows.push_back(name);
     };
-    const char* home_variable = std::getenv("HOME");
-    const std::string home = std::string(home_variable ? home_variable : "") + "/";
+    const std::string home = home_folder();
     add(home, mtb_get_indexed_string(panel_strings, home_place));
     for (const std::string& folder : desktop_folders(home))
         add(folder, name_of_folder(folder));
@@ -94,6 +99,17 @@ void draw_folder_sign(int v, int h, uint32_t rgb)
     fill_rect(make_rect(v + 2, h, v + 10, h + 13), rgb);
 }
 
+// Names often differ only at their ends, so the middle is left out.
+std::string shorten_name(std::string_view name, int width)
+{
+    if (mtb_string_width(name) <= width)
+        return std::string(name);
+    size_t end = name.size();
+    while (end > 0 && mtb_string_width(name.substr(previous_character(name, end))) <= width / 2)
+        end = previous_character(name, end);
+    return shorten_text(name, width - mtb_string_width(name.substr(end))).append(name.substr(end));
+}
+
 void draw_entry(const ListBox& list, int row, const Rect& rect, bool selected)
 {
     const FilePanel& panel = *static_cast<const FilePanel*>(list.ref_value);
@@ -103,7 +119,7 @@ void draw_entry(const ListBox& list, int row, const Rect& rect, bool selected)
     const uint32_t text = selected ? look::white : look::black;
     if (entry.is_folder)
         draw_folder_sign(rect.top + 4, rect.left + 6, selected ? look::white : look::dim);
-    draw_menu_text(shorten_text(entry.name, rect_width(rect) - 32), rect.left + 26, rect.top + text_baseline, text);
+    draw_menu_text(shorten_name(entry.name, rect_width(rect) - 32), rect.left + 26, rect.top + text_baseline, text);
 }
 
 }  // namespace
@@ -194,6 +210,22 @@ void finish_file_panel(FilePanel& panel)
     last_dialog_folder = panel.folder;
     mtb_dispose_dialog(panel.dialog);
     panel.dialog = nullptr;
+}
+
+std::string typed_path(const FilePanel& panel, const std::string& typed)
+{
+    if (typed == "~" || typed.starts_with("~/"))
+        return home_folder() + typed.substr(1);
+    return typed.starts_with('/') ? typed : panel.folder + typed;
+}
+
+bool open_if_folder(FilePanel& panel, const std::string& path)
+{
+    if (!is_folder(path))
+        return false;
+    const FileSpec folder = path_to_spec(path + "/");
+    open_panel_folder(panel, folder_path(folder.volume, folder.folder));
+    return true;
 }
 
 FileSpec panel_file(const FilePanel& panel, const std::string& name)

@@ -28,6 +28,9 @@ const FileInfo* chosen_entry(const FilePanel& panel);       // null when none is
 bool panel_item_hit(FilePanel& panel, int item);
 bool panel_filter(Dialog* dialog, Event& event, int& item);     // Backspace in a list goes up
 void finish_file_panel(FilePanel& panel);       // remembers the folder and closes the dialog
+// Returns the absolute path that the user means by a name, a relative or absolute path, or one from "~".
+std::string typed_path(const FilePanel& panel, const std::string& typed);
+bool open_if_folder(FilePanel& panel, const std::string& path);     // false if there is no such folder
 FileSpec panel_file(const FilePanel& panel, const std::string& name);
 
 }  // namespace canvora

@@ -1,6 +1,7 @@
 #include "platform/files/files.h"
 
 #include "foundation/basics/text.h"
+#include "platform/files/name_order.h"
 
 #include <algorithm>
 #include <array>
@@ -10,6 +11,7 @@
 #include <filesystem>
 #include <map>
 #include <pwd.h>
+#include <ranges>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -241,7 +243,7 @@ std::vector<FileInfo> folder_entries(int16_t volume, int32_t folder)
             const auto same_name = [&](const FileInfo& own) { return equal_ignoring_case(own.name, name); };
             FileInfo info;
             if (!name.starts_with('.') && std::none_of(entries.begin(), entries.begin() + own_count, same_name)
-                && read_info(from + std::string(name), info))
+                && read_info(from + std::string(name), info) && (from == path || !info.is_folder))
                 entries.push_back(std::move(info));
             return true;
         });
@@ -251,10 +253,14 @@ std::vector<FileInfo> folder_entries(int16_t volume, int32_t folder)
     read_folder(path, 0);
     if (path == user_data_folder())
         read_folder(program_folder(), entries.size());
-    std::sort(entries.begin(), entries.end(), [](const FileInfo& a, const FileInfo& b) {
-        const std::string first = lower_case_ascii(a.name), second = lower_case_ascii(b.name);
-        return first != second ? first < second : a.name < b.name;
+    std::vector<std::pair<std::string, FileInfo>> named;
+    for (FileInfo& entry : entries)
+        named.emplace_back(folded_name(entry.name), std::move(entry));
+    std::ranges::sort(named, [](const auto& a, const auto& b) {
+        const int order = compare_folded_names(a.first, b.first);
+        return order != 0 ? order < 0 : a.second.name < b.second.name;
     });
+    std::ranges::move(named | std::views::values, entries.begin());
     return entries;
 }
 

@@ -203,8 +203,8 @@ TEST_F(Dialogs, AlertsShowNamesAsTheyAreAndAnswerTheirButtons)
     }
     keys({tab, tab, tab, ' '});
     EXPECT_EQ(mtb_alert(900, AlertStyle::caution, nullptr), 3);
-    keys({escape, enter});
-    EXPECT_EQ(mtb_alert(6, AlertStyle::note, nullptr), 1) << "Escape means nothing to a single button";
+    keys({escape});
+    EXPECT_EQ(mtb_alert(6, AlertStyle::note, nullptr), 1) << "Escape presses the only button";
     EXPECT_EQ(mtb_alert(30000, AlertStyle::note, nullptr), -1);
     EXPECT_TRUE(window_list().empty());
 }
@@ -253,7 +253,7 @@ TEST_F(FileDialogs, OpenAFileOfTheWantedType)
     EXPECT_FALSE(mtb_get_file_dialog(options).good);
 
     options.extra_buttons = {"Browse"};
-    keys({down, tab, ' '});
+    keys({down, tab, tab, ' '});
     reply = mtb_get_file_dialog(options);
     EXPECT_EQ(reply.button, 1);
     EXPECT_FALSE(reply.good) << "a folder is no file";
@@ -268,7 +268,7 @@ TEST_F(FileDialogs, SaveAddsTheExtensionAndAsksBeforeReplacing)
         {"another one stays in front of it", "a.tif", U"\r", 1, 0, "a.tif.rif"},
         {"an existing file is replaced", "lake", U"\r", 1, 1, "lake.rif"},
         {"or another name is typed", "lake", {enter, char_end, '2', enter}, 2, 1, "lake2.rif"},
-        {"no path", "../lake", {enter, escape}, 1, 0, ""},
+        {"a folder that is missing is told", "none/lake", {enter, escape}, 1, 1, ""},
     };
     static int asked, answer;
     alert_answer = [](int16_t, const std::string&) { return ++asked, answer; };
@@ -282,5 +282,50 @@ TEST_F(FileDialogs, SaveAddsTheExtensionAndAsksBeforeReplacing)
         EXPECT_EQ(asked, c.questions);
         quit_requested = false;
         desk.take_all();
+    }
+}
+
+TEST_F(FileDialogs, TakePathsAndEnterFoldersThatAreNamed)
+{
+    std::filesystem::create_directory(folder + ".hidden");
+    std::ofstream(folder + ".hidden/old.rif") << "x";
+    setenv("HOME", folder.c_str(), 1);
+    const std::u32string absolute(folder.begin(), folder.end());
+    const struct { bool save; std::u32string keys; const char* path; } cases[] = {
+        {true, U"pictures/a\r", "pictures/a.rif"},
+        {true, U"~/pictures/b\r", "pictures/b.rif"},
+        {true, absolute + U"pictures/../c\r", "c.rif"},
+        {true, U"pictures\r\r", "pictures/offered.rif"},
+        {true, U"\t New\rd\r", "New/d.rif"},            // New Folder
+        {false, U"~/.hidden/old.rif\r", ".hidden/old.rif"},
+        {false, absolute + U"pictures\rsky.rif\r", "pictures/sky.rif"},
+        {false, U"\tpictures/sky.rif\r", "pictures/sky.rif"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.path);
+        last_dialog_folder = folder;
+        keys(c.keys);
+        const FileReply reply = c.save ? mtb_put_file_dialog("Save As", "offered", riff) : mtb_get_file_dialog({});
+        ASSERT_TRUE(reply.good);
+        EXPECT_EQ(file_path(reply.file), folder + c.path);
+        EXPECT_EQ(reply.type, riff);
+    }
+}
+
+TEST_F(FileDialogs, ListNamesAsPeopleSortThem)
+{
+    const std::vector<std::string> names = {"apple", "Ärger", "Été", "sketch 2", "sketch 010", "sketch 1999", "Zebra", "арка", "Яхта"};
+    last_dialog_folder = folder + "names/";
+    std::filesystem::create_directory(last_dialog_folder);
+    for (const std::string& name : names)
+        std::ofstream(last_dialog_folder + name) << "x";
+    const FileSpec spec = path_to_spec(last_dialog_folder);
+    std::vector<std::string> listed;
+    for (const FileInfo& entry : folder_entries(spec.volume, spec.folder))
+        listed.push_back(entry.name);
+    EXPECT_EQ(listed, names);
+    for (const auto& [typed, found] : {std::pair{U"é\r", "Été"}, {U"ar\r", "Ärger"}, {U"я\r", "Яхта"}}) {
+        keys(typed);
+        EXPECT_EQ(mtb_get_file_dialog({}).file.name, found);
     }
 }
