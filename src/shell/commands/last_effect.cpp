@@ -10,7 +10,7 @@
 
 namespace canvora {
 
-static MenuChoice last = {surface_menu, 3}, second_last = {texture_menu, 5};     // Apply Surface Texture, Custom Tile
+static MenuChoice last = {tone_menu, 1}, second_last = {focus_menu, 1};     // Adjust Colors, Soften
 
 void record_last_effect(int command, MenuChoice choice)
 {

@@ -64,15 +64,11 @@ struct Commands : testing::Test {
 TEST_F(Commands, EveryMenuItemNamesACommandOrAMenu)
 {
     EXPECT_EQ(menu_bar_menus().size(), 10u);
-    const auto opens_something = [](const MenuItem& item) {
-        const bool plug_ins = item.submenu >= 220 && item.submenu <= 224;       // their menus come with them
-        return plug_ins || mtb_get_menu_handle(item.submenu);
-    };
     for (int id = 1; id < 1000; ++id) {
         const Menu* menu = mtb_get_menu_handle(int16_t(id));
         for (int item = 1; menu && item <= mtb_count_menu_items(menu); ++item) {
             const MenuItem& row = menu->items[size_t(item) - 1];
-            EXPECT_TRUE(row.command || row.text == "-" || opens_something(row)) << menu->title << ": " << row.text;
+            EXPECT_TRUE(row.command || row.text == "-" || mtb_get_menu_handle(row.submenu)) << menu->title << ": " << row.text;
             EXPECT_EQ(row.text.find('|'), std::string::npos) << row.text;
         }
     }
