@@ -1,5 +1,6 @@
 #include "platform/base/time.h"
 #include "platform/controls/menu_view.h"
+#include "platform/windows/command_keys.h"
 #include "platform/windows/input.h"
 #include "platform/windows/windows.h"
 
@@ -221,6 +222,8 @@ void press_key(Tracking& t, const Event& event)
     case key_right:
         if (has_submenu(last, last.chosen))
             enter_submenu(t);
+        else if (t.open.size() > 1 && !last.chosen)     // the pointer opened it
+            step_item(last, 1);
         else
             step_title(t, 1);
         break;
@@ -244,7 +247,7 @@ void press_key(Tracking& t, const Event& event)
         t.done = true;
         break;
     default:
-        find_letter(last, event_character(event));
+        find_letter(last, command_character(event));
     }
 }
 

@@ -1,12 +1,10 @@
 #include "platform/drawing/paint.h"
 
-#include <cmath>
-
 namespace canvora {
 
 int screen_scale()
 {
-    return std::clamp(int(std::lround(host::scale())), 1, 4);
+    return host::scale();
 }
 
 static Port fallback_port;

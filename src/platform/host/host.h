@@ -64,8 +64,18 @@ extern bool (*session_may_end)();
 // Keeps its size and place until next_event returns a resize event; then ask again. That
 // event's x and y are the new size, so an injected one makes a frame without a display.
 Image frame();
-double scale();                     // device pixels for one unit of the desktop
+int scale();                        // device pixels for one unit of the interface, see whole_scale
 void present(const Area* damage, int count);
+
+// Returns the whole number nearest to the desktop's scale at which a display of that many
+// device pixels still has the 1280 x 720 units that the palettes need; from 1 to 4.
+constexpr int whole_scale(double desktop_scale, int width, int height)
+{
+    int scale = desktop_scale < 4 ? int(desktop_scale + 0.5) : 4;
+    while (scale > 1 && (width < 1280 * scale || height < 720 * scale))
+        --scale;
+    return scale < 1 ? 1 : scale;
+}
 
 bool next_event(Event& out, int timeout_ms);    // 0: only what is there
 void inject(const Event& event);                // tests: the same queue, no display needed

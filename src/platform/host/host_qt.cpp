@@ -339,7 +339,7 @@ bool open(const Area& place, const char* title)
     }
     window = std::make_unique<FrameWindow>();
     window->setTitle(QString::fromUtf8(title));
-    window->setMinimumSize({640, 480});     // room for every dialog
+    window->setMinimumSize(QSize(640, 480) * (scale() / window->devicePixelRatio()));   // room for every dialog
     if (place.left < place.right && place.top < place.bottom) {
         const QRect wanted(place.left, place.top, place.right - place.left, place.bottom - place.top);
         window->setGeometry(QGuiApplication::platformName() == "offscreen" ? wanted : moved_into_sight(wanted));
@@ -399,7 +399,14 @@ Area place()
 
 Image frame() { return {frame_pixels.data(), frame_width, frame_height, frame_width}; }
 
-double scale() { return window ? window->devicePixelRatio() : 1; }
+int scale()
+{
+    if (!window || !window->screen())
+        return 1;
+    const double ratio = window->devicePixelRatio();
+    const QSize display = window->screen()->size();     // in units of the desktop, each rounded
+    return whole_scale(ratio, int((display.width() + 0.5) * ratio), int((display.height() + 0.5) * ratio));
+}
 
 void present(const Area* damage, int count)
 {

@@ -66,6 +66,9 @@ uint32_t steady_ms()
 
 void append_event(Event event)
 {
+    // Only the tip of a pen presses. Its side buttons neither paint nor keep the tip from it.
+    if ((event.kind == Kind::pen_down || event.kind == Kind::pen_up) && event.button > 1)
+        return;
     // Its release was lost, or it could not be pressed again.
     if (is_press(event.kind) && held && event.kind == press.kind && event.button == press.button)
         release_button();

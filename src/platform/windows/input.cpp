@@ -2,6 +2,7 @@
 
 #include "platform/base/time.h"
 #include "platform/drawing/drawing.h"
+#include "platform/windows/command_keys.h"
 #include "platform/windows/tablet.h"
 
 #include <cmath>
@@ -138,7 +139,10 @@ static void take_key(const host::Event& e)
     Event& event = post(e.repeat ? auto_key : key_down, e);
     event.where = pointer_position();
     event.character = e.character;
-    event.message = code | (e.character < 128 ? e.character : 0);
+    event.message = code;
+    if (event.modifiers & command_key)      // it types nothing
+        event.character = command_character(event);
+    event.message |= event.character < 128 ? event.character : 0;
 }
 
 static void take_key_up(const host::Event& e)

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 namespace canvora {
@@ -11,6 +12,8 @@ namespace canvora {
 static TabletState state;
 static std::vector<TabletState> reports;        // reports that no task has seen yet
 static uint16_t last_pressure = 0;      // of the pen on the tablet; stands in for values that a driver leaves out
+
+static std::optional<TabletState> touch;        // where the tip came down, until a report tells its pressure
 
 static std::vector<PeriodicTask*> tasks;    // null: removed while they run
 static uint32_t task_tick = 0;          // up to here they have run
@@ -83,6 +86,17 @@ static void count_report()
     reports.push_back(state);
 }
 
+// A stroke begins at the place of the press, with the pressure of the first report after it.
+static void report_touch()
+{
+    if (!touch)
+        return;
+    touch->pressure = state.pressure;
+    touch->serial = ++state.serial;
+    reports.push_back(*touch);
+    touch.reset();
+}
+
 static uint16_t to_pressure(double pressure)
 {
     return uint16_t(std::lround(std::clamp(pressure, 0.0, 1.0) * 65535));
@@ -109,6 +123,7 @@ void apply_report(const PointerReport& report)
             if (report.pressure > 0)
                 last_pressure = to_pressure(report.pressure);
             state.pressure = last_pressure;
+            report_touch();
         }
         count_report();
         break;
@@ -118,9 +133,12 @@ void apply_report(const PointerReport& report)
         if (!report.from_pen) {
             state.pressure = 65535;
             count_report();
+        } else {
+            touch = state;
         }
         break;
     case PointerReport::Kind::released:
+        touch.reset();
         state.tip_down = false;
         state.pressure = 0;
         count_report();

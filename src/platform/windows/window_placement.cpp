@@ -139,6 +139,18 @@ static void follow_edges(Window& window, const Rect& before, const Rect& now)
                     window.origin.v + (at_bottom ? now.bottom - before.bottom : 0), false);
 }
 
+// A document window that is larger than the desktop has its scroll bars and size box out of reach.
+static void shrink_to_desktop(Window& window)
+{
+    const Rect room = largest_content(window), content = content_rect(window);
+    const int width = std::min(rect_width(content), rect_width(room)), height = std::min(rect_height(content), rect_height(room));
+    if (mtb_empty_rect(room) || (width == rect_width(content) && height == rect_height(content)))
+        return;
+    const int left = std::clamp<int>(content.left, room.left, room.right - width);
+    const int top = std::clamp<int>(content.top, room.top, room.bottom - height);
+    place_content(&window, make_rect(top, left, top + height, left + width));
+}
+
 void screen_was_resized()
 {
     static Rect before;
@@ -151,10 +163,13 @@ void screen_was_resized()
             window->title_bar = {};
             draw_title_bar(*window);
         }
-        if (window == full_screen)
+        if (window == full_screen) {
             place_content(window, screen_rect());
-        else
-            keep_reachable(*window);
+            continue;
+        }
+        if (window->proc == document_proc && !window->floating)
+            shrink_to_desktop(*window);
+        keep_reachable(*window);
     }
     before = now;
     refresh_screen();

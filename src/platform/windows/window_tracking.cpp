@@ -4,6 +4,7 @@
 #include "platform/windows/windows.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 // What the pointer does with frames: finding the part under it, and the drags that follow.
 
@@ -83,8 +84,13 @@ void mtb_drag_window(Window* window, Point start, const Rect& limit)
     if (!mtb_intersect_rect(limit, mtb_get_desktop_region().bounds, reach))
         reach = mtb_get_desktop_region().bounds;
     const Point from = window->origin;
+    constexpr int slide = 4;            // a pen that only taps moves less than this
     Point last = start;
+    bool begun = false;
     const auto follow = [&](Point to) {
+        begun = begun || std::abs(to.h - start.h) >= slide || std::abs(to.v - start.v) >= slide;
+        if (!begun)
+            return;
         if (to != last)
             mtb_move_window(window, from.h + to.h - start.h, from.v + to.v - start.v, false);
         last = to;

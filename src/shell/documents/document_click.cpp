@@ -4,6 +4,7 @@
 #include "picture/document/masks.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_redraw.h"
+#include "picture/view/scrolling.h"
 #include "platform/windows/events.h"
 #include "shell/documents/document_frame.h"
 #include "shell/documents/document_hooks.h"
@@ -26,7 +27,12 @@ static constexpr uint16_t floater_adjuster_chord = command_key | shift_key | opt
 static const ToolActions* dragging = nullptr;
 
 bool document_tool_is_tracking() { return dragging && dragging->draws_itself; }
-void end_tool_drag() { dragging = nullptr; }
+
+void end_tool_drag()
+{
+    dragging = nullptr;
+    grabber_tracking = false;
+}
 
 static void press_with(const ToolActions& action, WindowObject* window, Event& event)
 {

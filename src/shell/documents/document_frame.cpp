@@ -159,8 +159,8 @@ static void track_scroll_bar_of_document(Control* bar, int part, Point where)
     constexpr int line = 8, smallest_page = 16;
     const Rect& content = current_picture->view.content;
     const int length = bar == vertical_bar(*bar->owner) ? rect_height(content) : rect_width(content);
-    const int page = std::max(smallest_page, length / 2);
-    scroll_step = part == in_up_button ? -line : part == in_down_button ? line : part == in_page_up ? -page : page;
+    const int page = part == in_page_up ? std::min(-smallest_page, -length >> 1) : std::max(smallest_page, length >> 1);
+    scroll_step = part == in_up_button ? -line : part == in_down_button ? line : page;
     scrolled_to = bar->value;
     mtb_track_control(bar, where, scroll_bar_action);
     scroll_by_scroll_bar(bar);

@@ -6,6 +6,7 @@
 #include "picture/document/picture.h"
 #include "picture/tiles/tile_pool.h"
 #include "picture/undo/undo.h"
+#include "platform/windows/command_keys.h"
 #include "platform/windows/events.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/command_control.h"
@@ -246,7 +247,7 @@ static void nudge(char32_t key, bool first)
 
 static bool document_takes(const Event& event)
 {
-    const char32_t key = event_character(event);
+    const char32_t key = command_character(event);
     switch (key) {
     case char_home: case char_end: case char_page_up: case char_page_down:
         go_to_end(int(key), event.modifiers);
@@ -296,7 +297,7 @@ static bool developer_takes(char32_t character)
 
 static void press_key(const Event& event)
 {
-    const char32_t character = event_character(event);
+    const char32_t character = command_character(event);
     if ((developer_keys && developer_takes(character)) || (current_picture && document_takes(event)))
         return;
     if (character >= '0' && character <= '9')

@@ -24,8 +24,11 @@ void leave_screen_mode()
 
 void follow_screen_size()
 {
-    if (in_screen_mode())
-        layout_document_scroll_bars(*current_picture);
+    // Their windows may have shrunk, or fill the screen.
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        layout_document_scroll_bars(document);
+        invalidate_window(document.window);
+    }
 }
 
 void run_toggle_screen_mode()

@@ -101,6 +101,8 @@ void set_current_tool(Tool tool)
             tool_actions[tool].enter(current_picture);
         if (current_picture)
             redraw_for_tool(current_tool, tool);
+        if (tool == brush_tool)
+            brush_hooks.prepare_document();
         record_command("new_tool", {tool});
         current_tool = tool;
     }
