@@ -11,6 +11,7 @@
 #include "brush/settings/method_choice.h"
 #include "brush/strokes/brush_tool.h"
 #include "brush/strokes/pen_ends.h"
+#include "brush/strokes/size_drag.h"
 #include "brush/strokes/stroke_recording.h"
 
 namespace canvora {
@@ -27,6 +28,7 @@ void register_brush()
     register_pen_ends();
     register_stroke_commands();
     register_brush_tool();
+    register_size_drag();
     register_papers();
     register_wet_layer();
     (void)use_brush_variant({});

@@ -22,22 +22,33 @@ static ActiveColor& color_of(ColorSide side)
 
 ActiveColor& active_color() { return color_of(active_colors.active); }
 
+static int byte_of(uint32_t word, int shift) { return int(word >> shift & 255); }
+
+std::array<int, 3> active_color_channels()
+{
+    const uint32_t rgb = active_color().rgb;
+    return {byte_of(rgb, 16), byte_of(rgb, 8), byte_of(rgb, 0)};
+}
+
+std::array<int, 3> active_color_percents()
+{
+    const uint32_t hls = active_color().hls;
+    return {byte_of(hls, 24) * 100 >> 8, byte_of(hls, 16) * 100 / 255, byte_of(hls, 8) * 100 / 255};
+}
+
 void show_colors()
 {
-    const auto [rgb, hls] = active_color();
-    const auto byte = [](uint32_t word, int shift) { return int(word >> shift & 255); };
-    const auto show_channel = [](const char* name, int value) {
-        announce_fixed(name, value * fixed_one);
-        announce_int(name, value);
-    };
-    show_channel("Color Red", byte(rgb, 16));
-    show_channel("Color Green", byte(rgb, 8));
-    show_channel("Color Blue", byte(rgb, 0));
-    announce_int("Color Hue", byte(hls, 24) * 100 >> 8);
-    announce_int("Color Saturation", byte(hls, 16) * 100 / 255);
-    announce_int("Color Value", byte(hls, 8) * 100 / 255);
+    static constexpr std::string_view channel_names[] = {"Color Red", "Color Green", "Color Blue"};
+    static constexpr std::string_view percent_names[] = {"Color Hue", "Color Saturation", "Color Value"};
+    const std::array<int, 3> channels = active_color_channels(), percents = active_color_percents();
+    for (size_t i = 0; i < 3; ++i) {
+        announce_fixed(channel_names[i], channels[i] * fixed_one);
+        announce_int(channel_names[i], channels[i]);
+        announce_int(percent_names[i], percents[i]);
+    }
     announce_redraw("Current Color");
-    announce_formatted("Current Color", rgb);
+    announce_redraw("Fill Preview");
+    announce_formatted("Current Color", active_color().rgb);
     announce_redraw("Background Color");
 }
 
@@ -70,6 +81,15 @@ void set_color(ColorSide side, uint32_t rgb)
 }
 
 void set_active_color(uint32_t rgb) { set_color(active_colors.active, rgb); }
+
+void set_active_hls(uint32_t hls)
+{
+    active_color() = {hls_to_rgb(hls) & 0xFFFFFF, hls};
+    give_colors_to_brush();
+    show_colors();
+}
+
+void finish_color_choice() { record_color(active_colors.active); }
 
 void propagate_active_color() { change_color(active_colors.active, active_color().rgb); }
 

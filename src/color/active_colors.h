@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/base/fixed.h"
 
+#include <array>
 #include <cstdint>
 
 // The two colors that the user paints with. One of them is the active one: it is what palettes
@@ -30,11 +31,18 @@ void propagate_active_color();          // after active_color().rgb was changed.
 void activate_color(ColorSide side);    // makes it the color that the palettes show and change
 void swap_colors();
 
+// While a picker is dragged. The hue stays as given, also for black and grays. Nothing is
+// recorded until the choice is finished.
+void set_active_hls(uint32_t hls);
+void finish_color_choice();
+
 // Returns the current color, changed at random as the brush does it from dab to dab.
 uint32_t varied_current_color();
 
 // Shows the colors in the palettes.
 void show_colors();
+std::array<int, 3> active_color_channels();     // red, green and blue, 0 to 255
+std::array<int, 3> active_color_percents();     // hue, saturation and lightness
 extern bool color_palette_shows_rgb;    // false: its numbers are hue, saturation and value
 extern bool printable_colors_only;
 void set_printable_colors_only(bool on);

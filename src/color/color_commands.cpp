@@ -1,6 +1,9 @@
+#include "color/color_commands.h"
+
 #include "brush/settings/brush_settings.h"
 #include "color/active_colors.h"
 #include "color/register_colors.h"
+#include "foundation/dialogs/adjust_menus.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -32,42 +35,63 @@ static void add_color_conditions(Conditions& conditions)
     conditions[Condition::color_shows_rgb] = color_palette_shows_rgb;
 }
 
-template <int shift> static void set_channel(const CommandArgs& args)
+void toggle_hsv_rgb_square()
 {
-    const int64_t value = command_arg_value(args.control);
-    const uint32_t level = uint32_t(std::clamp<int64_t>((value + 0x8000) >> 16, 0, 255));
-    set_active_color((active_color().rgb & ~(0xFFu << shift)) | level << shift);
+    color_palette_shows_rgb = !color_palette_shows_rgb;
+    announce_redraw("Current Color");
+    adjust_menus();
 }
 
-// How much colors change from dab to dab.
-struct Variability {
+void set_active_color_channel(int channel, Fixed level)
+{
+    const int shift = 16 - 8 * channel;
+    const uint32_t byte = uint32_t(std::clamp<int64_t>((int64_t(level) + 0x8000) >> 16, 0, 255));
+    set_active_color((active_color().rgb & ~(0xFFu << shift)) | byte << shift);
+}
+
+template <int channel> static void choose_channel(const CommandArgs& args)
+{
+    if (command_arg_has_value(args.control))
+        set_active_color_channel(channel, command_arg_value(args.control));
+}
+
+// By Variability.
+static constexpr struct {
     Fixed BrushMethodSettings::* setting;
     std::string_view shown_as;
     TokenName token;
-};
-static constexpr Variability variabilities[] = {
+} variabilities[] = {
     {&BrushMethodSettings::hue_variability, "Color Variability Hue", "hue_variability_slider"},
     {&BrushMethodSettings::saturation_variability, "Color Variability Saturation", "saturation_variability_slider"},
     {&BrushMethodSettings::value_variability, "Color Variability Value", "value_variability_slider"},
 };
 
-static void set_variability(const Variability& which, Fixed value)
+Fixed color_variability(Variability which) { return current_brush.method.*variabilities[int(which)].setting; }
+
+bool colors_vary()
 {
-    value = std::clamp(value, 0, fixed_one);
-    current_brush.method.*which.setting = value;
-    announce_fixed(which.shown_as, value);
+    return std::ranges::any_of(variabilities, [](const auto& row) { return current_brush.method.*row.setting > 0; });
+}
+
+void set_color_variability(Variability which, Fixed amount)
+{
+    const auto& row = variabilities[int(which)];
+    amount = std::clamp(amount, 0, fixed_one);
+    current_brush.method.*row.setting = amount;
+    announce_fixed(row.shown_as, amount);
     show_colors();
-    record_command(which.token, {value});
+    record_command(row.token, {amount});
 }
 
 template <int i> static void choose_variability(const CommandArgs& args)
 {
-    set_variability(variabilities[i], command_arg_value(args.control));
+    if (command_arg_has_value(args.control))
+        set_color_variability(Variability(i), command_arg_value(args.control));
 }
 
 template <int i> static bool play_variability(const PlayedToken& token)
 {
-    set_variability(variabilities[i], token.number(0));
+    set_color_variability(Variability(i), token.number(0));
     return true;
 }
 
@@ -86,15 +110,11 @@ void register_color_commands()
         {"Standard Colors", [](const CommandArgs&) { choose_layout(ColorLayout::standard); }},
         {"Compact Colors", [](const CommandArgs&) { choose_layout(ColorLayout::compact); }},
         {"RGB Colors", [](const CommandArgs&) { choose_layout(ColorLayout::rgb); }},
-        {"Toggle HSV RGB Square",
-         [](const CommandArgs&) {
-             color_palette_shows_rgb = !color_palette_shows_rgb;
-             announce_redraw("Current Color");
-         }},
+        {"Toggle HSV RGB Square", [](const CommandArgs&) { toggle_hsv_rgb_square(); }},
         {"Swap Colors", [](const CommandArgs&) { swap_colors(); }},
-        {"Set Red", set_channel<16>},
-        {"Set Green", set_channel<8>},
-        {"Set Blue", set_channel<0>},
+        {"Set Red", choose_channel<0>},
+        {"Set Green", choose_channel<1>},
+        {"Set Blue", choose_channel<2>},
         {"Set Color Variability Hue", choose_variability<0>},
         {"Set Color Variability Saturation", choose_variability<1>},
         {"Set Color Variability Value", choose_variability<2>},

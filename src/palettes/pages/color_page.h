@@ -1,0 +1,13 @@
+#pragma once
+
+// The color pages of Art Materials: ring, strip and triangle, swatches, and their sliders.
+
+namespace canvora {
+
+void register_color_page();
+void register_color_pickers();          // a part of it
+
+// After the user chose another layout: shows its page, unless another material is shown.
+void show_color_layout();
+
+}  // namespace canvora

@@ -1,0 +1,10 @@
+#pragma once
+
+// The picture of the current dab, as large as the current document shows it: the outline of its
+// smallest and largest size or, after a click, the real dab.
+
+namespace canvora {
+
+void register_dab_preview();
+
+}  // namespace canvora
