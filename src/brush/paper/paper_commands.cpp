@@ -42,6 +42,12 @@ static void ask_for_library()
         record_paper_texture();
 }
 
+void choose_paper_item(int index)
+{
+    if (index >= 0 && index < int(paper_names().size()) && choose_paper(paper_names()[size_t(index)]))
+        record_paper_texture();
+}
+
 // The item after the last paper leads to other libraries.
 static void choose_item(const CommandArgs& args)
 {
@@ -52,8 +58,8 @@ static void choose_item(const CommandArgs& args)
     if (item >= int(names.size())) {
         ask_for_library();
         announce_int("Current Paper", int(std::ranges::find(names, paper_choice.name) - names.begin()));
-    } else if (item >= 0 && choose_paper(names[size_t(item)])) {
-        record_paper_texture();
+    } else {
+        choose_paper_item(item);
     }
 }
 

@@ -93,20 +93,26 @@ static std::optional<PaperGrainBytes> read_grain(std::span<const uint8_t> data, 
     return grain;
 }
 
+std::optional<PaperGrainBytes> read_library_paper(int index)
+{
+    const ResFileScope scope(library.file);
+    Resource* resource = mtb_get_indexed_resource(library.type, index + 1);
+    if (!resource)
+        return {};
+    std::optional<PaperGrainBytes> grain = read_grain(resource->data, library.type == old_paper_type);
+    mtb_release_resource(*resource);
+    return grain;
+}
+
 // Returns nothing after a message.
 static std::optional<PaperGrainBytes> load_grain(std::string_view name)
 {
-    const ResFileScope scope(library.file);
     const auto found = std::ranges::find(library.names, name);
-    Resource* resource = found == library.names.end()
-                             ? nullptr
-                             : mtb_get_indexed_resource(library.type, int(found - library.names.begin()) + 1);
-    if (!resource) {
+    if (found == library.names.end()) {
         show_message_with(paper_missing, name);
         return {};
     }
-    std::optional<PaperGrainBytes> grain = read_grain(resource->data, library.type == old_paper_type);
-    mtb_release_resource(*resource);
+    std::optional<PaperGrainBytes> grain = read_library_paper(int(found - library.names.begin()));
     if (!grain)
         show_message_with(paper_is_empty, name);
     return grain;

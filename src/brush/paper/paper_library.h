@@ -1,7 +1,9 @@
 #pragma once
+#include "brush/paper/paper.h"
 #include "platform/base/fixed.h"
 #include "platform/files/files.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +26,7 @@ extern PaperChoice paper_choice;        // changed by the functions below only
 bool open_paper_library(const FileSpec& file);
 void open_default_paper_library();      // the one that the preferences name; chooses its first paper
 const std::vector<std::string>& paper_names();
+std::optional<PaperGrainBytes> read_library_paper(int index);       // from 0; nothing if it is damaged
 
 // These return false after a message and keep the old paper. A newly chosen paper is neither scaled
 // nor inverted.
@@ -31,6 +34,7 @@ bool choose_paper(std::string_view name);
 bool set_paper_scale(Fixed scale);
 void set_grain_inverted(bool inverted);
 
+void choose_paper_item(int index);      // from 0, as the user does: the choice is recorded
 void put_paper(Recording& recording);   // writes the current paper into a recording that begins
 
 void register_papers();

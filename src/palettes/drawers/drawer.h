@@ -60,9 +60,28 @@ void refresh_library_drawer(Drawer* drawer);            // after its library cha
 // Shows the item as the current one, in a slot and in the name popup. Chooses nothing.
 void show_drawer_item(Drawer& drawer, int id);
 
+// For the PopupFill of a name popup: puts the names of the drawer's items before the menu's own.
+void fill_menu_with_drawer_items(PaletteObject& popup, std::string_view kind_name);
+
+// All return null when there is none, also for a null drawer.
+DrawerItem* find_drawer_item(Drawer* drawer, int id);
+DrawerItem* find_drawer_item_by_name(Drawer* drawer, std::string_view name);
+DrawerItem* find_drawer_item_in_slot(Drawer* drawer, int slot);
+DrawerItem* find_item_of_button(Drawer* drawer, const PaletteObject& button);   // its slot, or its cell of the grid
+Drawer* drawer_of_button(const PaletteObject& button);
+
+// These show the item and then choose it, as the user does. Choosing may refill the drawer.
+void select_drawer_item(Drawer& drawer, DrawerItem& item);      // takes the slot used least recently if it has none
+void drop_item_on_slot(Drawer& drawer, DrawerItem& item, DrawerItem& slot_item);    // unless that one is locked
+
+void age_drawer_slots(Drawer& drawer, int used_slot);
+void toggle_slot_lock(Drawer& drawer, DrawerItem& item);        // one slot always stays unlocked
+
+Drawer* shown_open_drawer(const PaletteRecord& palette);    // null while none of its drawers is open
 void open_drawer(PaletteRecord& palette, bool palette_level);
 void close_drawer(PaletteRecord& palette, bool palette_level);
 void close_open_drawer(PaletteRecord& palette);         // whichever it shows, if any
 bool drawer_scroll_click(PaletteObject& bar, Event& event);
+void scroll_open_drawer(PaletteRecord& palette, int rows);      // positive: towards the first items, at the bottom
 
 }  // namespace canvora

@@ -1,4 +1,5 @@
 #include "platform/base/time.h"
+#include "platform/controls/menu_strips.h"
 #include "platform/controls/menu_view.h"
 #include "platform/windows/command_keys.h"
 #include "platform/windows/input.h"
@@ -16,8 +17,9 @@ namespace {
 
 struct Tracking {
     std::vector<OpenMenu> open;         // each the submenu of the one before
-    Menu* title = nullptr;              // in the bar; null for popups
-    bool in_bar = false;
+    std::span<const StripTitle> titles; // of the bar or a strip; none for popups
+    std::function<void(const Menu*)> highlight;
+    Menu* title = nullptr;              // the open one
     bool held = false;                  // the button
     bool opening = false;               // by the press that opened the menu
     bool title_was_open = false;        // when the button went down
@@ -46,15 +48,24 @@ void close_submenus(Tracking& t, size_t level)
         t.open[level].submenu_item = 0;
 }
 
+Menu* title_at(const Tracking& t, Point pointer)
+{
+    for (const StripTitle& title : t.titles) {
+        if (mtb_point_in_rect(pointer, title.place))
+            return title.menu;
+    }
+    return nullptr;
+}
+
 void open_title(Tracking& t, Menu* title)
 {
     if (title == t.title)
         return;
     t.open.clear();
     t.title = title;
-    mtb_highlight_menu(title ? title->id : 0);
+    t.highlight(title);
     if (title) {
-        const Rect place = menu_title_rect(title);
+        const Rect place = std::ranges::find(t.titles, title, &StripTitle::menu)->place;
         t.open.push_back(open_menu(title, place.bottom, place.left, 0));
     }
 }
@@ -100,7 +111,7 @@ void point_at(Tracking& t, Point pointer)
     t.pointing = true;
     const size_t level = level_at(t, pointer);
     if (level == t.open.size()) {
-        if (Menu* title = t.in_bar ? menu_title_at(pointer) : nullptr)
+        if (Menu* title = title_at(t, pointer))
             open_title(t, title);
         else if (!t.open.empty())
             choose_item(t.open.back(), 0);
@@ -142,7 +153,7 @@ void button_down(Tracking& t, const Event& event)
     t.held = true;
     t.press = event.where;
     t.press_tick = event.when;
-    Menu* title = t.in_bar ? menu_title_at(event.where) : nullptr;
+    Menu* title = title_at(t, event.where);
     t.title_was_open = title && title == t.title;
     point_at(t, event.where);
     t.done = !title && level_at(t, event.where) == t.open.size();
@@ -156,9 +167,9 @@ void button_up(Tracking& t, const Event& event)
     const bool opening = std::exchange(t.opening, false);
     point_at(t, event.where);
     const bool stayed = std::abs(event.where.h - t.press.h) < 4 && std::abs(event.where.v - t.press.v) < 4;
-    if (t.in_bar && menu_title_at(event.where))
+    if (title_at(t, event.where))
         t.done = t.title_was_open;
-    else if (!opening || t.in_bar || !stayed || event.when - t.press_tick >= click_time)
+    else if (!opening || t.open.empty() || !stayed || event.when - t.press_tick >= click_time)
         take_row(t, event.where);
 }
 
@@ -178,12 +189,11 @@ void step_item(OpenMenu& open, int step)
 
 void step_title(Tracking& t, int step)
 {
-    const std::vector<Menu*>& titles = menu_bar_menus();
-    const auto place = std::ranges::find(titles, t.title);
-    if (!t.in_bar || place == titles.end())
+    const auto place = std::ranges::find(t.titles, t.title, &StripTitle::menu);
+    if (place == t.titles.end())
         return;
-    const int count = int(titles.size());
-    open_title(t, titles[size_t((place - titles.begin() + step + count) % count)]);
+    const int count = int(t.titles.size());
+    open_title(t, t.titles[size_t((place - t.titles.begin() + step + count) % count)].menu);
     step_item(t.open[0], 1);
 }
 
@@ -317,10 +327,33 @@ MenuChoice track(Tracking& t)
         pause = pass_time(t, event.where);
     }
     t.open.clear();
-    if (t.in_bar)
-        mtb_highlight_menu(0);
+    if (t.highlight)
+        t.highlight(nullptr);
     present_screen();
     return t.choice;
+}
+
+std::vector<StripTitle> bar_titles()
+{
+    std::vector<StripTitle> titles;
+    for (Menu* menu : menu_bar_menus())
+        titles.push_back({menu, menu_title_rect(menu)});
+    return titles;
+}
+
+void highlight_in_bar(const Menu* menu) { mtb_highlight_menu(menu ? menu->id : 0); }
+
+MenuChoice track_titles(std::span<const StripTitle> titles, Menu* first, Point press,
+                        const std::function<void(const Menu*)>& highlight)
+{
+    Tracking t;
+    t.titles = titles;
+    t.highlight = highlight;
+    t.held = t.opening = true;
+    t.press = press;
+    t.press_tick = mtb_tick_count();
+    open_title(t, first);
+    return track(t);
 }
 
 }  // namespace
@@ -330,12 +363,18 @@ MenuChoice mtb_menu_select(Point global)
     if (before_menu_use)
         before_menu_use();
     mtb_draw_menu_bar();
-    Tracking t;
-    t.in_bar = t.held = t.opening = true;
-    t.press = global;
-    t.press_tick = mtb_tick_count();
-    open_title(t, menu_title_at(global));
-    return track(t);
+    return track_titles(bar_titles(), menu_title_at(global), global, highlight_in_bar);
+}
+
+MenuChoice menu_strip_select(std::span<const StripTitle> titles, Point press,
+                             const std::function<void(const Menu*)>& highlight)
+{
+    if (titles.empty())
+        return {};
+    if (before_menu_use)
+        before_menu_use();
+    const auto pressed = std::ranges::find_if(titles, [&](const StripTitle& title) { return press.h < title.place.right; });
+    return track_titles(titles, pressed == titles.end() ? titles.back().menu : pressed->menu, press, highlight);
 }
 
 MenuChoice menu_select_by_keyboard()
@@ -345,8 +384,10 @@ MenuChoice menu_select_by_keyboard()
     if (before_menu_use)
         before_menu_use();
     show_menu_bar(true);
+    const std::vector<StripTitle> titles = bar_titles();
     Tracking t;
-    t.in_bar = true;
+    t.titles = titles;
+    t.highlight = highlight_in_bar;
     open_title(t, menu_bar_menus().front());
     step_item(t.open[0], 1);
     const MenuChoice choice = track(t);

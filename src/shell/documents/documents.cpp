@@ -1,5 +1,6 @@
 #include "shell/documents/documents.h"
 
+#include "foundation/basics/rects.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/object_selection.h"
@@ -98,18 +99,53 @@ void activate_document(Picture& document)
     record_command("change_file", {document.file.spec.name});
 }
 
-// As large as the picture with its scroll bars, if the desktop has room.
+// Cuts a palette that stands at an edge of the desktop out of the room, from the side that costs least.
+static void leave_room_for(const Rect& palette, const Rect& desktop, Rect& room)
+{
+    constexpr int near = 24, smallest = 200;
+    const struct { int distance; Rect rest; } cuts[] = {
+        {palette.left - desktop.left, make_rect(room.top, palette.right + 5, room.bottom, room.right)},
+        {desktop.right - palette.right, make_rect(room.top, room.left, room.bottom, palette.left - 7)},
+        {palette.top - desktop.top, make_rect(palette.bottom + 6, room.left, room.bottom, room.right)},
+        {desktop.bottom - palette.bottom, make_rect(room.top, room.left, palette.top - 6, room.right)}};
+    if (!rects_intersect(palette, room))
+        return;
+    int best_area = 0;
+    for (const auto& cut : cuts) {
+        const int width = rect_width(cut.rest), height = rect_height(cut.rest);
+        if (cut.distance <= near && std::min(width, height) >= smallest && width * height > best_area) {
+            best_area = width * height;
+            room = cut.rest;
+        }
+    }
+}
+
+// The desktop without the palettes at its edges.
+static Rect room_for_documents()
+{
+    const Rect desktop = mtb_get_desktop_region().bounds;
+    Rect room = desktop;
+    for (const Window* window : window_list()) {
+        if (window->visible && window->floating)
+            leave_room_for(window_frame(window), desktop, room);
+    }
+    if (room != desktop)
+        room.top = std::max(room.top, to_coordinate(desktop.top + 6));      // level with the palettes
+    return room;
+}
+
+// As large as the picture with its scroll bars, if there is room.
 static Rect first_place(const Picture& document)
 {
     constexpr int scroll_bar = 15, outline = 1, smallest = 85, largest = 32752, plain = 100;
-    const Rect desktop = mtb_get_desktop_region().bounds;
-    const int top = desktop.top + look::title_bar_height + outline, left = desktop.left + outline;
+    const Rect room = room_for_documents();
+    const int top = room.top + look::title_bar_height + outline, left = room.left + outline;
     const auto length = [&](int picture_length) {
         const int seen = picture_to_window_length(document.view, picture_length);
         return seen >= smallest && seen <= largest ? seen + scroll_bar : plain;
     };
-    return make_rect(top, left, std::min(top + length(document.height), desktop.bottom - outline),
-                     std::min(left + length(document.width), desktop.right - outline));
+    return make_rect(top, left, std::min(top + length(document.height), room.bottom - outline),
+                     std::min(left + length(document.width), room.right - outline));
 }
 
 bool open_document_window(Picture* taken)

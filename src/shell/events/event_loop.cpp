@@ -84,6 +84,7 @@ int adjust_cursor(Event& event)
     loop.last_mouse = event.where;
     loop.last_window_under_mouse = under;
     if (part != in_content && part != in_grow) {
+        palette_hooks.close_tooltip();
         mtb_init_cursor();
         return sleep;
     }
@@ -92,7 +93,7 @@ int adjust_cursor(Event& event)
         mtb_global_to_local(event.where);
         object->adjust_cursor(object, event);
     }
-    return sleep;
+    return palette_hooks.tooltip_due() ? 1 : sleep;
 }
 
 static void click_content(Window* window, Event& event)
@@ -276,6 +277,8 @@ static bool dispatch_event(Event& event)
     if (by_user || loop.user_event_seen)
         loop.last_user_event_tick = mtb_tick_count();
     loop.user_event_seen = by_user;
+    if (event.kind == mouse_down || event.kind == key_down || event.kind == wheel_event)
+        palette_hooks.close_tooltip();
 
     switch (event.kind) {
     case null_event:

@@ -29,6 +29,7 @@ struct PaletteHooks {
     void (*blink_caret)() = [] {};
     void (*close_tooltip)() = [] {};
     bool (*tooltip_shown)() = [] { return false; };
+    bool (*tooltip_due)() = [] { return false; };                   // the pointer rests; look again soon
     void (*click_during_playback)(Event&) = [](Event&) {};          // only the buttons that stop a script react
 };
 extern PaletteHooks palette_hooks;

@@ -58,7 +58,11 @@ void show_palettes_again()
         return;
     palettes_hidden = false;
     for (WindowObject* object : floating_objects()) {
-        if (object->shown_before_hiding && !object->visible)
+        if (!object->shown_before_hiding || object->visible)
+            continue;
+        if (window_object_is_class(object, frame_stack_class))
+            set_visible(object, true);          // closing it would close the movie
+        else
             object->close(object);
     }
     adjust_menus();

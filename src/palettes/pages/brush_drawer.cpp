@@ -1,0 +1,73 @@
+#include "palettes/pages/brush_drawer.h"
+
+#include "brush/settings/brush_choice.h"
+#include "foundation/dialogs/pixmaps.h"
+#include "palettes/drawers/drawer.h"
+#include "palettes/kit/control_procs.h"
+#include "palettes/windows/palette_window.h"
+#include "platform/base/bytes.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+// From the brush's picture, which is larger than its stored icon. Null when it has none.
+static std::shared_ptr<Pic> brush_icon(const std::string& brush)
+{
+    constexpr int side = 60;
+    Resource* picture = mtb_get_named_resource(type_code("PICT"), brush);
+    std::shared_ptr<Pic> icon = picture && picture->file == brush_library.resources ? new_pic(side, side) : nullptr;
+    if (!icon)
+        return nullptr;
+    std::ranges::fill(icon->pixels, 0xFFFFFF);
+    PixMap map;
+    set_pixmap_pixels(map, side, side, icon->pixels.data());
+    Port port;
+    port.map = &map;
+    port.port_rect = map.bounds;
+    const PortScope scope(&port);
+    mtb_draw_picture(picture->data, map.bounds);
+    for (uint32_t& pixel : icon->pixels)
+        pixel &= 0xFFFFFF;
+    return icon;
+}
+
+static std::vector<LibraryEntry> list_brushes()
+{
+    const ResFileScope library(brush_library.resources);
+    std::vector<LibraryEntry> entries;
+    for (const std::string& brush : brush_library.brushes)
+        entries.push_back({brush, brush_icon(brush)});
+    return entries;
+}
+
+static int current_brush_item()
+{
+    const auto found = std::ranges::find(brush_library.brushes, brush_choice.brush);
+    return found == brush_library.brushes.end() ? 0 : int(found - brush_library.brushes.begin()) + 1;
+}
+
+static void make_drawer_brush_current(int id)
+{
+    if (id <= int(brush_library.brushes.size()))
+        choose_brush(std::string(brush_library.brushes[size_t(id) - 1]));
+}
+
+void refresh_brush_drawer() { refresh_library_drawer(find_library_drawer("Brush")); }
+
+void show_brush_in_title()
+{
+    if (PaletteRecord* palette = find_palette(brushes_palette))
+        set_palette_title(*palette);
+}
+
+void register_brush_drawer()
+{
+    register_drawer_kind({"Brush", type_code("QVVG"), "Open Brush Library", list_brushes, current_brush_item,
+                          make_drawer_brush_current});
+    static constexpr PopupFill popups[] = {
+        {"Current Brush", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Brush"); }}};
+    register_popup_fills(popups);
+}
+
+}  // namespace canvora

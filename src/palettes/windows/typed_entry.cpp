@@ -1,0 +1,125 @@
+#include "palettes/windows/typed_entry.h"
+
+#include "foundation/dialogs/number_fields.h"
+#include "foundation/sliders/palette_font.h"
+#include "foundation/sliders/slider.h"
+#include "palettes/controls/control_drawing.h"
+#include "palettes/kit/palette.h"
+#include "platform/controls/text_edit.h"
+#include "shell/commands/commands.h"
+
+#include <utility>
+
+namespace canvora {
+
+static PaletteObject* pending = nullptr;
+
+PaletteObject* pending_text_control() { return pending; }
+void set_pending_text_control(PaletteObject* control) { pending = control; }
+
+// Returns the control, which looks as it did before the entry; what was typed is in `typed`.
+static PaletteObject* end_entry(std::string& typed)
+{
+    PaletteObject* control = std::exchange(pending, nullptr);
+    if (!control || !control->edit)
+        return nullptr;
+    const PortScope port(control->palette->window);
+    typed = control->edit->text;
+    mtb_text_edit_deactivate(*control->edit);
+    if (control->kind == ControlKind::slider)
+        control->edit.reset();
+    else
+        mtb_text_edit_set_text(control->text, *control->edit);
+    invalidate_control(*control);
+    return control;
+}
+
+void commit_pending_text_entry()
+{
+    std::string typed;
+    PaletteObject* control = end_entry(typed);
+    if (!control)
+        return;
+    if (control->kind == ControlKind::slider) {
+        const std::optional<int32_t> value = slider_value_from_text(typed, control->display);
+        if (!value)
+            return;
+        control_calls.move_slider(*control, *value);
+    } else {
+        double number = 0;
+        if (!parse_real_in_range(typed, number))
+            return;
+        control->text = typed;
+        mtb_text_edit_set_text(typed, *control->edit);
+    }
+    run_command_by_name(std::string(control->command), {{}, 0, control});
+}
+
+void commit_entry_in(const PaletteRecord& palette)
+{
+    if (pending && pending->palette == &palette)
+        commit_pending_text_entry();
+}
+
+static void select_all(TextEdit& edit) { mtb_text_edit_set_select(0, int(edit.text.size()), edit); }
+
+void start_slider_entry(PaletteObject& slider, const Event& event)
+{
+    const PortScope port(slider.palette->window);
+    if (pending == &slider && slider.edit) {
+        mtb_text_edit_click(event.where, event.modifiers & shift_key, *slider.edit);
+        return;
+    }
+    Rect box = slider.hit_bounds;
+    mtb_inset_rect(box, 2, 1);
+    set_readout_font();
+    slider.edit = mtb_text_edit_new(box, box);
+    const ReadoutProc readout = slider.slider->readout_proc;
+    std::string text = readout ? readout(slider.value, false) : std::to_string(slider.value);
+    text.erase(0, text.find_first_not_of(' '));
+    mtb_text_edit_set_text(text, *slider.edit);
+    select_all(*slider.edit);
+    mtb_text_edit_activate(*slider.edit);
+    pending = &slider;
+    invalidate_control(slider);
+}
+
+bool numeric_field_click(PaletteObject& field, Event& event)
+{
+    if (field.disabled || dialog_is_open())
+        return false;
+    const PortScope port(field.palette->window);
+    pending = &field;
+    mtb_text_edit_activate(*field.edit);
+    if (mtb_point_in_rect(event.where, field.hit_bounds))
+        select_all(*field.edit);
+    else
+        mtb_text_edit_click(event.where, event.modifiers & shift_key, *field.edit);
+    invalidate_control(field);
+    return true;
+}
+
+void type_in_pending_entry(Event& key)
+{
+    if (!pending || !pending->edit)
+        return;
+    std::string dropped;
+    if (event_character(key) == char_tab) {
+        commit_pending_text_entry();
+    } else if (event_character(key) == char_escape) {
+        end_entry(dropped);
+    } else {
+        const PortScope port(pending->palette->window);
+        mtb_text_edit_key(key, *pending->edit);
+    }
+}
+
+void blink_entry_caret()
+{
+    if (!pending || !pending->edit)
+        return;
+    const PortScope port(pending->palette->window);
+    mtb_text_edit_idle(*pending->edit);
+}
+
+}  // namespace canvora
