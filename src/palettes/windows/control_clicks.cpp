@@ -188,11 +188,11 @@ static bool menu_strip_click(PaletteObject& strip, Event& event)
     if (titles.empty())
         return false;
     const auto highlight = [&](const Menu* open) {
-        const auto place = std::ranges::find(strip.menu_ids, open ? open->id : 0);
-        strip.pressed = place != strip.menu_ids.end();
-        strip.chosen = int16_t(place - strip.menu_ids.begin());
         invalidate_control(strip);
         repaint_palettes();
+        const PortScope port(palette.window);
+        if (open)
+            mtb_invert_rect(strip_title_rect(strip, int(std::ranges::find(strip.menu_ids, open->id) - strip.menu_ids.begin())));
     };
     Point press = event.where;
     mtb_local_to_global(press);

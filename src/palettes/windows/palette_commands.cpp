@@ -95,8 +95,6 @@ constexpr PaletteCommand palette_commands[] = {
     toggle<art_materials_palette>("Toggle Art Materials Palette"),
     toggle<controls_palette>("Toggle Controls Palette"),
     toggle<objects_palette>("Toggle Objects Palette"),
-    {art_materials_palette, 0, {"Set Art Material", choose_page<art_materials_palette>}},
-    {objects_palette, 0, {"Set Object", choose_page<objects_palette>}},
     show<brush_controls_palette, 1>("Show Size Palette"),
     show<brush_controls_palette, 2>("Show Spacing Palette"),
     show<brush_controls_palette, 3>("Show Bristle Palette"),
@@ -125,25 +123,28 @@ static void add_palette_conditions(Conditions& conditions)
     conditions[Condition::objects_palette_shown] = palette_visible(find_palette(objects_palette));
 }
 
-void register_palette_commands()
+void register_general_palette_commands()
 {
     static constexpr Command commands[] = {
         {"Open Close Drawer", open_close_drawer},
         {"Toggle Palette Closed State", run_toggle_palette_closed_state},
         {"Toggle Tooltips", [](const CommandArgs&) { toggle_tooltips(); }},
         {"Clean Up Palettes", [](const CommandArgs&) { run_clean_up_palettes(); }},
+        {"Set Art Material", choose_page<art_materials_palette>},
+        {"Set Object", choose_page<objects_palette>},
         {"Set Palette Layout", set_palette_layout_index},
     };
-    const auto is_registered = [](const Command& command) { return command_is_registered(command_number(command.name)); };
-    if (!is_registered(commands[0])) {
-        register_commands(commands);
-        add_condition_source(add_palette_conditions);
-    }
+    register_commands(commands);
+    add_condition_source(add_palette_conditions);
+}
+
+void register_palette_commands()
+{
     for (const PaletteCommand& row : palette_commands) {
         const PaletteRecord* palette = find_palette(row.palette);
         const bool exists = palette && (row.page == 0 || find_palette_state(*palette, row.page) ||
                                         find_torn_off_page(row.palette, row.page));
-        if (exists && !is_registered(row.command))
+        if (exists && !command_is_registered(command_number(row.command.name)))
             register_commands({&row.command, 1});
     }
 }

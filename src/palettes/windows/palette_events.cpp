@@ -16,7 +16,7 @@
 
 namespace canvora {
 
-static constexpr int16_t forbidden_cursor = 154, move_button_cursor = 224, remove_button_cursor = 227;
+static constexpr int16_t forbidden_cursor = 154, move_button_cursor = 224, remove_button_cursor = 226;
 
 static bool is_off_in_dialog(const PaletteRecord& palette)
 {
@@ -132,6 +132,7 @@ static void fill_palette_class(WindowObject* object)
 void register_palette_windows()
 {
     register_window_class(palette_class, floating_class, fill_palette_class);
+    register_general_palette_commands();
     palette_hooks.run_pending_button_command = commit_pending_text_entry;
     palette_hooks.blink_caret = blink_entry_caret;
     palette_hooks.close_tooltip = close_palette_tip;

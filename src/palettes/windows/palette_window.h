@@ -7,6 +7,7 @@ namespace canvora {
 
 // The window class of palettes, their tips, and what the event loop asks of them.
 void register_palette_windows();
+void register_general_palette_commands();       // called by the former: those that controls run
 // Call after the palettes are built: only those palettes and pages that exist get their commands.
 void register_palette_commands();
 
