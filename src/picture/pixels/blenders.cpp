@@ -29,16 +29,19 @@ struct WeightScale {
 };
 
 // The scale comes as single values: a record would stall short runs while it is read back.
-template <Factor floater, Factor background>
+// With `exact_ends` the largest factors get the largest weight, which gives the source itself.
+template <Factor floater, Factor background, bool exact_ends = false>
 CANVORA_WIDE_LOOPS static void weigh(uint32_t* __restrict weights, const uint32_t* __restrict destination,
                                      const uint32_t* __restrict source, int count, uint32_t multiplier, int before,
                                      int after)
 {
+    constexpr uint32_t largest = (floater == Factor::none ? 1 : 255) * (background == Factor::none ? 1 : 255);
     for (int i = 0; i < count; ++i) {
         uint32_t factors = factor_of<floater>(source[i]) * factor_of<background>(destination[i]);
+        const uint32_t full = exact_ends && factors == largest ? 0x7FFF : 0;
         if constexpr (floater != Factor::none && background != Factor::none)
             factors >>= before;
-        weights[i] = both_lanes(factors * multiplier >> after);
+        weights[i] = both_lanes((factors * multiplier >> after) | full);
     }
 }
 
@@ -104,7 +107,7 @@ static void blend_normal_row(uint32_t* destination, const uint32_t* source, int 
         const int run = std::min(count - done, max_noise_run);
         uint32_t* d = destination + done;
         const uint32_t* s = source + done;
-        weigh<floater, background>(weights.data(), d, s, run, scale.multiplier, scale.before, scale.after);
+        weigh<floater, background, full>(weights.data(), d, s, run, scale.multiplier, scale.before, scale.after);
         if (!use_mmx)
             mix_dithered<SourceItself>(d, s, weights.data(), run);
         else if constexpr (coarse)

@@ -14,7 +14,7 @@ CANVORA_WIDE_LOOPS static void blend_run(uint32_t* __restrict pixels, const uint
                                          const uint16_t* __restrict weights, int count)
 {
     for (int i = 0; i < count; ++i) {
-        const int32_t weight = weights[i] >> 8 << 7;
+        const int32_t weight = weights[i] == 0xFFFF ? 0x7FFF : weights[i] >> 8 << 7;     // full gives `changed` itself
         uint32_t result = 0;
         for (const int shift : {0, 8, 16}) {
             const int32_t from = pixels[i] >> shift & 255, to = changed[i] >> shift & 255;

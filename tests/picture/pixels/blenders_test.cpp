@@ -3,6 +3,7 @@
 #include "foundation/basics/random.h"
 #include "picture/density_fixture.h"
 #include "picture/pixels/mix_lanes.h"
+#include "picture/undo/blend_by_alpha.h"
 
 #include <gtest/gtest.h>
 
@@ -59,10 +60,10 @@ static uint32_t plain_blend(const CompositeLook& look, uint32_t d, uint32_t s)
     uint32_t weight = factors == 0 ? opacity : factors == 1 ? f * b * 257 * opacity >> 16 : f * b * opacity >> 16;
     if (method == composite_normal) {
         const bool full = opacity == 0xFFFF;
-        if (full && factors == 0)
+        if (full && f * b == (factors == 0 ? 1 : factors == 1 ? 255 : 255 * 255) && (use_mmx || factors == 0))
             return top | (s & 0xFFFFFF);
         if (full)
-            weight = factors == 1 ? f * b * 257 : f * b;
+            weight = factors == 1 ? f * b * 257 : f * b == 255 * 255 ? 0xFFFF : f * b;
         if (use_mmx) {
             const uint32_t w8 = (opacity * 257 + 0x8000) >> 16;
             const bool coarse = factors == 2 && !full;
@@ -193,15 +194,25 @@ TEST_F(Blenders, OpacityZeroAndShownMasksComeFirst)
     EXPECT_EQ(row, (std::vector<uint32_t>{0x33000000, 0x33808080, 0x33FFFFFF}));
 }
 
-TEST_F(Blenders, FourLaneFormMissesWhiteByOne)
+TEST_F(Blenders, OpaqueAndClearPixelsAreExact)
 {
-    const uint32_t white = 0x00FFFFFF;
-    for (bool four_lane : {false, true}) {
-        use_mmx = four_lane;
-        uint32_t pixel = 0;
-        select_composite_method({.floater_mask_on = true})(&pixel, &white, 1);
-        EXPECT_EQ(pixel, four_lane ? 0xFEFEFEu : 0xFFFFFFu);
-        blend_normal(&pixel, &white, 1, 0xFFFE);
-        EXPECT_EQ(pixel, 0xFFFFFFu);
+    std::vector<uint32_t> opaque, clear, beneath;
+    for (uint32_t pair = 0; pair < 0x10000; ++pair) {
+        opaque.push_back((pair >> 8) * 0x010101);
+        clear.push_back(opaque.back() | 0xFF000000);
+        beneath.push_back((pair & 255) * 0x010101 | 0xFF000000);
+    }
+    for (int variant = 0; variant < 4; ++variant) {
+        SCOPED_TRACE(variant);
+        use_mmx = variant & 1;
+        const RowBlender blend = select_composite_method({.floater_mask_on = true, .mask_on = bool(variant & 2)});
+        std::vector<uint32_t> row = beneath;
+        blend(row.data(), clear.data(), int(row.size()));
+        EXPECT_TRUE(row == beneath);
+        blend(row.data(), opaque.data(), int(row.size()));
+        EXPECT_TRUE(row == clear);          // the source's colors under the old top bytes
+        row = beneath;
+        blend_row_by_alpha(row.data(), opaque.data(), int(row.size()), AlphaOf::source);
+        EXPECT_TRUE(row == opaque);
     }
 }
