@@ -2,7 +2,8 @@
 #include <cstdint>
 
 // The memory budget: how much the program may use for pictures and other large blocks.
-// By default half of the smaller of physical memory and the control group's limit.
+// By default half of the smaller of physical memory and the control group's limit, and at most a
+// quarter of the address space that the process's limits leave.
 
 namespace canvora {
 

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <dirent.h>
 #include <fcntl.h>
 #include <map>
 #include <memory>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -73,6 +76,30 @@ void sync_folder(const std::string& folder)
         return;
     fsync(descriptor);
     close(descriptor);
+}
+
+constexpr std::string_view temporary_prefix = ".canvora-";      // then the process id, a hyphen and a number
+
+// Removes the unfinished replacements of processes that were killed. One that is being written
+// is locked, which also protects those of other machines in a shared folder.
+void remove_leftovers(const std::string& folder)
+{
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
+    while (const dirent* entry = entries ? readdir(entries.get()) : nullptr) {
+        int process = 0, number = 0, end = 0;
+        if (!std::string_view(entry->d_name).starts_with(temporary_prefix))
+            continue;
+        const char* numbers = entry->d_name + temporary_prefix.size();
+        if (std::sscanf(numbers, "%9d-%9d%n", &process, &number, &end) != 2 || numbers[end] != 0 || process <= 0
+            || kill(process, 0) == 0 || errno != ESRCH)
+            continue;
+        const int descriptor = openat(dirfd(entries.get()), entry->d_name, O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+        if (descriptor < 0)
+            continue;
+        if (flock(descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
+            unlinkat(dirfd(entries.get()), entry->d_name, 0);
+        close(descriptor);
+    }
 }
 
 FileResult finish_replacement(const OpenFile& file)
@@ -144,7 +171,9 @@ FileResult open_replacement(const std::string& path, FileRef& out)
     if (exists && (!S_ISREG(old.st_mode) || access(file.target.c_str(), W_OK) != 0))
         return file_refused;
 
-    const std::string stem = parent_folder(file.target) + "/.canvora-" + std::to_string(getpid()) + "-";
+    const std::string folder = parent_folder(file.target);
+    remove_leftovers(folder);
+    const std::string stem = folder + '/' + std::string(temporary_prefix) + std::to_string(getpid()) + "-";
     for (int number = 0; number < 10000; ++number) {
         file.temporary = stem + std::to_string(number);
         file.descriptor = open(file.temporary.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
@@ -153,6 +182,7 @@ FileResult open_replacement(const std::string& path, FileRef& out)
     }
     if (file.descriptor < 0)
         return result_of(errno);
+    flock(file.descriptor, LOCK_EX | LOCK_NB);
     if (exists) {                                               // readable by the same people as before
         (void)!fchmod(file.descriptor, old.st_mode & 0777);
         (void)!fchown(file.descriptor, uid_t(-1), old.st_gid);
@@ -175,7 +205,8 @@ FileResult mtb_pb_close(FileRef reference)
         else
             unlink(file->temporary.c_str());
     }
-    if (close(file->descriptor) != 0 && errno != EINTR && result == file_good)
+    // A replacement has reached the disk by now, whatever closing it says.
+    if (close(file->descriptor) != 0 && errno != EINTR && file->temporary.empty())
         result = result_of(errno);
     open_files.erase(reference);
     return result;
@@ -261,6 +292,12 @@ FileResult mtb_pb_flush(FileRef reference)
     if (!file)
         return file_io_error;
     return note_failure(*file, fdatasync(file->descriptor) == 0 ? file_good : result_of(errno));
+}
+
+bool lock_file(FileRef reference)
+{
+    const OpenFile* file = find(reference);
+    return file && (flock(file->descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK);
 }
 
 bool same_open_file(FileRef a, FileRef b)

@@ -55,6 +55,9 @@ FileResult mtb_pb_write(FileRef file, int64_t offset, std::span<const uint8_t> b
 FileResult mtb_pb_get_eof(FileRef file, int64_t& size);
 FileResult mtb_pb_set_eof(FileRef file, int64_t size);  // growing takes the disk space now
 FileResult mtb_pb_flush(FileRef file);                  // waits until the disk has the data
+// Locks the file until it is closed. Returns false when another process has locked it; on a file
+// system without locks it succeeds.
+[[nodiscard]] bool lock_file(FileRef file);
 bool same_open_file(FileRef a, FileRef b);
 
 struct FileInfo {
