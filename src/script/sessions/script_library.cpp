@@ -6,16 +6,28 @@
 #include "script/sessions/session_file.h"
 #include "script/sessions/session_stream.h"
 
+#include <algorithm>
+
 namespace canvora {
 
-static constexpr int library_not_opened = 174;
+static constexpr int library_not_opened = 174, recording_elsewhere = 664, library_in_use = 665;
 
 ScriptHooks script_hooks;
 ScriptLibrary script_library;
 ResFile brush_look_library = no_res_file;
 
+static bool refuse_if_locked(const FileSpec& spec)
+{
+    const bool locked = session_file_is_locked(spec);
+    if (locked)
+        show_message_with(library_in_use, spec.name);
+    return locked;
+}
+
 bool open_script_library_file(const FileSpec& spec)
 {
+    if (refuse_if_locked(spec))
+        return false;
     FileInfo info;
     ScriptLibrary opened{nullptr, no_res_file, spec};
     const bool is_new = !mtb_pb_get_file_info(spec, info) || info.size == 0;
@@ -38,10 +50,25 @@ bool open_script_library_file(const FileSpec& spec)
     return true;
 }
 
+bool open_own_script_library(const FileSpec& spec)
+{
+    const size_t dot = std::min(spec.name.rfind('.'), spec.name.size());
+    FileSpec own = spec;
+    for (int number = 2; session_file_is_locked(own); ++number)
+        own.name = spec.name.substr(0, dot) + ' ' + std::to_string(number) + spec.name.substr(dot);
+    if (!open_script_library_file(own))
+        return false;
+    if (own != spec)
+        show_message_with(recording_elsewhere, spec.name, own.name);
+    return true;
+}
+
 bool create_script_library(const FileSpec& file)
 {
     if (same_file(file, script_library.spec) || session_file_is_open(file))
         return true;
+    if (refuse_if_locked(file))
+        return false;
     mtb_pb_delete(file);
     return create_session_file(file);
 }

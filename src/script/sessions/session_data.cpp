@@ -3,6 +3,7 @@
 #include "platform/base/bytes.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 // The data and the pictures of a session file's entries. Byte n of an entry lies in its block
@@ -58,8 +59,10 @@ static bool store_block(SessionFile& file, SessionEntry& entry, size_t index, st
         entry.blocks.push_back(block);
         file.changed = true;
     }
-    std::vector<uint8_t> whole(session_block_size);     // takes all of its disk space now
-    std::copy(bytes.begin(), bytes.end(), whole.begin());
+    // A whole block, which takes all of its disk space now. Static, so that lack of memory
+    // can't leave a token half recorded.
+    static std::array<uint8_t, session_block_size> whole;
+    std::fill(std::copy_n(bytes.begin(), std::min(bytes.size(), whole.size()), whole.begin()), whole.end(), 0);
     return mtb_pb_write(file.file, block_offset(entry.blocks[index].number), whole) == file_good;
 }
 

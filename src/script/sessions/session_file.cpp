@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 // The header is described in docs/file-formats.md. While the file is open only its entries
 // and their links count. What is free follows from them, so damage elsewhere does no harm.
@@ -68,8 +69,36 @@ static std::string stored_name(ByteReader& in)
     return std::string(cut_text(text_from_stored(field.subspan(1, length)), 31));
 }
 
+// A damaged offset must not keep a session from its block, so this follows the entries' links.
+static void take_thumbnail_places(SessionFile& file, uint32_t first_free, int64_t file_size)
+{
+    std::set<uint32_t> places;
+    const auto take = [&](uint32_t place) {
+        const uint32_t block = place / session_block_size, within = place % session_block_size;
+        return within % session_thumbnail_size == 0 && within < thumbnails_in_block * session_thumbnail_size
+            && int64_t(place) + session_thumbnail_size <= file_size && !file.blocks_taken[block] && places.insert(place).second;
+    };
+    for (SessionEntry& entry : file.entries) {
+        if (!take(entry.thumbnail))
+            entry.thumbnail = 0;
+    }
+    file.free_thumbnails.clear();
+    for (uint32_t place = first_free; take(place);) {
+        file.free_thumbnails.push_back(place);
+        uint8_t next[4] = {};
+        int64_t count = 0;
+        mtb_pb_read(file.file, place, next, count);
+        ByteReader in{next};
+        place = read_u32(in);
+    }
+    std::ranges::reverse(file.free_thumbnails);
+    for (uint32_t place : places)
+        file.blocks_taken[place / session_block_size] = true;
+}
+
 static void read_entries(SessionFile& file, std::span<const uint8_t> header, int64_t file_size)
 {
+    file.entries.clear();
     file.links_taken.assign(size_t(file.link_count), false);
     file.blocks_taken.assign(max_block, false);
     std::fill_n(file.blocks_taken.begin(), file.header_blocks, true);
@@ -96,18 +125,6 @@ static void read_entries(SessionFile& file, std::span<const uint8_t> header, int
         }
         file.entries.push_back(entry.created != 0 ? std::move(entry) : SessionEntry());
     }
-    // Pictures last: a damaged place must not keep a session from its block.
-    std::set<uint32_t> places;
-    for (SessionEntry& entry : file.entries) {
-        const uint32_t block = entry.thumbnail / session_block_size, within = entry.thumbnail % session_block_size;
-        const bool good = within % session_thumbnail_size == 0 && within < thumbnails_in_block * session_thumbnail_size
-                       && int64_t(entry.thumbnail) + session_thumbnail_size <= file_size
-                       && !file.blocks_taken[block] && places.insert(entry.thumbnail).second;
-        if (!good)
-            entry.thumbnail = 0;
-    }
-    for (uint32_t place : places)
-        file.blocks_taken[place / session_block_size] = true;
     while (!file.entries.empty() && file.entries.back().created == 0)
         file.entries.pop_back();
 }
@@ -126,6 +143,8 @@ static int read_header(SessionFile& file)
     file.header_blocks = read_i16(in);
     read_u16(in);
     const int32_t directory = read_i32(in), link_table = read_i32(in), bits = read_i32(in);
+    read_i32(in);                                       // the first free link
+    const uint32_t free_thumbnail_place = read_u32(in);
     if (file.header_blocks < 1 || file.header_blocks > 100)
         return bad_header_size;
     const int size = file.header_blocks * session_block_size, room = size - bit_bytes - fixed_part;
@@ -146,6 +165,7 @@ static int read_header(SessionFile& file)
     if (mtb_pb_read(file.file, 0, header, count) != file_good)
         return header_unreadable;
     read_entries(file, header, file_size);
+    take_thumbnail_places(file, free_thumbnail_place, file_size);
     return 0;
 }
 
@@ -161,22 +181,44 @@ static std::shared_ptr<SessionFile> known_file(const FileSpec& spec)
 
 bool session_file_is_open(const FileSpec& spec) { return known_file(spec) != nullptr; }
 
+static FileResult open_locked(const FileSpec& spec, FileRef& file)
+{
+    const FileResult result = mtb_pb_open(spec, true, file);
+    if (result != file_good || lock_file(file))
+        return result;
+    mtb_pb_close(std::exchange(file, 0));
+    return file_busy;
+}
+
+bool session_file_is_locked(const FileSpec& spec)
+{
+    const auto known = known_file(spec);
+    FileRef file = 0;
+    if ((known && known->writable) || mtb_pb_open(spec, false, file) != file_good)
+        return false;
+    const bool locked = !lock_file(file);
+    mtb_pb_close(file);
+    return locked;
+}
+
 std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writable)
 {
     if (auto file = known_file(spec)) {
         if (writable && !file->writable) {
             FileRef reopened = 0;
-            if (mtb_pb_open(spec, true, reopened) != file_good)
+            if (open_locked(spec, reopened) != file_good)
                 return nullptr;                         // it stays open for reading
             mtb_pb_close(file->file);
             file->file = reopened;
+            if (read_header(*file) != 0)                // another process may have changed it meanwhile
+                return nullptr;
             file->writable = true;
         }
         return file;
     }
     auto file = std::make_shared<SessionFile>();
     file->spec = spec;
-    if (mtb_pb_open(spec, writable, file->file) != file_good)
+    if ((writable ? open_locked(spec, file->file) : mtb_pb_open(spec, false, file->file)) != file_good)
         return nullptr;
     if (const int fault = read_header(*file)) {
         debug_message_by_index(fault);
@@ -257,10 +299,12 @@ static std::vector<uint8_t> stored_header(const SessionFile& file)
             mark_block(block.number);
         mark_block(int(entry.thumbnail / session_block_size));
     }
+    for (uint32_t free_place : file.free_thumbnails)
+        mark_block(int(free_place / session_block_size));
     ByteWriter fixed;
     for (int value : {int(file.entries.size()), file.capacity, file.link_count, file.header_blocks, block_mark})
         write_u16(fixed, uint16_t(value));
-    for (int value : {file.directory, file.link_table, size - bit_bytes, first_free, 0})
+    for (int value : {file.directory, file.link_table, size - bit_bytes, first_free, int(first_free_thumbnail(file))})
         write_i32(fixed, value);
     place(header, 0, fixed);
     return header;

@@ -57,6 +57,8 @@ struct SessionFile {
     std::vector<bool> links_taken, blocks_taken;
     std::vector<uint16_t> freed_blocks; // not to be reused yet: the header on disk still names them
 
+    std::vector<uint32_t> free_thumbnails;  // offsets of unused thumbnail places; the head of their chain is last
+
     SessionFile() = default;
     SessionFile(const SessionFile&) = delete;
     SessionFile& operator=(const SessionFile&) = delete;
@@ -67,6 +69,8 @@ struct SessionFile {
 // when it can't be opened or, after a message, is not a session file.
 std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writable);
 bool session_file_is_open(const FileSpec& spec);
+// Only one process may have a file open for writing. Returns true when another one has.
+bool session_file_is_locked(const FileSpec& spec);
 // Creates an empty session file. Refuses to replace a file that is not empty.
 [[nodiscard]] bool create_session_file(const FileSpec& spec);
 // Writes the header if `entries` changed. A failure is reported once and tried again next

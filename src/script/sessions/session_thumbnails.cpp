@@ -2,37 +2,45 @@
 
 #include "platform/base/bytes.h"
 
-#include <algorithm>
-#include <set>
 #include <utility>
 
 namespace canvora {
 
-// Pictures, three to a block. Each is a rectangle and its pixels.
+// Thumbnails, three to a block. Each is a rectangle and its pixels. Unused places form a chain:
+// each begins with the offset of the next.
+
+static void add_free_place(SessionFile& file, uint32_t place)
+{
+    ByteWriter next;
+    write_u32(next, first_free_thumbnail(file));
+    mtb_pb_write(file.file, place, next.bytes);         // a failure only ends the chain on disk early
+    file.free_thumbnails.push_back(place);
+    file.changed = true;
+}
 
 void free_thumbnail(SessionFile& file, SessionEntry& entry)
 {
-    const uint32_t block = std::exchange(entry.thumbnail, 0) / session_block_size;
-    const bool shared = std::any_of(file.entries.begin(), file.entries.end(),
-                                    [&](const SessionEntry& other) { return other.thumbnail / session_block_size == block; });
-    if (block != 0 && !shared)
-        free_session_block(file, int(block));
+    if (entry.thumbnail != 0)
+        add_free_place(file, std::exchange(entry.thumbnail, 0));
 }
 
-// A free place in a block that already holds pictures, else in a new one. 0: there is none.
+// Returns the head of the chain, which gets a new block when it is empty. 0: there is no room.
 static uint32_t alloc_session_thumbnail(SessionFile& file)
 {
-    std::set<uint32_t> taken;
-    for (const SessionEntry& entry : file.entries)
-        taken.insert(entry.thumbnail);
-    for (uint32_t place : taken) {
-        const uint32_t block = place - place % session_block_size;
-        for (uint32_t i = 0; block != 0 && i < thumbnails_in_block; ++i) {
-            if (!taken.contains(block + i * session_thumbnail_size))
-                return block + i * session_thumbnail_size;
+    if (file.free_thumbnails.empty()) {
+        const int block = alloc_session_block(file);
+        if (block == 0)
+            return 0;
+        if (mtb_pb_write(file.file, block_offset(block), std::vector<uint8_t>(session_block_size)) != file_good) {
+            free_session_block(file, block);
+            return 0;
         }
+        for (int i = 0; i < thumbnails_in_block; ++i)
+            add_free_place(file, uint32_t(block_offset(block) + i * session_thumbnail_size));
     }
-    return uint32_t(block_offset(alloc_session_block(file)));
+    const uint32_t place = file.free_thumbnails.back();
+    file.free_thumbnails.pop_back();
+    return place;
 }
 
 bool read_session_thumbnail(SessionFile& file, int slot, std::span<uint32_t, session_thumbnail_pixels> pixels)

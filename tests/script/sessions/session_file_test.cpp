@@ -313,11 +313,16 @@ TEST_F(Sessions, ThumbnailsShareBlocks)
         std::fill(pixels.begin(), pixels.end(), 0x010203u * uint32_t(i + 1));
         ASSERT_TRUE(store_session_thumbnail(*file, i, in));
         EXPECT_EQ(blocks(), before + 1 + i / 3);
+        EXPECT_EQ(file->entries[size_t(i)].thumbnail % session_block_size, (2u - i % 3) * 16392);
+        int64_t size = 0;
+        mtb_pb_get_eof(file->file, size);
+        EXPECT_EQ(size % session_block_size, 0);
     }
     delete_session_entry(*file, 1);
     reopen();
     ASSERT_TRUE(read_session_thumbnail(*file, 2, out));
     EXPECT_EQ(read[4095], 0x030609u);
+    EXPECT_EQ(file->free_thumbnails.size(), 3u) << "the chain is read back";
     ASSERT_TRUE(store_session_thumbnail(*file, record("New", {}), in));
     EXPECT_EQ(blocks(), before + 2) << "it takes the place that has become free";
     ASSERT_TRUE(read_session_thumbnail(*file, 0, out));
