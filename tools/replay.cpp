@@ -12,6 +12,7 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/script_text.h"
+#include "shell/events/tile_upkeep.h"
 
 #include <cstdio>
 #include <cstdlib>
@@ -185,6 +186,7 @@ int main(int count, char** arguments)
     }
     play_text(options->files[0]);
     write_results(options->files[1], options->files[2]);
+    report_tile_errors();
     shut_down_scripts();
     close_swap_file();
     host::close();

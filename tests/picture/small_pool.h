@@ -1,4 +1,5 @@
 #pragma once
+#include "foundation/dialogs/messages.h"
 #include "picture/tiles/swap_file.h"
 #include "picture/tiles/tile_ring.h"
 #include "platform/base/memory.h"
@@ -32,9 +33,11 @@ struct SmallPool : testing::Test {
         disk_full = false;
         canvora::swap_file_calls = {
             [](int file, const void* bytes, size_t count, off_t offset) {
+                errno = EIO;
                 return std::rand() % 100 < failing_writes ? -1 : pwrite(file, bytes, count, offset);
             },
             [](int file, void* bytes, size_t count, off_t offset) {
+                errno = EIO;
                 return std::rand() % 100 < failing_reads ? -1 : pread(file, bytes, count, offset);
             },
             [](int file, off_t offset, off_t count) {
@@ -47,7 +50,7 @@ struct SmallPool : testing::Test {
     void TearDown() override
     {
         canvora::undo_dropper = nullptr;
-        canvora::disk_error_pending = false;
+        canvora::disk_error_pending = canvora::undo_error_pending = canvora::user_abort = false;
         canvora::pool_floor_one = false;
     }
 };

@@ -66,7 +66,7 @@ struct StoredChunk {
 struct DocumentFile {
     FileSpec spec;
     bool on_disk = false;           // spec names a file that it was read from or saved to
-    bool incomplete = false;        // not all of it could be read: never save over it
+    bool incomplete = false;        // not all of it could be read, or pixels were lost: Save asks for a name
     int16_t format = 1;             // 1 = native
     bool raw_rows = false;          // saves without compression: faster, and larger
 };
@@ -110,6 +110,8 @@ struct Picture : Group {
     bool undo_off = false;                  // changes are not saved for undo
     bool changed = false;                   // since it was last saved
     bool changed_before_script = false;     // `changed` as it was when the playing script started
+    bool made_by_script = false;            // or opened, by the script that the user started last
+    bool restored_from_save = false;        // by a replayed session, so the undo steps before that save are missing
     bool output_preview = false;            // drawn through the chosen preview plug-in
     DocumentFile file;
     RulerRecord rulers;

@@ -20,11 +20,10 @@ namespace canvora {
 constexpr int16_t swap_file_name = 17;
 
 std::string swap_volume_name;
-bool disk_error_pending = false;
+bool disk_error_pending = false, undo_error_pending = false;
 SwapFileCalls swap_file_calls = {pwrite, pread, posix_fallocate};
 
 static int file = -1;
-static std::string path;
 static uint32_t slot_count = 0;             // slot 0 included, which stands for "none"
 // One bit each; those beyond slot_count are 0. Never destroyed: a buffer may live until the very end.
 static std::vector<uint64_t>& used_slots = *new std::vector<uint64_t>;
@@ -35,11 +34,13 @@ bool swap_file_is_open() { return file >= 0; }
 static bool create_swap_file(const std::string& folder)
 {
     const std::string name = mtb_get_indexed_string(file_name_strings, swap_file_name);
-    path = folder + (name.empty() ? "Canvora.TMP" : name);
-    // An existing file is left from a crash, or is another running copy's, which keeps it open.
+    const std::string path = folder + (name.empty() ? "Canvora.TMP" : name);
+    // An older version of the program may have left one behind.
     unlink(path.c_str());
     // The file holds the user's pictures: nobody else may read it.
     file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600);
+    if (file >= 0)
+        unlink(path.c_str());       // its space returns when the program ends, however it ends
     return file >= 0;
 }
 
@@ -89,7 +90,6 @@ void delete_swap_file()
     if (!swap_file_is_open())
         return;
     close(file);
-    unlink(path.c_str());
     file = -1;
     slot_count = 0;
     used_slots.clear();
@@ -118,15 +118,16 @@ void free_swap_slot(uint32_t slot)
     first_free_word = std::min<size_t>(first_free_word, slot / 64);
 }
 
-// Moves one tile, also when the system hands it over in parts.
+// Moves one tile, also when the system hands it over in parts or fails now and then.
 template <typename Byte, typename Call>
 static bool move_slot(Call call, uint32_t slot, Byte* bytes)
 {
+    int attempts_left = 4;
     for (int64_t done = 0; done < tile_pixel_bytes;) {
         const ssize_t count = call(file, bytes + done, tile_pixel_bytes - done, slot * swap_slot_bytes + done);
         if (count > 0)
             done += count;
-        else if (count == 0 || errno != EINTR)
+        else if ((count == 0 || errno != EINTR) && --attempts_left == 0)
             return false;
     }
     return true;

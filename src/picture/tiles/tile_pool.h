@@ -52,6 +52,11 @@ extern bool pool_floor_one;         // while set, the pool may shrink to one til
 
 // Set when a swap read or write failed. The event loop tells the user once and clears it.
 extern bool disk_error_pending;
+extern bool undo_error_pending;     // the same when there was no room for an undo record
+
+// Counts the tiles that could not be loaded. Each also sets disk_error_pending and user_abort,
+// so that the running command ends, and marks the current document's file as incomplete.
+extern uint32_t tile_failure_count;
 
 // Frees the oldest undo record of any picture; false when there is none. Set by undo.
 extern bool (*undo_dropper)();

@@ -213,6 +213,18 @@ static Tile* oldest_clean_tile()
     return oldest;
 }
 
+// Only a part of the disk may be failing. Returns a tile that could be saved, or null.
+static Tile* save_other_tile()
+{
+    constexpr int attempts = 16;
+    for (int i = 0; i < attempts; ++i) {
+        Tile* tile = eviction_order.take();
+        if (!tile || save_tile(*tile))
+            return tile;
+    }
+    return nullptr;
+}
+
 static Tile* find_tile(bool allow_new)
 {
     if (!free_tiles.empty()) {
@@ -233,8 +245,12 @@ static Tile* find_tile(bool allow_new)
         // Its pixels exist only here. Rather than lose them, take a tile that has a copy, or
         // let the pool outgrow its limit until the disk works again.
         tile = oldest_clean_tile();
+        if (Tile* added = !tile && allow_new ? allocate_tile() : nullptr)
+            return added;
         if (!tile)
-            return allow_new ? allocate_tile() : nullptr;
+            tile = save_other_tile();
+        if (!tile)
+            return nullptr;
     }
     evict_tile(*tile);
     return tile;

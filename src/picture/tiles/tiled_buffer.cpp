@@ -1,6 +1,7 @@
 #include "picture/tiles/tiled_buffer.h"
 
 #include "foundation/dialogs/messages.h"
+#include "picture/document/picture.h"
 #include "picture/tiles/swap_file.h"
 #include "picture/tiles/tile_ring.h"
 
@@ -13,6 +14,7 @@ namespace canvora {
 // Stands for every tile without content, so that reading one takes no memory.
 alignas(64) static uint32_t zeros[tile_pixels];
 Tile empty_tile{.pixels = zeros};
+uint32_t tile_failure_count = 0;
 
 TileTable::TileTable(size_t count) : entries(count) { tile_tables().push_back(this); }
 
@@ -138,7 +140,17 @@ void flush_tiled_buffer(TiledBuffer& buffer)
         save_tile(*entry->tile);
 }
 
-// Takes a tile for the entry, whatever it held before. Null after a message.
+// Readers take zeros for a missing tile and writers leave it out, so the document may be spoiled.
+static Tile* note_tile_failure()
+{
+    ++tile_failure_count;
+    disk_error_pending = user_abort = true;
+    if (current_picture)
+        current_picture->file.incomplete = true;
+    return nullptr;
+}
+
+// Takes a tile for the entry, whatever it held before. Null when there is none.
 static Tile* new_tile_for_entry(TileEntry& entry)
 {
     if (!entry.tile) {
@@ -147,10 +159,8 @@ static Tile* new_tile_for_entry(TileEntry& entry)
         // disk the pool outgrows its limit.
         if (!tile && !swap_file_is_open())
             tile = open_swap_file() ? take_tile(true) : allocate_tile();
-        if (!tile) {
-            debug_message("Tiles: Out of Tiles");
-            return nullptr;
-        }
+        if (!tile)
+            return note_tile_failure();
         lend_tile(*tile, entry);
     }
     entry.tile->stamp = tile_use_stamp++;
@@ -177,7 +187,7 @@ Tile* load_missing_tile(const TiledBuffer& buffer, int column, int row, bool to_
     } else if (!read_swap_slot(entry->slot, tile->pixels)) {
         // The stored pixels may be readable next time, so they stay the ones that count.
         return_tile(*std::exchange(entry->tile, nullptr), RingEnd::head);
-        return nullptr;
+        return note_tile_failure();
     }
     if (to_change)
         tile->dirty = entry->has_content = true;

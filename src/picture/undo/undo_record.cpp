@@ -139,14 +139,24 @@ static UndoRecord* add_record(std::unique_ptr<UndoRecord> record)
     return all_records.back();
 }
 
+// The user is told of the first step without undo, not of each one that follows it.
+static bool reserve_saved_tiles(TiledBuffer& saved, int width, int height)
+{
+    static bool failing = false;
+    const bool good = new_tiled_buffer(saved, width, height);
+    undo_error_pending |= !good && !failing;
+    failing = !good;
+    return good;
+}
+
 UndoRecord* begin_undo(Picture& picture, UndoCode code, int name_index)
 {
     if (picture.undo_off)
         return nullptr;
     auto record = take_undo_record(picture, picture, code, name_index);
-    if (undo_code_saves_image(code) && !new_tiled_buffer(record->saved_tiles, picture.width, picture.height))
+    if (undo_code_saves_image(code) && !reserve_saved_tiles(record->saved_tiles, picture.width, picture.height))
         return nullptr;
-    if (undo_code_saves_wet_layer(code) && !new_tiled_buffer(record->saved_wet_tiles, picture.width, picture.height))
+    if (undo_code_saves_wet_layer(code) && !reserve_saved_tiles(record->saved_wet_tiles, picture.width, picture.height))
         return nullptr;
     return add_record(std::move(record));
 }
@@ -169,7 +179,7 @@ static UndoRecord* begin_pixel_undo(Picture& picture, Picture& object, MaskPlane
         record->doubled = true;
         width = 2 * object.image.columns * tile_side;
     }
-    if (!new_tiled_buffer(record->saved_tiles, width, object.height))
+    if (!reserve_saved_tiles(record->saved_tiles, width, object.height))
         return nullptr;
     return add_record(std::move(record));
 }

@@ -5,22 +5,26 @@
 #include "shell/events/idle_steps.h"
 #include "shell/preferences/preferences.h"
 
+#include <utility>
+
 namespace canvora {
 
-static constexpr int swap_file_failed = 75;
+static constexpr int swap_file_failed = 75, no_room_for_undo = 249;
 
-static bool tell_disk_error()
+void report_tile_errors()
 {
-    if (disk_error_pending) {
-        disk_error_pending = false;     // before the alert, whose events come here too
+    // Flags are cleared before an alert, whose events may come here too.
+    if (std::exchange(disk_error_pending, false)) {
         show_message(swap_file_failed);
+        disk_error_pending = user_abort = false;        // redrawing behind the alert may have failed again
     }
-    return false;
+    if (std::exchange(undo_error_pending, false))
+        show_message(no_room_for_undo);
 }
 
 void register_tile_upkeep()
 {
-    register_idle_step({false, tell_disk_error});
+    register_idle_step({false, [] { report_tile_errors(); return false; }});
     register_idle_step({true, [] { return !general_prefs.no_idle_writes && write_oldest_dirty_tile(); }});
 }
 

@@ -24,10 +24,14 @@ struct TilePool : SmallPool {
         return buffer;
     }
 
+    // The open file has no name, so it is reached through its descriptor.
     static std::filesystem::path swap_path()
     {
-        for (const auto& entry : std::filesystem::directory_iterator(user_cache_folder()))
-            return entry.path();
+        for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+            std::error_code ignored;
+            if (std::filesystem::read_symlink(entry, ignored).string().ends_with(".TMP (deleted)"))
+                return entry.path();
+        }
         return {};
     }
 };
