@@ -19,6 +19,7 @@
 #include "platform/host/host.h"
 #include "platform/host/single_instance.h"
 #include "platform/windows/cursors.h"
+#include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/sessions/script_library.h"
 #include "shapes/shape_preferences.h"
@@ -134,7 +135,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     open_default_paper_library();
     open_default_brush_library();
     const std::string scripts = mtb_get_indexed_string(file_name_strings, script_library_name);
-    if (open_script_library_file(path_to_spec(user_data_folder() + scripts)))
+    if (open_own_script_library(path_to_spec(user_data_folder() + scripts)))
         start_live_session();
     before_menu_use = [] {
         adjust_menus();             // strokes and others don't tell what they change
@@ -203,11 +204,13 @@ bool start_program()
 {
     if (!open_resources())
         return false;
+    load_messages();
     std::string damaged_preferences;
     const PreferencesState preferences = open_preferences(damaged_preferences);
     if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, program_title).c_str()))
         return false;
     app_callbacks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
+    app_callbacks.files_must_wait = [] { return playback_control.playing; };     // they would get the script's steps
     host::session_may_end = all_is_saved;
     other_events = modal_event_filter;
     return machine_can_run_the_program() && init_application(preferences, damaged_preferences);

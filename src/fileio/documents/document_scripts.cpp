@@ -3,7 +3,10 @@
 #include "fileio/documents/clone_document.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/revert_document.h"
+#include "fileio/documents/save_document.h"
+#include "foundation/dialogs/messages.h"
 #include "foundation/files/folder_search.h"
+#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -25,6 +28,30 @@ constexpr int16_t file_name_label = 93, first_path_choice_label = 435;
 // Kept for the feature that reads them.
 int16_t path_choice = 0;
 
+// A text holds 255 bytes. Of a longer path the first text is the file's name, and the folder
+// follows in further texts.
+void write_path(ByteWriter& out, std::string_view path)
+{
+    constexpr size_t longest_text = 255;
+    const size_t name_start = path.size() <= longest_text ? 0 : path.rfind('/') + 1;
+    write_padded_text(out, path.substr(name_start));
+    for (std::string_view folder = path.substr(0, name_start); !folder.empty();) {
+        const size_t slash = folder.rfind('/', longest_text - 1);       // never inside a character
+        const std::string_view piece = slash == folder.npos ? cut_text(folder, longest_text) : folder.substr(0, slash + 1);
+        write_padded_text(out, piece);
+        folder.remove_prefix(std::max<size_t>(piece.size(), 1));
+    }
+}
+
+std::string read_path(ByteReader& in)
+{
+    const std::string name = read_padded_text(in);
+    std::string folder;
+    while (!in.rest.empty())
+        folder += read_padded_text(in);
+    return folder + name;
+}
+
 struct OpenToken {
     int16_t path_choice = 0;
     std::string path;
@@ -34,7 +61,7 @@ bool read_open_token(const Token& token, OpenToken& out)
 {
     ByteReader in{token.body};
     out.path_choice = token.sub_code & has_path_choice ? read_i16(in) : int16_t(0);
-    out.path = read_padded_text(in);
+    out.path = read_path(in);
     return !in.failed;
 }
 
@@ -43,7 +70,7 @@ std::vector<uint8_t> open_token_body(uint16_t sub_code, int16_t choice, std::str
     ByteWriter out;
     if (sub_code & has_path_choice)
         write_i16(out, choice);
-    write_padded_text(out, path);
+    write_path(out, path);
     return out.bytes;
 }
 
@@ -60,6 +87,8 @@ bool play_open(const PlayedToken& token)
     const Opening opening = open_document_file(file);
     if (opening == Opening::opened)
         record_opened_document();
+    else if (opening == Opening::was_open)
+        current_picture->made_by_script = true;
     return opening != Opening::failed;
 }
 
@@ -95,7 +124,112 @@ bool describe_open(const Token& token, DescribeRows& rows)
 // A file that was never opened has nothing to go back to.
 bool play_revert(const PlayedToken&)
 {
-    return !current_picture->changed || !current_picture->file.on_disk || revert_document(*current_picture);
+    return !current_picture->changed || !current_picture->file.on_disk
+        || (script_may_revert(*current_picture) && revert_document(*current_picture));
+}
+
+// Saves. A file holds only the last save to it, so a replay reads it there; the steps before it
+// may have been played onto that same file, and no longer count.
+
+constexpr TokenName saved_as = "saved_as", renamed_as = "renamed_as";
+constexpr int file_saved_over = 663;
+
+void put_save(Recording& out, TokenName name, std::string_view path)
+{
+    ByteWriter body;
+    write_path(body, path);
+    put_token(out, {name.code, name.sub_code, body.bytes});
+}
+
+// A script that the user records is meant to be played again, not to restore this picture.
+void record_save(TokenName name, std::string_view path)
+{
+    if (live_recording)
+        put_save(*live_recording, name, path);
+    if (script_recording)
+        put_save(*script_recording, renamed_as, path);
+}
+
+bool is_saved_again(SessionStream& stream, std::string_view path)
+{
+    const int64_t position = stream.position;
+    bool found = false;
+    for (Token token; !found && read_token(stream, token) == TokenResult::good;) {
+        ByteReader in{token.body};
+        found = token.code == saved_as.code && token.sub_code & 1 && read_path(in) == path;
+    }
+    seek_session_stream(stream, position);
+    return found;
+}
+
+// The script opened this file before it was saved over, and made other pictures from what it read.
+bool later_state_was_used(const Picture& document, const FileSpec& file)
+{
+    for (const Picture& other : list_items<Picture>(picture_list)) {
+        if (other.made_by_script && other.file.on_disk && same_file(other.file.spec, file)
+            && (&other != &document || &other == clone_source_picture))
+            return true;
+    }
+    return false;
+}
+
+bool restore_saved_document(Picture& document, const FileSpec& file)
+{
+    if (!script_may_revert(document))
+        return false;
+    if (later_state_was_used(document, file))
+        show_message_with(file_saved_over, file.name);
+    // Files hold neither a selected rectangle nor the mask mode, but the next steps depend on them.
+    const SelectionState selection = document.selection;
+    const CompositeLook look = document.look;
+    const Rect size = whole_picture(document);
+    rename_document(document, file);
+    if (!revert_document(document))
+        return false;
+    if (size == whole_picture(document)) {
+        document.look = look;
+        if (!document.selection.pixel_selection && selection.floating == (document.current_cruiser != nullptr))
+            document.selection = selection;
+    }
+    take_file_from_others(document, file);
+    document.restored_from_save = true;
+    return true;
+}
+
+bool play_save(const PlayedToken& token)
+{
+    ByteReader in{token.body};
+    const std::string path = read_path(in);
+    Picture& document = *current_picture;
+    if (in.failed || !document.made_by_script)
+        return !in.failed;
+    const bool restores = token.sub_code & 1;
+    const FileSpec file = path_to_spec(path);
+    FileInfo info;
+    if (!restores || is_saved_again(*token.playback.stream, path) || !mtb_pb_get_file_info(file, info))
+        rename_document(document, file);
+    else if (!restore_saved_document(document, file))
+        return false;
+    record_save(restores ? saved_as : renamed_as, path);
+    return true;
+}
+
+bool parse_save(TextCursor& line, TokenName name, Recording& out)
+{
+    std::string path;
+    if (!parse_string_param(line, path) || !parse_end_of_line(line))
+        return false;
+    put_save(out, name, path);
+    return true;
+}
+
+bool write_save(const Token& token, std::string& lines)
+{
+    ByteReader in{token.body};
+    lines.append(keyword_of(token)) += ' ';
+    write_quoted_string(lines, read_path(in));
+    lines += '\n';
+    return !in.failed;
 }
 
 constexpr ScriptCommand commands[] = {
@@ -109,11 +243,15 @@ constexpr ScriptCommand commands[] = {
      }},
     {"clone", needs_document | refused_on_movies | recorded_again, "", {}, [](const PlayedToken&) { return clone_document(); }},
     {"revert", needs_document | recorded_again, "", {}, play_revert},
+    {saved_as, needs_document | refused_on_movies, "", {{FieldType::text, {}, value_row(file_name_label)}}, play_save,
+     parse_save, write_save},
 };
 
 }  // namespace
 
 void register_file_scripts() { register_script_commands(commands); }
+
+void record_saved_document(const FileSpec& file) { record_save(saved_as, file_path(file)); }
 
 void record_opened_document()
 {

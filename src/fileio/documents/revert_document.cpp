@@ -84,6 +84,14 @@ bool revert_document(Picture& document)
     return true;
 }
 
+bool script_may_revert(Picture& document)
+{
+    if (document.changed_before_script && show_caution_alert(revert_alert) != 1)
+        return false;
+    document.changed_before_script = false;
+    return true;
+}
+
 void run_revert()
 {
     if (!current_picture || show_caution_alert(revert_alert) != 1)

@@ -1,5 +1,6 @@
 #include "fileio/documents/save_document.h"
 
+#include "fileio/documents/document_scripts.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/native/native_writer.h"
 #include "foundation/dialogs/file_dialogs.h"
@@ -49,37 +50,54 @@ bool write_with_progress(const Picture& document, const FileSpec& spec)
     const SaveFailure failure = write_file(document, spec);
     end_progress();
     mtb_init_cursor();
-    if (failure == SaveFailure::cancelled)
-        user_abort = false;
-    else if (failure != SaveFailure::none)
+    user_abort = false;
+    if (failure == SaveFailure::unreadable_pixels)
+        disk_error_pending = false;         // the next message says it
+    if (failure != SaveFailure::none && failure != SaveFailure::cancelled)
         show_message_with(int(failure), spec.name);
     return failure == SaveFailure::none;
 }
 
 }  // namespace
 
-bool save_document_to(Picture& document, const FileSpec& spec)
+void rename_document(Picture& document, const FileSpec& spec)
 {
-    if (!write_with_progress(document, spec))
-        return false;
+    DocumentFile& file = document.file;
+    file.on_disk = file.on_disk && same_file(file.spec, spec);
+    file.spec = spec;
+    document.name = cut_text(spec.name, max_object_name);
+    update_document_title(document);
+    rebuild_image_menus();
+}
+
+void take_file_from_others(const Picture& document, const FileSpec& spec)
+{
     for (Picture& other : list_items<Picture>(picture_list)) {
-        // Another document has lost its file: only its window still holds it.
         if (&other != &document && other.file.on_disk && same_file(other.file.spec, spec)) {
             other.file.on_disk = false;
             other.changed = true;
         }
     }
+}
+
+bool save_document_to(Picture& document, const FileSpec& spec)
+{
+    const bool incomplete = document.file.incomplete;
+    if (!write_with_progress(document, spec)) {
+        document.file.incomplete = incomplete;      // a tile that saving couldn't load spoiled nothing
+        return false;
+    }
+    take_file_from_others(document, spec);
     if (movie_hooks.is_movie(document))     // a copy of the frame that it shows
         return true;
+    rename_document(document, spec);
     DocumentFile& file = document.file;
-    file.spec = spec;
     file.on_disk = true;
     file.incomplete = false;
     file.format = native_format;
-    document.name = cut_text(spec.name, max_object_name);
     document.changed = false;
-    update_document_title(document);
-    rebuild_image_menus();
+    if (&document == current_picture)
+        record_saved_document(spec);
     return true;
 }
 

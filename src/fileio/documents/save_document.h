@@ -1,8 +1,8 @@
 #pragma once
 #include "platform/files/files.h"
 
-// Saving. The file on the disk is replaced by a complete new one, or stays as it is. Nothing
-// of this is recorded: a script that is played must not write files.
+// Saving. The file on the disk is replaced by a complete new one, or stays as it is. A save is
+// recorded, but a script that is played never writes the file.
 
 namespace canvora {
 
@@ -15,5 +15,10 @@ bool save_document(Picture& document);
 bool save_document_as(Picture& document);
 // The document belongs to that file from then on.
 bool save_document_to(Picture& document, const FileSpec& spec);
+
+// Gives the document the name of a file without saving it. Unless that was its file already, Save then asks for a name.
+void rename_document(Picture& document, const FileSpec& spec);
+// Two documents never share a file: others that had this one count as never saved.
+void take_file_from_others(const Picture& document, const FileSpec& spec);
 
 }  // namespace canvora

@@ -60,6 +60,12 @@ int show_message_with(int message, std::string_view p1, std::string_view p2, std
     return show_text(replace_param_text(mtb_get_indexed_string(message_list, message)), AlertStyle::stop);
 }
 
+void load_messages()
+{
+    mtb_get_indexed_string(general_strings, not_enough_memory);     // loads the whole list
+    mtb_get_resource_any(type_code("ALRT"), generic_alert);
+}
+
 int show_alert_by_id(int16_t alert) { return show_alert(alert, AlertStyle::note); }
 int show_stop_alert(int16_t alert) { return show_alert(alert, AlertStyle::stop); }
 int show_caution_alert(int16_t alert) { return show_alert(alert, AlertStyle::caution); }

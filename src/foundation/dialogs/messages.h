@@ -22,6 +22,9 @@ int show_caution_message(int message);
 // The same with names for ^1 to ^3 of the message's text.
 int show_message_with(int message, std::string_view p1, std::string_view p2 = {}, std::string_view p3 = {});
 
+// Reads the messages and their alert into memory, so that they can be shown when the disk fails.
+void load_messages();
+
 int show_alert_by_id(int16_t alert);            // note style
 int show_stop_alert(int16_t alert);
 int show_caution_alert(int16_t alert);

@@ -92,8 +92,11 @@ static void call_program()
     if (calling)
         return;
     calling = true;
+    const struct Ending { ~Ending() { calling = false; } } ending;      // also after a failed allocation
     // Files wait for the end of any dialog: it may be about the current document.
-    const auto can_go = [](const host::Event& e) { return e.paths.empty() || !dialog_is_open(); };
+    const auto can_go = [](const host::Event& e) {
+        return e.paths.empty() || !(dialog_is_open() || app_callbacks.files_must_wait());
+    };
     for (;;) {
         const auto next = std::ranges::find_if(input.app_events, can_go);
         if (next == input.app_events.end() || quit_requested)
@@ -102,7 +105,6 @@ static void call_program()
         input.app_events.erase(next);
         hand_to_program(e);
     }
-    calling = false;
 }
 
 using Clock = std::chrono::steady_clock;

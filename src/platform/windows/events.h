@@ -105,6 +105,7 @@ struct AppCallbacks {
     void (*open_files)(const std::vector<std::string>& paths) = nullptr;
     void (*close_request)() = nullptr;
     void (*screen_resized)() = nullptr;
+    bool (*files_must_wait)() = [] { return false; };       // open_files is put off while this is true
 };
 extern AppCallbacks app_callbacks;
 

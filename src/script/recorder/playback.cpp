@@ -11,7 +11,9 @@
 #include "script/sessions/session_file.h"
 #include "script/tokens/command_registry.h"
 #include "shell/commands/menu_commands.h"
+#include "shell/events/allocation_guard.h"
 #include "shell/events/event_loop.h"
+#include "shell/events/tile_upkeep.h"
 
 #include <algorithm>
 #include <utility>
@@ -23,6 +25,7 @@ ScriptOptions script_options;
 void (*token_watcher)(const Token&, TokenOutcome) = nullptr;
 
 static constexpr int script_needs_document = 173, not_on_movie_frames = 307, not_while_on_movies = 404;
+static constexpr int undo_past_save = 661;
 
 static std::unique_ptr<PlaybackState> innermost;
 static bool stopping = false;
@@ -31,6 +34,7 @@ static bool step_continues = false;     // the last token doesn't count as a ste
 static bool end_playbacks(bool all);
 
 PlaybackState* current_playback() { return innermost.get(); }
+bool token_is_being_played() { return innermost && innermost->busy; }
 
 // A script that the user plays, not what comes from other painters.
 static bool script_plays() { return innermost && !innermost->from_net; }
@@ -81,8 +85,10 @@ bool start_session_playback(int number, SessionKind kind) { return start_playbac
 bool play_script(int number)
 {
     stop_script_playback(true);
-    for (Picture& document : list_items<Picture>(picture_list))
+    for (Picture& document : list_items<Picture>(picture_list)) {
         document.changed_before_script = document.changed;
+        document.made_by_script = document.restored_from_save = false;
+    }
     if (!start_session_playback(number, SessionKind::script))
         return false;
     playback_control = {.playing = true};
@@ -107,9 +113,42 @@ static bool requirements_met(const ScriptCommand& command)
         && (!needs(needs_wet_layer) || (current_picture && current_picture->wet.holds_paint));
 }
 
+// A 16-bit slider in the token for 32-bit ones, or the reverse.
+static bool is_slider_of_other_size(const Token& token)
+{
+    return (token.code == slider_code || token.code == short_slider_code)
+        && command_of({token.code == slider_code ? short_slider_code : slider_code, token.sub_code});
+}
+
+// A document that was read from its last save lacks the steps before it. Tells the user once.
+static void warn_of_undo_past_save(const Token& token)
+{
+    static constexpr TokenName undo = "undo", redo = "redo";
+    if (!current_picture || (token.code != undo.code && token.code != redo.code))
+        return;
+    const UndoHistory& history = current_picture->history;
+    if ((token.code == undo.code ? history.undo : history.redo).empty() && std::exchange(current_picture->restored_from_save, false))
+        show_message_with(undo_past_save, current_picture->file.spec.name);
+}
+
+// Returns false when the command failed or lacked a tile; the user was told.
+static bool execute_command(const ScriptCommand& command, const PlayedToken& token)
+{
+    const uint32_t failures = tile_failure_count;
+    struct Busy {
+        bool& flag;
+        ~Busy() { flag = false; }
+    } const busy{token.playback.busy = true};
+    const bool good = command.execute(token);
+    report_tile_errors();
+    return good && failures == tile_failure_count;
+}
+
 static TokenOutcome play_token(PlaybackState& playback, const Token& token)
 {
     const ScriptCommand* command = command_of(token);
+    if (!command && is_slider_of_other_size(token))
+        return TokenOutcome::failed;
     if (!command || !command->execute) {
         debug_message("unknown/unregistered token " + std::to_string(token.code));
         return TokenOutcome::unknown;
@@ -119,6 +158,7 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
         abort_with(script_needs_document);
         return TokenOutcome::failed;
     }
+    warn_of_undo_past_save(token);
     if (!requirements_met(*command))
         return TokenOutcome::skipped;
     if (command->rules & refused_on_movies && (playback.kind == SessionKind::movie_script || on_movie())) {
@@ -132,10 +172,7 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
     // The command may look ahead in the stream, and then the body is gone.
     const bool again = command->rules & recorded_again;
     const std::vector<uint8_t> body = again ? std::vector(token.body.begin(), token.body.end()) : std::vector<uint8_t>();
-    playback.busy = true;
-    const bool good = command->execute({token, playback, playback.values});
-    playback.busy = false;
-    if (!good)
+    if (!execute_command(*command, {token, playback, playback.values}))
         return TokenOutcome::failed;
     if (again)
         record_token({token.code, uint16_t(token.sub_code & ~(token_is_open | token_is_selected)), body});
@@ -214,6 +251,14 @@ static Step play_session_token(bool at_once)
     return outcome == TokenOutcome::played || outcome == TokenOutcome::skipped ? Step::played : Step::failed;
 }
 
+// A failed allocation fails the token, after a message.
+static Step play_guarded_token(bool at_once)
+{
+    Step step = Step::failed;
+    run_guarded([&] { step = play_session_token(at_once); });
+    return step;
+}
+
 // Stopping
 
 // A session that was recorded on an empty canvas gets its picture when it has been seen.
@@ -284,7 +329,7 @@ bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind)
     Step step = Step::failed;
     if (start_playback(std::move(stream), kind)) {
         do
-            step = play_session_token(true);
+            step = play_guarded_token(true);
         while (step == Step::played && innermost);
     }
     const bool stopped = end_playbacks(true);
@@ -308,7 +353,7 @@ bool playback_is_running()
 void play_next_token()
 {
     const bool from_net = innermost->from_net;
-    const Step step = play_session_token(false);
+    const Step step = play_guarded_token(false);
     if (from_net) {
         user_abort = false;             // other painters go on, whatever became of this token
         return;

@@ -47,6 +47,7 @@ struct PlayedToken : Token {
 };
 
 PlaybackState* current_playback();      // the innermost one, or null
+bool token_is_being_played();           // true when a script, not the user, runs the current command
 
 // Starts a playback on top of the current one; the event loop plays it. Returns false when
 // there is no such session.

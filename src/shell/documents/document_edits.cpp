@@ -42,16 +42,20 @@ static bool fill_selection_with_paper(Picture& document, bool whole_rectangle)
     return true;
 }
 
-void clear_document_selection(Picture& document)
+bool clear_document_selection(Picture& document)
 {
     const RecordingPause pause;
     const Selection selection = query_selection(&document);
     if (!selection)
-        return;
+        return true;
+    if (!selection.floating && !selection.unmasked && !selection_hooks.fill_selected) {
+        mtb_beep(1);
+        return false;
+    }
     if (selection.floating)
         remove_selected_objects(document);
     else if (!fill_selection_with_paper(document, selection.unmasked))
-        return;
+        return false;
     document.changed = true;
     deselect_all_floaters(document);
     if (selection_tools.deselect)
@@ -59,6 +63,7 @@ void clear_document_selection(Picture& document)
     rebuild_object_lists();
     load_object_settings();
     adjust_menus();
+    return true;
 }
 
 static bool add_wet_layer(Picture& document, UndoRecord* record)

@@ -6,7 +6,8 @@ namespace canvora {
 
 struct Picture;
 
-void clear_document_selection(Picture& document);           // removes objects; fills pixels with the paper color
+// Selected objects are removed, selected pixels get the paper color. Returns false when refused or cancelled.
+bool clear_document_selection(Picture& document);
 void set_wet_paint(Picture& document, bool on, bool with_undo);
 
 }  // namespace canvora

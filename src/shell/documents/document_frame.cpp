@@ -168,6 +168,10 @@ static void track_scroll_bar_of_document(Control* bar, int part, Point where)
 
 void show_grid(bool on)
 {
+    if (on && !canvas_grid.draw) {
+        mtb_beep(1);
+        return;
+    }
     canvas_grid.shown = on;
     if (on && tracing_paper.on) {
         tracing_paper.on = false;

@@ -50,7 +50,7 @@ struct SelectionHooks {
     bool (*contains)(Point point) = [](Point) { return false; };
     void (*choose_mask_mode)() = [] {};                     // pops up a menu at the first cell of the window's frame
     void (*select_visible)() = [] {};
-    void (*fill_selected)(Picture& document, const Rect& rect, uint32_t color) = [](Picture&, const Rect&, uint32_t) {};
+    void (*fill_selected)(Picture& document, const Rect& rect, uint32_t color) = nullptr;     // null: Delete refuses
 
     // For the path adjuster tool.
     int (*handle_at)(Point point) = [](Point) { return -1; };       // 0 to 7, clockwise from the top left

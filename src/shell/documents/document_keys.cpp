@@ -202,8 +202,7 @@ static void delete_by_key(uint16_t modifiers)
             shape_hooks.delete_points();
     } else if (current_tool == path_adjuster_tool) {
         selection_hooks.delete_paths();
-    } else if (query_selection(current_picture)) {
-        clear_document_selection(*current_picture);
+    } else if (query_selection(current_picture) && clear_document_selection(*current_picture)) {
         record_command("delete");
     }
 }

@@ -1,10 +1,13 @@
 #include "shell/documents/document_scripts.h"
 
+#include "foundation/basics/text.h"
+#include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "platform/base/time.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
+#include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 #include "shell/commands/image_menus.h"
 #include "shell/documents/document_edits.h"
@@ -17,6 +20,12 @@
 #include <algorithm>
 
 namespace canvora {
+
+static constexpr int document_not_open = 660, picture_without_size = 662;
+static constexpr int16_t width_label = 87, height_label = 88, resolution_label = 89, paper_color_label = 90,
+                         movie_label = 91, frames_label = 92, name_label = 93, seconds_label = 98,
+                         mask_shown_label = 106, number_label = 250;
+static constexpr int16_t tool_names_menu = 9, width_unit_menu = 105, height_unit_menu = 106, resolution_unit_menu = 107;
 
 void record_new_picture()
 {
@@ -31,6 +40,10 @@ void record_new_picture()
 // Both commands begin with these fields.
 static bool take_settings(const PlayedToken& token)
 {
+    if (std::min(token.number(0), token.number(1)) <= 0 || token.real(2) <= 0) {
+        show_message(picture_without_size);
+        return false;
+    }
     NewDocument& wanted = new_picture_choice.document;
     wanted.width = token.number(0);
     wanted.height = token.number(1);
@@ -39,7 +52,7 @@ static bool take_settings(const PlayedToken& token)
     wanted.height_unit = int16_t(token.number(4));
     wanted.resolution_unit = int16_t(token.number(5));
     wanted.paper_color = uint32_t(token.number(6));
-    return std::min(wanted.width, wanted.height) > 0 && wanted.resolution > 0;
+    return true;
 }
 
 static bool play_new(const PlayedToken& token)
@@ -64,15 +77,96 @@ static bool play_new_3(const PlayedToken& token)
     return true;
 }
 
-static bool play_change_file(const PlayedToken& token)
+Picture* find_document_for_script(std::string_view name, int skip)
 {
-    for (Picture& document : list_items<Picture>(picture_list)) {
-        if (document.file.spec.name == token.text(0)) {
-            switch_to_document(document);
-            break;
+    for (const bool only_own : {true, false}) {
+        int left = skip;
+        for (Picture& document : list_items<Picture>(picture_list)) {
+            if ((document.made_by_script || !only_own) && equal_ignoring_case(document.file.spec.name, name) && left-- == 0)
+                return &document;
         }
     }
+    return nullptr;
+}
+
+// Files of different folders may have one name. The sub-code counts those before the one that is meant.
+static constexpr TokenName change_file = "change_file";
+static constexpr uint16_t most_namesakes = 0xFF;
+
+// To one recording, or with null to all active ones.
+static void put_change_file(Recording* out, std::string_view name, int skip)
+{
+    ByteWriter body;
+    write_padded_text(body, name);
+    const Token token{change_file.code, uint16_t(skip), body.bytes};
+    out ? put_token(*out, token) : record_token(token);
+}
+
+void record_change_file(const Picture& document)
+{
+    int skip = 0;
+    for (const Picture& other : list_items<Picture>(picture_list)) {
+        if (&other == &document)
+            break;
+        skip += equal_ignoring_case(other.file.spec.name, document.file.spec.name);
+    }
+    put_change_file(nullptr, document.file.spec.name, skip);
+}
+
+static bool play_change_file(const PlayedToken& token)
+{
+    Picture* document = find_document_for_script(token.text(0), token.sub_code & most_namesakes);
+    if (!document) {
+        show_message_with(document_not_open, token.text(0));
+        return false;
+    }
+    switch_to_document(*document);
+    record_change_file(*document);
     return true;
+}
+
+static bool parse_change_file(TextCursor& line, TokenName, Recording& out)
+{
+    std::string name;
+    int16_t skip = 0;
+    if (!parse_string_param(line, name)
+        || (parse_optional_keyword(line, "skip") && !parse_short_param(line, {}, skip, {0, most_namesakes}))
+        || !parse_end_of_line(line))
+        return false;
+    put_change_file(&out, name, skip);
+    return true;
+}
+
+static bool write_change_file(const Token& token, std::string& lines)
+{
+    ByteReader in{token.body};
+    lines += "change_file ";
+    write_quoted_string(lines, read_padded_text(in));
+    if (const int skip = token.sub_code & most_namesakes)
+        lines += " skip " + std::to_string(skip);
+    lines += '\n';
+    return !in.failed;
+}
+
+// A tool outside the groups has no range.
+static FieldRange sub_tool_range(int tool) { return {0, double(tools_of_group(Tool(tool)).size()) - 1}; }
+
+static bool parse_sub_tool(TextCursor& line, TokenName name, Recording& out)
+{
+    int16_t tool = 0, index = 0;
+    if (!parse_short_param(line, "tool", tool, {0, tool_count})
+        || !parse_short_param(line, "subindex", index, sub_tool_range(tool)) || !parse_end_of_line(line))
+        return false;
+    put_command(out, name, {tool, index});
+    return true;
+}
+
+static bool describe_sub_tool(const Token&, DescribeRows& rows)
+{
+    ByteReader in = rows.body;
+    const FieldRange range = sub_tool_range(std::clamp<int>(read_i16(in), 0, tool_count));
+    return describe_field(rows, FieldType::word, menu_choice_row(tool_names_menu))
+        && describe_field(rows, FieldType::word, value_row(number_label, range.min, range.max));
 }
 
 static constexpr TokenName wet_paint = "wet_paint";         // on or off stands in the sub-code
@@ -86,10 +180,6 @@ static bool play_wet_paint(const PlayedToken& token)
     return true;
 }
 
-static constexpr int16_t width_label = 87, height_label = 88, resolution_label = 89, paper_color_label = 90,
-                         movie_label = 91, frames_label = 92, name_label = 93, seconds_label = 98,
-                         mask_shown_label = 106, number_label = 250;
-static constexpr int16_t tool_names_menu = 9, width_unit_menu = 105, height_unit_menu = 106, resolution_unit_menu = 107;
 static constexpr FieldRange side = {1, 32767}, word = {0, 32767}, channel = {0, 255}, dots = {1, 10000};
 
 static constexpr ScriptCommand commands[] = {
@@ -112,14 +202,11 @@ static constexpr ScriptCommand commands[] = {
      play_new_3},
     {"close", needs_document | refused_on_movies | recorded_again, "", {},
      [](const PlayedToken&) { return close_document(); }},
-    {"change_file", needs_document | refused_on_movies | recorded_again, "\"%s\"",
-     {{FieldType::text, {}, value_row(name_label)}}, play_change_file},
+    {change_file, needs_document | refused_on_movies, "\"%s\"",
+     {{FieldType::text, {}, value_row(name_label)}}, play_change_file, parse_change_file, write_change_file},
 
     {"delete", needs_document | needs_selection | recorded_again, "", {},
-     [](const PlayedToken&) {
-         clear_document_selection(*current_picture);
-         return true;
-     }},
+     [](const PlayedToken&) { return clear_document_selection(*current_picture); }},
     {"delay", recorded_again, "%d", {{FieldType::word, {}, value_row(seconds_label)}},
      [](const PlayedToken& token) {
          mtb_delay(uint32_t(std::max(0, token.number(0))) * 60);
@@ -146,12 +233,12 @@ static constexpr ScriptCommand commands[] = {
          return true;
      }},
     {"sub_tool", no_rule, "tool %d subindex %d",
-     {{FieldType::word, {0, tool_count}, menu_choice_row(tool_names_menu)},
-      {FieldType::word, {0, 3}, value_row(number_label, 0, 3)}},
+     {{FieldType::word}, {FieldType::word}},
      [](const PlayedToken& token) {
          select_sub_tool(token.number(1));
          return true;
-     }},
+     },
+     parse_sub_tool, nullptr, describe_sub_tool},
 };
 
 void register_document_scripts() { register_script_commands(commands); }

@@ -18,6 +18,7 @@
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/document_frame.h"
 #include "shell/documents/document_hooks.h"
+#include "shell/documents/document_scripts.h"
 #include "shell/documents/document_window.h"
 #include "shell/documents/screen_mode.h"
 #include "shell/documents/zoom.h"
@@ -96,7 +97,7 @@ void activate_document(Picture& document)
     if (&document == current_picture)
         return;
     switch_to_document(document);
-    record_command("change_file", {document.file.spec.name});
+    record_change_file(document);
 }
 
 // Cuts a palette that stands at an edge of the desktop out of the room, from the side that costs least.
@@ -171,6 +172,7 @@ bool open_document_window(Picture* taken)
     layout_document_scroll_bars(document);
     update_document_title(document);
     document.changed = false;
+    document.made_by_script = token_is_being_played();
     fill_tile_margins(document);
     if (current_picture)
         highlight_document(*current_picture, false);
@@ -230,8 +232,7 @@ void open_startup_document(const std::string& path)
 static bool confirm_close_document(Picture& document)
 {
     // A script closes what it made unasked, but not what the user had painted before.
-    const PlaybackState* playback = current_playback();
-    if (playback && playback->busy && !document.changed_before_script)
+    if (token_is_being_played() && !document.changed_before_script)
         return true;
     if (movie_hooks.is_movie(document)) {
         movie_hooks.store_frame(document);

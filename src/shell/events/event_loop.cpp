@@ -11,11 +11,13 @@
 #include "shell/documents/document_keys.h"
 #include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
+#include "shell/events/allocation_guard.h"
 #include "shell/events/feature_hooks.h"
 #include "shell/events/idle_steps.h"
 #include "shell/events/window_object.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace canvora {
 
@@ -201,13 +203,16 @@ static void handle_key(Event& event, bool local_playback)
 void repaint_window_object(Window* window)
 {
     mtb_begin_update(window);
+    struct Update {                     // ends also when an allocation fails
+        Window* window;
+        ~Update() { mtb_end_update(window); }
+    } const update{window};
     PortScope port(window);
     Event event;
     event.kind = update_event;
     event.window = window;
     if (WindowObject* object = window_object_of(window))
         object->update(object, event);
-    mtb_end_update(window);
 }
 
 static void handle_activate(Event& event)
@@ -324,26 +329,31 @@ static bool dispatch_event(Event& event)
     }
 }
 
+// Waits for one event and handles it. Takes and returns what handle_null_event returns.
+static bool run_one_pass(bool waiting_on)
+{
+    if (!waiting_on) {
+        update_menus();
+        if (playback_is_running())
+            loop.sleep = 0;
+        if (!quit_in_progress && loop.sleep > 0)
+            build_mouse_region(loop.last_mouse);
+        if (!net_editing_allowed())
+            loop.sleep = std::min<uint32_t>(loop.sleep, 3);
+        loop.wait_start = mtb_tick_count();
+        loop.wait_sleep = loop.sleep;
+    }
+    Event event;
+    mtb_wait_next_event(every_event, event, loop.sleep, &loop.mouse_region);
+    loop.sleep = 0;
+    return dispatch_event(event);
+}
+
 void run_event_loop()
 {
     bool waiting_on = false;
-    while (!quit_requested) {
-        if (!waiting_on) {
-            update_menus();
-            if (playback_is_running())
-                loop.sleep = 0;
-            if (!quit_in_progress && loop.sleep > 0)
-                build_mouse_region(loop.last_mouse);
-            if (!net_editing_allowed())
-                loop.sleep = std::min<uint32_t>(loop.sleep, 3);
-            loop.wait_start = mtb_tick_count();
-            loop.wait_sleep = loop.sleep;
-        }
-        Event event;
-        mtb_wait_next_event(every_event, event, loop.sleep, &loop.mouse_region);
-        loop.sleep = 0;
-        waiting_on = dispatch_event(event);
-    }
+    while (!quit_requested)
+        run_guarded([&] { waiting_on = run_one_pass(std::exchange(waiting_on, false)); });
 }
 
 static void highlight_floating_windows(bool on)

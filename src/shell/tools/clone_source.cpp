@@ -1,6 +1,5 @@
 #include "shell/tools/clone_source.h"
 
-#include "foundation/basics/text.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
@@ -8,6 +7,7 @@
 #include "script/tokens/command_registry.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/image_menus.h"
+#include "shell/documents/document_scripts.h"
 
 namespace canvora {
 
@@ -31,12 +31,8 @@ void set_clone_source_image(Picture* picture_or_null)
 // A script goes on when the picture isn't open.
 static bool play_clone_source(const PlayedToken& token)
 {
-    for (Picture& picture : list_items<Picture>(picture_list)) {
-        if (equal_ignoring_case(picture.file.spec.name, token.text(0))) {
-            take_clone_source(picture);
-            break;
-        }
-    }
+    if (Picture* picture = find_document_for_script(token.text(0)))
+        take_clone_source(*picture);
     return true;
 }
 
@@ -47,8 +43,9 @@ void register_clone_source_commands()
     };
     register_commands(commands);
 
+    constexpr int16_t name_label = 93;
     static const ScriptCommand script_commands[] = {
-        {"set_clone_source", needs_document, "\"%s\"", {{FieldType::text}}, play_clone_source},
+        {"set_clone_source", needs_document, "\"%s\"", {{FieldType::text, {}, value_row(name_label)}}, play_clone_source},
     };
     register_script_commands(script_commands);
 }

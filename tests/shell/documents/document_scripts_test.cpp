@@ -32,7 +32,7 @@ TEST_F(DocumentScripts, MakeNameAndCloseDocuments)
     first->file.spec.name = "Land";
     EXPECT_EQ(play("change_file \"Land\""), "change_file \"Land\"\n");
     EXPECT_EQ(current_picture, first);
-    EXPECT_EQ(play("change_file \"Nobody\""), "change_file \"Nobody\"\n");
+    EXPECT_EQ(play("change_file \"Nobody\"", false), "");
     EXPECT_EQ(current_picture, first);
     first->changed = true;
     EXPECT_EQ(play("close"), "close\n");                    // a script is not asked
@@ -70,7 +70,10 @@ TEST_F(DocumentScripts, ChooseToolsAndWait)
 {
     EXPECT_EQ(play("new_tool 14"), "new_tool 14\n");
     EXPECT_EQ(play("new_tool 14"), "");                     // it is the current one already
-    EXPECT_EQ(play("sub_tool tool 14 subindex 3"), "");     // there are two
+    TextCursor line;
+    line.rest = "sub_tool tool 14 subindex 2";              // there are two
+    EXPECT_FALSE(put_script_line(line, *create_memory_recording()));
+    EXPECT_EQ(line.error, TextError::too_large);
     EXPECT_EQ(current_tool, rectangle_shape_tool);
     EXPECT_EQ(play("sub_tool tool 14 subindex 1"), "new_tool 15\n");
     play("new_tool 0");

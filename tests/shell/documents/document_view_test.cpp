@@ -129,6 +129,9 @@ TEST_F(DocumentView, TheFrameScrollsAndSwitches)
     EXPECT_FALSE(tracing_paper.on);                         // there is nothing to trace
     clone_source_picture = &source;
     click_cell(22);
+    EXPECT_FALSE(canvas_grid.shown);                        // nothing can draw it
+    canvas_grid.draw = [](const Rect&, int, uint32_t*, int) {};
+    click_cell(22);
     EXPECT_TRUE(canvas_grid.shown);
     click_cell(7);
     EXPECT_TRUE(is_traced(document) && !canvas_grid.shown);
