@@ -5,9 +5,11 @@
 #include "foundation/basics/memory_room.h"
 #include "foundation/dialogs/messages.h"
 #include "platform/windows/cursors.h"
+#include "script/recorder/playback.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace canvora {
 
@@ -101,16 +103,23 @@ bool build_dab_set(const BrushDabSettings& settings)
         show_message(not_enough_memory);
         return false;
     }
-    if (bytes > slow)
+    if (bytes > slow) {
         mtb_set_cursor(get_cursor(busy_cursor));
-    dab_set.nibs.reserve(nibs);
-    for (int i = 0; i < angles.count; ++i) {
-        const Fixed angle = fixed_add(settings.angle, i * int64_t(angles.step));
-        for (Fixed size : sizes)
-            dab_set.nibs.push_back(build_nib(settings, size, angle));
+        user_abort = user_abort && token_is_being_played();
+    }
+    std::vector<Nib> built;             // no half set stays after a cancel or a failed allocation
+    built.reserve(nibs);
+    while (built.size() < nibs && !(bytes > slow && user_cancelled())) {
+        const Fixed angle = fixed_add(settings.angle, int64_t(built.size() / sizes.size()) * int64_t(angles.step));
+        built.push_back(build_nib(settings, sizes[built.size() % sizes.size()], angle));
     }
     if (bytes > slow)
         mtb_init_cursor();
+    if (built.size() < nibs) {
+        user_abort = token_is_being_played();       // then the script ends too
+        return false;
+    }
+    dab_set.nibs = std::move(built);
     dab_set.size_steps = int(sizes.size());
     dab_set.angle_steps = angles.count;
     dab_set.axes = dab_set.nibs.back().axes;

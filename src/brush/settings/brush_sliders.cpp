@@ -142,10 +142,22 @@ template <size_t i> void run_slider(const CommandArgs& args)
     finish_brush_slider(sliders[i], value);
 }
 
+// Returns the value within the ends of its slider. Shipped brushes go below two of them, and
+// opacity and grain cost no time.
+Fixed limited_value(const BrushSlider& slider, Fixed value)
+{
+    constexpr double smallest_size = -0.6932;       // e^ that is half a pixel
+    const int16_t label = slider.row.label;
+    if (label == opacity_label || label == grain_label)
+        return value;
+    const double least = label == size_label ? smallest_size : label == bristles_label ? 0 : slider.row.range.min;
+    return std::clamp(value, real_to_fixed(least), real_to_fixed(slider.row.range.max));
+}
+
 // What scripts tell of lengths follows the area that they are played into.
 Fixed mapped_value(const BrushSlider& slider, const PlayedToken& token)
 {
-    const Fixed value = token.number(0);
+    const Fixed value = limited_value(slider, token.number(0));
     if (!token.playback.maps_coordinates)
         return value;
     const Fixed scale = token.playback.mapping.scale_x;
@@ -187,6 +199,15 @@ const BrushSlider* find_brush_slider(std::string_view command)
 {
     const auto found = std::ranges::find(sliders, command, &BrushSlider::command);
     return found == std::end(sliders) ? nullptr : &*found;
+}
+
+void limit_brush_settings(BrushSettings& brush)
+{
+    for (const BrushSlider& slider : sliders) {
+        const Fixed value = slider.setting.get(brush), limited = limited_value(slider, value);
+        if (limited != value)
+            slider.setting.set(brush, limited);
+    }
 }
 
 void announce_brush_slider(const BrushSlider& slider)

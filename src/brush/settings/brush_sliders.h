@@ -33,6 +33,9 @@ void move_brush_slider(const BrushSlider& slider, Fixed value);
 void finish_brush_slider(const BrushSlider& slider, Fixed value);
 void announce_brush_slider(const BrushSlider& slider);
 
+// Holds stored settings to what the sliders allow: a damaged variant could freeze the program.
+void limit_brush_settings(BrushSettings& brush);
+
 void register_brush_sliders();
 
 }  // namespace canvora

@@ -2,6 +2,7 @@
 
 #include "brush/dabs/dab.h"
 #include "brush/dabs/methods.h"
+#include "brush/settings/brush_sliders.h"
 #include "color/active_colors.h"
 #include "foundation/basics/fixed_math.h"
 
@@ -12,6 +13,7 @@ namespace canvora {
 bool use_brush_variant(const BrushVariant& variant)
 {
     current_brush = variant;
+    limit_brush_settings(current_brush);
     if (variant.flags & variant_has_colors) {
         set_color(ColorSide::background, variant.background_color);
         set_color(ColorSide::current, variant.color);

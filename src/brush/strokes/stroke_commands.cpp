@@ -93,6 +93,8 @@ static bool play_points(const PlayedToken& token)
             begin_stroke(point);
         else
             continue_stroke(point);
+        if (user_abort)
+            break;
         switch (advance_movie(playback)) {
         case MovieStep::same_frame: break;
         case MovieStep::next_frame: prepare_stroke_undo(stroke_undo_name); break;

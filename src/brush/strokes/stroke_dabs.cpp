@@ -2,6 +2,10 @@
 #include "brush/dabs/expressions.h"
 #include "brush/strokes/stroke.h"
 #include "foundation/basics/fixed_math.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/tiles/tile_pool.h"
+#include "platform/base/time.h"
+#include "script/recorder/playback.h"
 
 #include <algorithm>
 #include <utility>
@@ -23,9 +27,23 @@ struct StrokeTip {
     Fixed travelled = 0;                // pixels
 };
 static StrokeTip tip;
+static uint32_t failures_before = 0;    // tile_failure_count when the stroke began
+
+// A stroke ends at a tile that can't be loaded, and a played one at the cancel key.
+static bool stroke_is_stopped()
+{
+    static uint32_t last_look = 0;
+    if (tile_failure_count != failures_before)
+        return true;
+    if (!token_is_being_played())
+        return false;
+    const uint32_t now = mtb_tick_count();
+    return std::exchange(last_look, now) == now ? user_abort : user_cancelled();
+}
 
 void stroke_first_point(const StrokePoint& point)
 {
+    failures_before = tile_failure_count;
     stroke.direction = no_direction;
     stroke.resaturation_complement = current_brush.method.resaturation_complement;
     reset_velocity_expression();
@@ -109,6 +127,8 @@ void stroke_to_point(const StrokePoint& point)
         tip.until_next = dab_step(stretch);
     tip.moved = true;
     while (length >= tip.until_next) {
+        if (stroke_is_stopped())
+            return;
         const auto advance = [](int32_t& value, Fixed change) { value = fixed_add(value, mtb_fixed_mul(change, tip.until_next)); };
         advance(tip.point.x, ux);
         advance(tip.point.y, uy);

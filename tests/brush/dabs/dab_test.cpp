@@ -365,6 +365,7 @@ TEST_F(Dabs, OfDamagedVariantsHarmNothing)
         variant.dab.flags &= dab_is_pixel;
         variant.dab.max_size %= 60 * fixed_one;     // larger ones only take long
         variant.dab.min_size %= 60 * fixed_one;
+        variant.dab.size_step = std::max(variant.dab.size_step, fixed(1.5));    // finer ones need much memory
         variant.dab.angle_range %= fixed_one / 4;
         variant.method.method = int16_t(random() % 35);
         variant.method.use_clone_color = false;

@@ -99,12 +99,12 @@ TEST_F(BrushControls, SlidersSayTheSameInPalettesAndScripts)
     EXPECT_FALSE(current_brush.method.dryout_enabled);
 }
 
-TEST_F(BrushControls, ScriptsMayGoWhereSlidersDoNot)
+TEST_F(BrushControls, ScriptsStayWithinTheSliders)
 {
     play_lines("n_multi_slider 0.6\npost_diffuse_slider 25\nclone_jitter_time_slider 32767.9\n");
     EXPECT_EQ(current_brush.method.bristle_count, 1);
-    EXPECT_EQ(current_brush.method.wet_diffusion, 25);
-    EXPECT_EQ(current_brush.method.clone_time_randomness, 32767);
+    EXPECT_EQ(current_brush.method.wet_diffusion, 20);
+    EXPECT_EQ(current_brush.method.clone_time_randomness, 15);
 
     // Wet paint dries with it, whichever brush is in use by then.
     play_lines("method 2\nwet_fringe_slider 0.25\n");

@@ -1,0 +1,379 @@
+#include "brush/dabs/dab_set.h"
+#include "brush/settings/brush_sliders.h"
+#include "brush/settings/brush_values.h"
+#include "fileio/documents/open_document.h"
+#include "fileio/documents/save_document.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/tiles/swap_file.h"
+#include "platform/files/resources.h"
+#include "script/sessions/script_library.h"
+#include "script/tokens/describe_rows.h"
+#include "shell/documents/document_hooks.h"
+#include "shell/documents/documents.h"
+#include "shell/events/idle_steps.h"
+#include "shell/tools/tools.h"
+
+#include "script/play_lines.h"
+#include "support/whole_program.h"
+
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <sys/file.h>
+#include <unistd.h>
+
+// Crashes, failed allocations, a failing swap disk and careless scripts must not cost pixels unnoticed.
+
+using namespace canvora;
+
+namespace {
+
+struct LostWork : WholeProgram {
+    const std::string folder = user_cache_folder();
+    using Pixels = std::vector<uint32_t>;
+
+    static Texts message(int number, std::string_view p1 = {}, std::string_view p2 = {})
+    {
+        mtb_set_param_text({}, p1, p2);
+        return {replace_param_text(mtb_get_indexed_string(general_strings, number))};
+    }
+    static std::string stroke(int y, int right = 90)
+    {
+        return "stroke_start\npnt x 10 y " + std::to_string(y) + " time 1 prs 0.6\npnt x " + std::to_string(right) + " y "
+             + std::to_string(y) + " time 30 prs 0.6\nstroke_end\n";
+    }
+    static void paint(int y) { ASSERT_TRUE(play(stroke(y))); }
+    static void make_picture()
+    {
+        answer_dialog(1);
+        run("New File");
+    }
+    void save_as(const std::string& name) const { ASSERT_TRUE(save_document_to(*current_picture, path_to_spec(folder + name))); }
+    void open(const std::string& name) const { open_startup_document(folder + name); }
+
+    // Loses all documents and returns the session of the run. A new one begins.
+    static int crash()
+    {
+        const int session = live_recording->slot;
+        store_recorded_session(std::move(live_recording), "");
+        while (current_picture) {
+            current_picture->changed = false;
+            close_document();
+        }
+        start_live_session();
+        return session;
+    }
+    static void replay(int session)
+    {
+        ASSERT_TRUE(play_script(session));
+        while (playback_is_running())
+            play_next_token();
+    }
+    static int store_script(std::initializer_list<std::string> lines)
+    {
+        auto script = create_recording_stream(SessionKind::script);
+        for (const std::string& text : lines) {
+            TextCursor line;
+            line.rest = text;
+            EXPECT_TRUE(put_script_line(line, *script));
+        }
+        return store_recorded_session(std::move(script), "Script");
+    }
+    static Picture& swapped_out_document()
+    {
+        Picture& document = new_document(1500, 1200);
+        tile_pool_limit = 12;
+        release_tiles_for_bytes((tiles_in_pool - tile_pool_limit) * tile_bytes);
+        return document;
+    }
+};
+
+}  // namespace
+
+TEST_F(LostWork, ASessionEndsInThePictureFromItsLastSave)
+{
+    const std::string deep = std::string(200, 'a') + '/' + std::string(200, 'b') + '/';     // more than one text holds
+    std::filesystem::create_directories(folder + deep);
+    new_document(100, 80);
+    save_as(deep + "sea.rif");
+    crash();
+
+    open(deep + "sea.rif");
+    for (int y : {20, 40}) {
+        paint(y);
+        run("Save File");
+    }
+    paint(60);
+    const Pixels had = pixels();
+    const auto saved = std::filesystem::last_write_time(folder + deep + "sea.rif");
+    for (int crashes = 0; crashes < 2; ++crashes) {         // the replay is recorded too
+        replay(crash());
+        EXPECT_TRUE(pixels() == had);
+        EXPECT_TRUE(current_picture->changed && current_picture->file.on_disk);
+    }
+    EXPECT_EQ(std::filesystem::last_write_time(folder + deep + "sea.rif"), saved);
+}
+
+TEST_F(LostWork, ASessionFindsItsOwnPicturesUnderTheirNewNames)
+{
+    std::filesystem::create_directory(folder + "other");
+    std::vector<Picture*> documents;
+    for (const char* name : {"lake.rif", "other/Lake.rif", ""}) {
+        make_picture();
+        documents.push_back(current_picture);
+        if (*name)
+            save_as(name);
+    }
+    const std::string untitled = current_picture->file.spec.name;
+    std::vector<Pixels> had;
+    for (Picture* document : documents) {
+        activate_document(*document);
+        paint(20 + 20 * int(had.size()));
+        had.push_back(pixels());
+    }
+    const int session = crash();
+
+    new_document(100, 80).file.spec.name = untitled;        // the user's own
+    had.insert(had.begin(), pixels());
+    replay(session);
+    std::vector<Pixels> restored;
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        switch_to_document(document);
+        restored.push_back(pixels());
+    }
+    EXPECT_TRUE(restored == had);
+
+    take_recorded();
+    EXPECT_TRUE(play("change_file \"LAKE.RIF\" skip 1"));
+    EXPECT_EQ(take_recorded(), "change_file \"Lake.rif\" skip 1\n");
+    replay(store_script({"change_file \"Nobody\"", "close"}));
+    EXPECT_EQ(take_messages(), message(660, "Nobody"));
+    EXPECT_EQ(list_count(picture_list), 4);
+}
+
+TEST_F(LostWork, AReplayTellsWhatItCannotRestore)
+{
+    make_picture();
+    paint(20);
+    save_as("sea.rif");
+    run("Undo");
+    replay(crash());
+    EXPECT_EQ(take_messages(), message(661, "sea.rif"));
+
+    crash();
+    open("sea.rif");
+    Picture& source = *current_picture;
+    run("Clone");
+    activate_document(source);
+    paint(40);
+    run("Save File");
+    replay(crash());
+    EXPECT_EQ(take_messages(), message(663, "sea.rif"));
+}
+
+TEST_F(LostWork, AScriptRevertsUnsavedWorkOnlyIfTheUserAgrees)
+{
+    new_document(100, 80);
+    save_as("sea.rif");
+    const Pixels saved = pixels();
+    paint(20);
+    const int script = store_script({"revert"});
+    for (const int button : {2, 1}) {
+        answer_alert(button);
+        replay(script);
+        EXPECT_EQ(take_messages().size(), 1u);
+        EXPECT_EQ(pixels() == saved, button == 1);
+    }
+}
+
+TEST_F(LostWork, ADroppedFileWaitsForTheScript)
+{
+    new_document(100, 80);
+    save_as("sea.rif");
+    crash();
+    new_document(30, 30);
+    ASSERT_TRUE(play_script(store_script({"delay 0", "close"})));
+    host::Event drop = Desktop::input(host::Kind::drop, 10, 10);
+    drop.paths = {folder + "sea.rif"};
+    host::inject(drop);
+    while (playback_is_running())
+        handle_events();
+    handle_events();
+    ASSERT_EQ(list_count(picture_list), 1);
+    EXPECT_EQ(current_picture->file.spec.name, "sea.rif");
+}
+
+TEST_F(LostWork, AFailedAllocationEndsOnlyWhatAskedForIt)
+{
+    new_document(100, 80);
+    paint(20);
+    const Pixels had = pixels();
+
+    answer_dialog([](Dialog*) -> int { throw std::bad_alloc(); });
+    key(0, 'n', host::control);
+    EXPECT_EQ(take_messages(), message(not_enough_memory));
+    EXPECT_FALSE(dialog_is_open());
+
+    tool_actions[brush_tool].press = [](Event&) { return true; };
+    tool_actions[brush_tool].drag = [](Event&) { throw std::bad_alloc(); };
+    tool_actions[brush_tool].release = nullptr;
+    drag({{10, 10}, {30, 10}, {50, 10}});
+    EXPECT_EQ(take_messages(), message(not_enough_memory));
+
+    brush_hooks.lacks_nozzle = []() -> bool { throw std::bad_alloc(); };
+    replay(store_script({"stroke_start", "close"}));
+    EXPECT_EQ(take_messages(), message(not_enough_memory));
+    EXPECT_FALSE(current_playback());
+
+    EXPECT_TRUE(pixels() == had);
+    EXPECT_TRUE(is_enabled("Save As File"));
+    save_as("sea.rif");
+}
+
+TEST_F(LostWork, SingleSwapFailuresCostNothing)
+{
+    swapped_out_document();
+    ASSERT_TRUE(play(stroke(115, 1400)));
+    const Pixels painted = pixels();
+    run("Undo");
+    static int calls = 0;
+    swap_file_calls.read = [](int file, void* bytes, size_t count, off_t offset) {
+        errno = EIO;
+        return ++calls % 3 == 0 ? -1 : pread(file, bytes, count, offset);
+    };
+    swap_file_calls.write = [](int file, const void* bytes, size_t count, off_t offset) {
+        errno = EIO;
+        return ++calls % 3 == 0 ? -1 : pwrite(file, bytes, count, offset);
+    };
+    EXPECT_TRUE(play(stroke(115, 1400)));
+    EXPECT_TRUE(pixels() == painted);
+    EXPECT_GT(calls, 30);
+    for (const auto& file : std::filesystem::directory_iterator(folder))
+        EXPECT_NE(file.path().extension(), ".TMP") << "a crash would leave it behind";
+}
+
+TEST_F(LostWork, AFailingSwapDiskEndsTheStrokeAndProtectsTheFile)
+{
+    Picture& document = swapped_out_document();
+    save_as("sea.rif");
+    const SwapFileCalls calls = swap_file_calls;
+    swap_file_calls.read = [](int, void*, size_t, off_t) { return ssize_t(0); };
+    EXPECT_FALSE(play(stroke(115, 1400)));
+    const Texts told = take_messages();
+    EXPECT_EQ(std::ranges::count(told, message(75)[0]), 1);
+    EXPECT_TRUE(document.file.incomplete) << "Save must ask for a name";
+    swap_file_calls = calls;
+}
+
+TEST_F(LostWork, StrokesWithoutUndoAreReportedOnce)
+{
+    swapped_out_document();
+    swap_file_calls.reserve = [](int, off_t, off_t) { return ENOSPC; };
+    paint(20);
+    paint(40);
+    run_idle_steps(false);
+    EXPECT_EQ(take_messages(), message(249));
+}
+
+TEST_F(LostWork, ASecondCopyRecordsIntoItsOwnFile)
+{
+    const FileSpec library = script_library.spec;
+    const int other_copy = ::open(file_path(library).c_str(), O_RDWR);
+    EXPECT_NE(flock(other_copy, LOCK_EX | LOCK_NB), 0);
+    shut_down_scripts();
+    ASSERT_EQ(flock(other_copy, LOCK_EX | LOCK_NB), 0);
+    EXPECT_FALSE(create_script_library(library));
+    EXPECT_EQ(take_messages(), message(665, library.name));
+    EXPECT_TRUE(open_own_script_library(library));
+    EXPECT_EQ(take_messages(), message(664, library.name, "Canvora 2.SSD"));
+    close(other_copy);
+}
+
+TEST_F(LostWork, ASaveRemovesOnlyWhatDeadProcessesLeft)
+{
+    const struct { std::string name; bool stays; } files[] = {
+        {".canvora-99999999-0", false}, {".canvora-" + std::to_string(getpid()) + "-7", true}, {".canvora-99999999-0.rif", true}};
+    for (const auto& file : files)
+        std::ofstream(folder + file.name) << "half a picture";
+    new_document(10, 10);
+    save_as("sea.rif");
+    for (const auto& file : files)
+        EXPECT_EQ(std::filesystem::exists(folder + file.name), file.stays) << file.name;
+}
+
+TEST_F(LostWork, DeleteRefusesWhatItCannotFill)
+{
+    Picture& document = new_document(100, 80);
+    selection_hooks.fill_selected = nullptr;
+    document.selection.pixel_selection = document.selection.marquee_shown = true;
+    document.selection.selection_bounds = {0, 0, 10, 10};
+    ASSERT_TRUE(query_selection(&document));
+    take_recorded();
+    key(0, char_backspace);
+    EXPECT_TRUE(document.history.undo.empty());
+    EXPECT_EQ(take_recorded(), "");
+}
+
+TEST_F(LostWork, PlayedAndStoredBrushValuesAreHeldToTheirSliders)
+{
+    ASSERT_TRUE(play("advance_slider -1\nmin_advance_slider -1\nsize_slider 8.3\nplus_or_minus_size_slider 100"));
+    const BrushSettings played = current_brush;
+    EXPECT_EQ(played.method.spacing, 655);
+    EXPECT_EQ(played.method.min_spacing, 6554);
+    EXPECT_EQ(brush_size_sliders(played.dab), (BrushSizeSliders{433853, fixed_one}));
+
+    BrushVariant damaged;
+    damaged.method.spacing = -fixed_one;
+    damaged.method.bristle_count = 30000;
+    ASSERT_TRUE(use_brush_variant(damaged));
+    EXPECT_EQ(current_brush.method.spacing, 655);
+    EXPECT_EQ(current_brush.method.bristle_count, 30);
+}
+
+TEST_F(LostWork, TheCancelKeyEndsAPlayedStrokeAndASlowBuild)
+{
+    new_document(100, 80);
+    const auto script = create_memory_recording();
+    script->active = true;
+    paint(20);
+    script->active = false;
+    run("Undo");
+    ASSERT_TRUE(start_playback(open_memory_session(script->tokens), SessionKind::script));
+    play_next_token();
+    Desktop::ms += 100;
+    Desktop::key(0, '.', host::control);
+    play_next_token();
+    EXPECT_FALSE(current_playback());
+    EXPECT_EQ(pixel(80, 20), 0xFFFFFFu);
+
+    ASSERT_TRUE(play("size_slider 6.6\nplus_or_minus_size_slider 1"));
+    Desktop::key(0, '.', host::control);
+    EXPECT_FALSE(build_dab_set(current_brush.dab));
+    EXPECT_TRUE(dab_set_is_stale());
+    EXPECT_FALSE(user_abort);
+}
+
+TEST_F(LostWork, BadTokensEndAScriptWithTheRightMessage)
+{
+    replay(store_script({"new_3 \"\" width 0 height 20 resolution 72 width_unit 1 height_unit 1 resolution_unit 1 "
+                         "paper_color red 0 green 0 blue 0 movie 0 frames 0"}));
+    EXPECT_EQ(take_messages(), message(662));
+
+    const uint8_t value[4] = {};
+    std::vector<uint8_t> tokens;
+    append_token(tokens, {slider_code, TokenName("brush_tip").sub_code, value});
+    EXPECT_FALSE(play_now(open_memory_session(tokens), SessionKind::script));
+    EXPECT_EQ(take_messages(), Texts());
+}
+
+TEST_F(LostWork, ColorAndCloneSourceTokensHaveLabelledRows)
+{
+    const uint8_t zeros[4] = {};
+    for (const TokenName name : {TokenName("color"), TokenName("hue_variability_slider"), TokenName("value_variability_slider"),
+                                 TokenName("random_cloning"), TokenName("printable_colors_only"), TokenName("set_clone_source")}) {
+        DescribeRows rows;
+        ASSERT_TRUE(describe_token({name.code, name.sub_code, zeros}, rows));
+        ASSERT_EQ(rows.rows.size(), 1u);
+        EXPECT_NE(rows.rows[0].label, "");
+    }
+}
