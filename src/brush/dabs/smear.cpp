@@ -3,6 +3,7 @@
 #include "brush/paper/paper.h"
 #include "picture/compositing/sampling.h"
 #include "picture/pixels/color_math.h"
+#include "platform/base/cpu.h"
 
 #include <cstring>
 #include <vector>
@@ -14,33 +15,32 @@ namespace canvora {
 
 namespace {
 
+constexpr int block = 16;               // runs are worked on in whole blocks; all buffers have room for that
+
 // The pixels under a dab and behind it, as they were before it.
 struct Surroundings {
-    DabArea area;
     std::vector<uint32_t> pixels;
 
-    void read(const Picture& picture, const DabArea& wanted)
+    void read(const Picture& picture, const DabArea& area)
     {
-        area = wanted;
         const int width = area.right - area.left;
         pixels.resize(std::max(pixels.size(), size_t(width) * (area.bottom - area.top)));
-        const int left = std::clamp(area.left, 0, picture.width), right = std::clamp(area.right, left, picture.width);
-        uint32_t* row = pixels.data();
-        for (int y = area.top; y < area.bottom; ++y, row += width) {
-            const bool inside = y >= 0 && y < picture.height && left < right;
-            const int first = inside ? left : area.right, end = inside ? right : area.right;
-            if (inside)
-                read_tiled_row(picture.image, y, left, {row + (left - area.left), size_t(right - left)});
-            for (int x = area.left; x < first; ++x)
-                row[x - area.left] = pixel_beyond_edges(picture, x, y);
-            for (int x = end; x < area.right; ++x)
-                row[x - area.left] = pixel_beyond_edges(picture, x, y);
+        const auto at = [&](int x, int y) { return &pixels[size_t(y - area.top) * width + (x - area.left)]; };
+        const Rect inside = make_rect(std::max(area.top, 0), std::max(area.left, 0), std::min(area.bottom, picture.height),
+                                      std::min(area.right, picture.width));
+        visit_tiles(inside, [&](int column, int row, const Rect& part) {
+            const Tile* tile = load_tile(picture.image, column, row);
+            const uint32_t* from = (tile ? tile : &empty_tile)->pixels + part.top % tile_side * tile_side + part.left % tile_side;
+            for (int y = part.top; y < part.bottom; ++y, from += tile_side)
+                std::memcpy(at(part.left, y), from, size_t(rect_width(part)) * sizeof *from);
+        });
+        for (int y = area.top; y < area.bottom; ++y) {
+            const bool crosses = y >= inside.top && y < inside.bottom;
+            for (int x = area.left; x < (crosses ? inside.left : area.right); ++x)
+                *at(x, y) = pixel_beyond_edges(picture, x, y);
+            for (int x = inside.right; crosses && x < area.right; ++x)
+                *at(x, y) = pixel_beyond_edges(picture, x, y);
         }
-    }
-
-    const uint32_t* at(int x, int y) const
-    {
-        return &pixels[size_t(y - area.top) * (area.right - area.left) + (x - area.left)];
     }
 };
 
@@ -57,6 +57,70 @@ struct SmearAxis {
     int before() const { return std::max(shift >> 16, 0) + 2; }
     int after() const { return -std::min(shift >> 16, 0) + 2; }
 };
+
+// The same within a copy of the surroundings, in 32 bits so that loops over it are vectorised.
+struct WindowAxis {
+    int32_t whole_shift;
+    uint32_t shift_fraction;
+    int32_t first, last;                // 16.16; they also keep reads inside the copy
+
+    WindowAxis(const SmearAxis& axis, int start, int end) : whole_shift(axis.shift >> 16), shift_fraction(axis.shift & 0xFFFF)
+    {
+        const int64_t origin = int64_t(start) << 16, limit = (int64_t(end - 1) << 16) - 1;
+        first = int32_t(std::clamp(axis.first, origin, limit) - origin);
+        last = int32_t(std::clamp(axis.last, origin, limit) - origin);
+    }
+    int32_t from(int place, int weight) const
+    {
+        const int32_t way = whole_shift * weight + int32_t((shift_fraction * uint32_t(weight) + 0x8000) >> 16);
+        return std::min(std::max((place << 16) - way, first), last);
+    }
+};
+
+// blend_to_nearest for one channel.
+inline uint32_t blend_channel(const uint32_t (&four)[4], int shift, int x_fraction, int y_fraction)
+{
+    const auto column = [&](uint32_t above, uint32_t below) {
+        const int upper = above >> shift & 0xFF, lower = below >> shift & 0xFF;
+        return upper * 64 + ((lower - upper) * y_fraction >> 9);
+    };
+    const int left = column(four[0], four[2]), right = column(four[1], four[3]);
+    return uint32_t(((left >> 1) + ((right - left) * x_fraction >> 16) + 16) >> 5) << shift;
+}
+
+// Fetches the colors for a run that begins at `x`, `y` of the copy.
+template <bool smooth>
+CANVORA_WIDE_LOOPS void drag_run(uint32_t* __restrict out, const uint16_t* __restrict weights, int count,
+                                 const uint32_t* __restrict window, int width, const WindowAxis& across_axis,
+                                 const WindowAxis& down_axis, int x, int y)
+{
+    const WindowAxis across = across_axis, down = down_axis;
+    for (int done = 0; done < count; done += block, out += block, weights += block) {
+        int32_t from_x[block], from_y[block], place[block];
+        for (int i = 0; i < block; ++i) {
+            const int rounding = smooth ? 0 : 0x8000;
+            from_x[i] = across.from(x + done + i, weights[i]) + rounding;
+            from_y[i] = down.from(y, weights[i]) + rounding;
+            place[i] = (from_y[i] >> 16) * width + (from_x[i] >> 16);
+        }
+        if constexpr (smooth) {
+            uint32_t upper[2 * block], lower[2 * block];
+            for (int i = 0; i < block; ++i) {
+                std::memcpy(&upper[2 * i], window + place[i], 8);
+                std::memcpy(&lower[2 * i], window + place[i] + width, 8);
+            }
+            for (int i = 0; i < block; ++i) {
+                const uint32_t four[] = {upper[2 * i], upper[2 * i + 1], lower[2 * i], lower[2 * i + 1]};
+                const int x_fraction = from_x[i] >> 1 & 0x7FFF, y_fraction = from_y[i] >> 1 & 0x7FFF;
+                out[i] = blend_channel(four, 0, x_fraction, y_fraction) | blend_channel(four, 8, x_fraction, y_fraction) |
+                         blend_channel(four, 16, x_fraction, y_fraction);
+            }
+        } else {
+            for (int i = 0; i < block; ++i)
+                out[i] = window[place[i]];
+        }
+    }
+}
 
 struct Smear {
     bool grainy, smooth;                // weighed by the grain too; between pixels, not from whole ones
@@ -87,60 +151,156 @@ struct Smear {
         return grainy ? grain * coverage * free >> 8 : coverage * free;
     }
 
-    uint32_t color(const Surroundings& window, int x, int y, int weight) const
+    // Straight from the tiles.
+    uint32_t color(const Picture& picture, int x, int y, int weight) const
     {
+        const auto at = [&](int64_t column, int64_t row) {
+            const bool inside = column >= 0 && column < picture.width && row >= 0 && row < picture.height;
+            const Tile* tile = inside ? load_tile(picture.image, int(column) / tile_side, int(row) / tile_side) : nullptr;
+            return tile ? tile->pixels[row % tile_side * tile_side + column % tile_side]
+                        : pixel_beyond_edges(picture, int(column), int(row));
+        };
         const int64_t from_x = across.from(x, weight), from_y = down.from(y, weight);
         if (!smooth)
-            return *window.at(int((from_x + 0x8000) >> 16), int((from_y + 0x8000) >> 16));
-        const int column = int(from_x >> 16), row = int(from_y >> 16);
-        BilinearNeighbours four{.x_fraction = int(from_x >> 1 & 0x7FFF), .y_fraction = int(from_y >> 1 & 0x7FFF)};
-        // In pairs, as they are read: the processor stalls on a pair that was written in halves.
-        std::memcpy(four.upper.data(), window.at(column, row), sizeof four.upper);
-        std::memcpy(four.lower.data(), window.at(column, row + 1), sizeof four.lower);
-        return blend_to_nearest(four);
+            return at((from_x + 0x8000) >> 16, (from_y + 0x8000) >> 16);
+        const int64_t column = from_x >> 16, row = from_y >> 16;
+        return blend_to_nearest({{at(column, row), at(column + 1, row)}, {at(column, row + 1), at(column + 1, row + 1)},
+                                 int(from_x >> 1 & 0x7FFF), int(from_y >> 1 & 0x7FFF)});
     }
 };
+
+// A thin dab covers little of the rectangle that it may read: copying that would cost the most.
+bool is_worth_copying(const DabArea& area, const DabMask& mask)
+{
+    constexpr int64_t copies_for_a_sample = 32, longest_side = 16'000;
+    const int64_t width = area.right - area.left, height = area.bottom - area.top;
+    return width * height <= copies_for_a_sample * int64_t(mask.coverage.size()) && std::max(width, height) <= longest_side;
+}
+
+void weigh_run(const Smear& smear, uint16_t* weights, const uint8_t* coverage, const uint8_t* grain, const uint32_t* before,
+               int flip, int count)
+{
+    if (!smear.selected && !grain) {
+        for (int done = 0; done < count; done += block) {
+            uint8_t levels[block];
+            std::memcpy(levels, coverage + done, block);
+            for (int i = 0; i < block; ++i)
+                weights[done + i] = uint16_t(levels[i] * 256);
+        }
+        return;
+    }
+    for (int i = 0; i < count; ++i)
+        weights[i] = uint16_t(smear.weight(coverage[i], grain ? grain[i] : 0, smear.selected ? int(before[i] >> 24) ^ flip : 0));
+}
+
+// Turns the weights of the drag into those of the paint color: by the coverage, or else by themselves.
+void weigh_tint(uint16_t* __restrict weights, const uint8_t* __restrict coverage_or_null, int tint, int count)
+{
+    for (int done = 0; done < count; done += block) {
+        for (int i = done; i < done + block; ++i)
+            weights[i] = uint16_t(coverage_or_null ? tint * coverage_or_null[i] : tint * weights[i] >> 8);
+    }
+}
+
+// The colors of the dab and the weights of the paint color in them, in the order of the mask's coverage.
+struct MovedPixels {
+    std::vector<uint32_t> colors;
+    std::vector<uint16_t> weights;
+    uint32_t untinted = 0, end = 0;     // runs that follow each other are tinted together: short ones cost more
+
+    void tint(uint32_t paint_color)
+    {
+        std::array<uint32_t, max_noise_run> paint;
+        paint.fill(paint_color);
+        while (untinted < end) {
+            const int count = std::min(int(end - untinted), max_noise_run);
+            mix_run(&colors[untinted], paint.data(), &weights[untinted], count);
+            untinted += uint32_t(count);
+        }
+    }
+    void tint_later(const ClippedRun& run, uint32_t paint_color)
+    {
+        if (run.coverage != end) {
+            tint(paint_color);
+            untinted = run.coverage;
+        }
+        end = run.coverage + uint32_t(run.count);
+    }
+};
+
+CANVORA_WIDE_LOOPS void store_colors(uint32_t* __restrict pixels, const uint32_t* __restrict colors, int count)
+{
+    for (int done = 0; done < count; done += block, pixels += block, colors += block) {
+#pragma GCC unroll 1
+        for (int i = 0; i < block; ++i) {
+            const uint32_t taken = i < count - done ? 0xFFFFFF : 0;
+            pixels[i] = (pixels[i] & ~taken) | (colors[i] & taken);
+        }
+    }
+}
 
 }  // namespace
 
 void write_dab_direct(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
 {
     static Surroundings window;
-    static std::vector<uint32_t> moved;             // by the places of the mask's coverage
+    static MovedPixels moved;
+    static std::vector<uint32_t> before;            // of one run, where the selection counts
     if (stroke.direction == no_direction)
         return;
     place_paper_grain();
     mark_document_changed();
+    const DabArea area = dab_area(mask, place);
+    if (area.right <= 0 || area.bottom <= 0 || area.left >= target.width || area.top >= target.height)
+        return;
 
     const Smear smear(current_brush.method.method, target, params);
-    const DabArea area = dab_area(mask, place);
-    window.read(target, {std::max(area.top, 0) - smear.down.before(), std::max(area.left, 0) - smear.across.before(),
-                         std::min(area.bottom, target.height) + smear.down.after(),
-                         std::min(area.right, target.width) + smear.across.after()});
-    moved.resize(std::max(moved.size(), mask.coverage.size()));
+    const DabArea reach = {std::max(area.top, 0) - smear.down.before(), std::max(area.left, 0) - smear.across.before(),
+                           std::min(area.bottom, target.height) + smear.down.after(),
+                           std::min(area.right, target.width) + smear.across.after()};
+    const bool copied = is_worth_copying(reach, mask);
+    if (copied)
+        window.read(target, reach);
+    const WindowAxis across(smear.across, reach.left, reach.right), down(smear.down, reach.top, reach.bottom);
+    const auto drag = smear.smooth ? drag_run<true> : drag_run<false>;
+    moved.colors.resize(std::max(moved.colors.size(), mask.coverage.size() + block));
+    moved.weights.resize(moved.colors.size());
+    moved.untinted = moved.end = 0;
+    before.resize(size_t(mask.width));
+
     const int flip = params.selection_mode == SelectionMode::inside ? 255 : 0;
     const int tint = smear.grainy ? params.opacity.x258 : params.opacity.x257;
     for_each_run(mask, {area.top, area.left}, target.height, target.width, [&](const ClippedRun& run) {
+        if (smear.selected)
+            read_tiled_row(target.image, run.row, run.column, {before.data(), size_t(run.count)});
         const uint8_t* grain = smear.grainy ? get_paper_grain_row(run.column, run.row, run.count) : nullptr;
-        const uint32_t* before = window.at(run.column, run.row);
-        for (int i = 0; i < run.count; ++i) {
-            const int coverage = mask.coverage[run.coverage + i], free = int(before[i] >> 24) ^ flip;
-            uint32_t& color = moved[run.coverage + i];
-            color = before[i];
-            if (smear.selected && free == 0)
-                continue;
-            const int weight = smear.weight(coverage, grain ? grain[i] : 0, free);
-            color = smear.color(window, run.column + i, run.row, weight);
-            const int tint_weight = smear.grainy ? tint * weight >> 8 : tint * coverage;
-            if (tint != 0)
-                color = mix_pixels(color, params.paint_color, uint16_t(tint_weight));
+        const uint8_t* coverage = &mask.coverage[run.coverage];
+        uint32_t* colors = &moved.colors[run.coverage];
+        uint16_t* weights = &moved.weights[run.coverage];
+        weigh_run(smear, weights, coverage, grain, before.data(), flip, run.count);
+        if (copied) {
+            drag(colors, weights, run.count, window.pixels.data(), reach.right - reach.left, across, down,
+                 run.column - reach.left, run.row - reach.top);
+        } else {
+            for (int i = 0; i < run.count; ++i)
+                colors[i] = smear.color(target, run.column + i, run.row, weights[i]);
+        }
+
+        if (tint != 0)
+            weigh_tint(weights, smear.grainy ? nullptr : coverage, tint, run.count);
+        if (tint != 0 && !smear.selected)
+            moved.tint_later(run, params.paint_color);
+        for (int i = 0; smear.selected && i < run.count; ++i) {
+            if (int(before[size_t(i)] >> 24) == flip)       // protected
+                colors[i] = before[size_t(i)];
+            else if (tint != 0)
+                colors[i] = mix_pixels(colors[i], params.paint_color, weights[i]);
         }
     });
+    moved.tint(params.paint_color);
     for_each_dab_tile(mask, place, target, target.image, [&](const DabTile& tile) {
         for_each_run(mask, tile.dab, tile.height, tile.width, [&](const ClippedRun& run) {
-            uint32_t* pixels = tile.tile->pixels + run.row * tile_side + run.column;
-            for (int i = 0; i < run.count; ++i)
-                pixels[i] = (pixels[i] & 0xFF000000) | (moved[run.coverage + i] & 0xFFFFFF);
+            store_colors(tile.tile->pixels + run.row * tile_side + run.column, &moved.colors[run.coverage], run.count);
         });
     });
 }

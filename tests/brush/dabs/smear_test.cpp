@@ -72,8 +72,11 @@ TEST_F(Smears, GiveTheSameBytesAsTheirFormulas)
     for (const auto& [method, height, width] :
          {std::array{17, 130, 150}, {25, 130, 150}, {26, 130, 150}, {27, 130, 150}, {17, 1, 9}, {25, 9, 1}}) {
         open(height, width);
-        use_brush(method, 31);
-        for (int round = 0; round < 60; ++round) {
+        for (int round = 0; round < 90; ++round) {
+            // The thin dab of the last rounds reads its colors straight from the tiles.
+            current_brush.dab.squeeze = round < 60 ? fixed_one : fixed(0.02);
+            if (round % 60 == 0)
+                use_brush(method, round < 60 ? 31 : 90);
             const int selection_mode = 1 + round % 3;
             const int x = int(random() % unsigned(width + 50)) - 25, y = int(random() % unsigned(height + 50)) - 25;
             SCOPED_TRACE(testing::Message() << "method " << method << ", width " << width << ", round " << round);
