@@ -122,6 +122,8 @@ void flush_stroke_damage()
     const NoisePlace place = noise_place();
     draw_picture_rect(*stroke_document, &rect);
     set_noise_place(place);
+    if (Rect seen; stroke_document->selection.floating && changed_rect_to_window(*stroke_document, rect, seen))
+        redraw_object_frames(*stroke_document, seen);
 }
 
 void set_stroke_points_waiting(bool waiting) { damage.points_wait = waiting; }

@@ -6,6 +6,7 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "platform/windows/cursors.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <utility>
@@ -352,6 +353,23 @@ static void replay_undo_record(UndoRecord& record)
     finish_undo_step();
 }
 
+// The frames of objects may lie on the desk, where redrawing the picture doesn't reach them.
+static void replay_and_update_frames(Picture& picture, UndoRecord& record)
+{
+    const auto frames = [&] {
+        std::vector<Rect> bounds;
+        for_each_cruiser_and_group_in(picture, [&](Cruiser& object) {
+            if (object.selected && picture.selection.floating)
+                bounds.push_back(object.bounds);
+        });
+        return bounds;
+    };
+    const std::vector<Rect> before = frames();
+    replay_undo_record(record);
+    if (picture.window && frames() != before)
+        invalidate_window(picture.window);
+}
+
 // Moves the step that was replayed to the other list and redraws what changed.
 static void finish_replay(Picture& picture, std::vector<std::unique_ptr<UndoRecord>>& from,
                           std::vector<std::unique_ptr<UndoRecord>>& to)
@@ -370,7 +388,7 @@ bool perform_undo(bool discard)
     UndoRecord* record = newest_undo_record(current_picture);
     if (!record)
         return false;
-    replay_undo_record(*record);
+    replay_and_update_frames(*current_picture, *record);
     if (discard) {
         drop_undo_record(*record);
         return false;
@@ -383,7 +401,7 @@ bool perform_redo()
 {
     if (!current_picture || current_picture->history.redo.empty())
         return false;
-    replay_undo_record(*current_picture->history.redo.back());
+    replay_and_update_frames(*current_picture, *current_picture->history.redo.back());
     finish_replay(*current_picture, current_picture->history.redo, current_picture->history.undo);
     return true;
 }

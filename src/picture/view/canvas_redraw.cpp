@@ -177,6 +177,17 @@ bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undra
     return redraw.stopped;
 }
 
+void redraw_object_frames(Picture& document, Rect window_rect)
+{
+    if (!document.window || &document != current_picture || !query_selection(&document).floating || !canvas_overlays.selection)
+        return;
+    PortScope port(document.window);
+    mtb_intersect_rect(window_rect, picture_area(document), window_rect);
+    mtb_clip_rect(window_rect);
+    canvas_overlays.selection(document);
+    mtb_clip_rect(document.window->port_rect);
+}
+
 void draw_update_overlays(Picture& document)
 {
     const bool current = &document == current_picture;

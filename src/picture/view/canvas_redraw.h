@@ -16,6 +16,10 @@ struct Picture;
 // the part of the window that is still to be drawn to the region and returns true. May evict.
 bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undrawn = nullptr);
 
+// Draws the frames of the selected objects again within a rectangle of the window, after
+// pixels there were drawn or moved outside an update.
+void redraw_object_frames(Picture& document, Rect window_rect);
+
 // The part of the window that shows the document: without scroll bars, and without rulers if
 // it has them.
 Rect picture_area(const Picture& picture);

@@ -68,6 +68,7 @@ void scroll_picture_by(Picture& picture, int dh, int dv)
     mtb_clip_rect(clip);
     scroll_pixels(*picture.window, area, -dh, -dv);
     mtb_clip_rect(picture.window->port_rect);
+    redraw_object_frames(picture, area);        // their dashes are aligned to the window
 }
 
 static void update_scroll_bars(Picture& picture)
