@@ -27,5 +27,7 @@ std::vector<uint8_t> pack_frisket(const Frisket& frisket, Polygons polygons);
 std::optional<FrisketList> unpack_frisket_list(std::span<const uint8_t> block, bool make_active,
                                                std::string_view default_name = {});
 std::optional<Frisket> unpack_frisket(std::span<const uint8_t> block);     // the block must hold exactly one
+// Exactly what the block holds: no polygons are made from paths, and no bounds computed.
+std::optional<FrisketList> read_packed_friskets(std::span<const uint8_t> block, std::string_view default_name = {});
 
 }  // namespace canvora

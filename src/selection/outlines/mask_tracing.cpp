@@ -1,0 +1,209 @@
+#include "selection/outlines/mask_tracing.h"
+
+#include "foundation/basics/fixed_math.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/picture.h"
+#include "platform/files/resources.h"
+#include "selection/outlines/contour_cells.h"
+#include "selection/outlines/frisket_tree.h"
+
+#include <deque>
+#include <unordered_map>
+
+namespace canvora {
+
+namespace {
+
+constexpr int16_t outline_name = 297, group_name = 302;
+
+std::string numbered_name(int16_t format)
+{
+    static int count = 0;
+    return fill_format(mtb_get_indexed_string(general_strings, format), {std::to_string(++count)});
+}
+
+// Simplifying.
+
+bool lies_on_chord(FixedPoint start, FixedPoint end, FixedPoint point)
+{
+    const auto across = [](FixedPoint p) { return FixedPoint{p.y, p.x}; };
+    if (std::abs(end.y - start.y) >= std::abs(end.x - start.x)) {
+        start = across(start);
+        end = across(end);
+        point = across(point);
+    }
+    if (start.x == end.x)
+        return point == start;
+    const Fixed rise = mtb_fraction_mul(end.y - start.y, mtb_fraction_div(point.x - start.x, end.x - start.x));
+    return std::abs(int64_t(start.y) + rise - point.y) <= fixed_one / 2;
+}
+
+// Appends what is left of the run, without its first point.
+void simplify_run(std::span<const FixedPoint> run, std::vector<FixedPoint>& out)
+{
+    const size_t steps = run.size() - 1;
+    const auto is_straight = [&](FixedPoint point) { return lies_on_chord(run.front(), run.back(), point); };
+    if (steps <= 2) {
+        out.insert(out.end(), run.begin() + 1, run.end());
+    } else if (std::all_of(run.begin() + 1, run.end() - 1, is_straight)) {
+        out.push_back(run.back());
+    } else {
+        simplify_run(run.first(steps / 2 + 1), out);
+        simplify_run(run.subspan(steps / 2), out);
+    }
+}
+
+void simplify_contour(std::vector<FixedPoint>& points)
+{
+    constexpr size_t passes = 9, run_steps = 10;
+    for (size_t pass = 0; pass < passes; ++pass) {
+        std::vector<FixedPoint> kept = {points.front()};
+        const size_t last = points.size() - 2;
+        for (size_t start = 0; start < last; start += run_steps)
+            simplify_run(std::span(points).subspan(start, std::min(run_steps, last - start) + 1), kept);
+        kept.push_back(points.back());
+        points = std::move(kept);
+    }
+}
+
+// Leaves out points that repeat the one before, or lie between two others.
+std::vector<FixedPoint> thin_contour(const std::vector<FixedPoint>& points)
+{
+    constexpr Fixed nearby = fixed_one / 16;
+    const auto product = [](int64_t a, int64_t b) { return (a * b + 0x8000) >> 16; };
+    std::vector<FixedPoint> kept;
+    for (const FixedPoint& point : points) {
+        if (!kept.empty() && std::abs(point.x - kept.back().x) < nearby && std::abs(point.y - kept.back().y) < nearby)
+            continue;
+        if (kept.size() >= 2) {
+            const FixedPoint a = kept[kept.size() - 2], b = kept.back();
+            if (product(b.x - a.x, point.y - b.y) == product(point.x - b.x, b.y - a.y))
+                kept.pop_back();
+        }
+        kept.push_back(point);
+    }
+    kept.back() = kept.front();
+    return kept;
+}
+
+void close_contour(std::vector<FixedPoint> points, Frisket& group)
+{
+    simplify_contour(points);
+    Frisket outline;
+    outline.flags = frisket_active;
+    outline.polygon = thin_contour(points);
+    update_frisket_bounds(outline);
+    const Fixed width = outline.bounds.max.x - outline.bounds.min.x, height = outline.bounds.max.y - outline.bounds.min.y;
+    if (width < 2 * fixed_one && height < 2 * fixed_one && fixed_mul(width, height) < fixed_one)
+        return;
+    outline.name = numbered_name(outline_name);
+    group.children.push_back(std::move(outline));
+}
+
+// Joining segments.
+
+// A line that is not closed yet. End 0 is its first point, end 1 its last.
+struct Contour {
+    std::deque<FixedPoint> points;
+    int flipped = 0;                    // 1: `points` runs from the last to the first
+    uint32_t sides[2] = {};             // the sides of cells where it ends
+
+    void push(int end, FixedPoint point) { end ^ flipped ? points.push_back(point) : points.push_front(point); }
+    FixedPoint pop(int end)
+    {
+        const FixedPoint point = end ^ flipped ? points.back() : points.front();
+        end ^ flipped ? points.pop_back() : points.pop_front();
+        return point;
+    }
+};
+
+struct ContourEnd {
+    int contour = -1, end = 0;
+};
+
+struct OpenContours {
+    std::unordered_map<int, Contour> contours;          // younger ones have higher numbers
+    std::unordered_map<uint32_t, ContourEnd> ends;      // by side
+    int started = 0;
+
+    ContourEnd take_end(uint32_t side)
+    {
+        const auto found = ends.extract(side);
+        return found ? found.mapped() : ContourEnd{};
+    }
+    void set_end(ContourEnd end, uint32_t side)
+    {
+        contours[end.contour].sides[end.end] = side;
+        ends[side] = end;
+    }
+};
+
+// `grown` goes on with the points of `other`. Only those of the shorter one are moved.
+void join_contours(Contour& grown, int end, Contour& other, int other_end)
+{
+    if (other.points.size() <= grown.points.size()) {
+        while (!other.points.empty())
+            grown.push(end, other.pop(other_end));
+        return;
+    }
+    while (!grown.points.empty())
+        other.push(other_end, grown.pop(end));
+    grown.points.swap(other.points);
+    grown.flipped = (1 - end) ^ other_end ^ other.flipped;
+}
+
+void add_contour_segment(OpenContours& open, ContourPoint a, ContourPoint b, Frisket& group)
+{
+    ContourEnd at_a = open.take_end(a.side), at_b = open.take_end(b.side);
+    if (at_a.contour < 0 && at_b.contour < 0) {
+        const int number = open.started++;
+        open.contours[number].points = {a.at, b.at};
+        open.set_end({number, 0}, a.side);
+        open.set_end({number, 1}, b.side);
+        return;
+    }
+    // The younger contour grows; one that closes grows at its first point.
+    if (at_b.contour > at_a.contour || (at_b.contour == at_a.contour && at_b.end == 0)) {
+        std::swap(a, b);
+        std::swap(at_a, at_b);
+    }
+    Contour& grown = open.contours[at_a.contour];
+    grown.push(at_a.end, b.at);
+    if (at_b.contour < 0) {
+        open.set_end(at_a, b.side);
+        return;
+    }
+    if (at_b.contour == at_a.contour) {
+        std::vector<FixedPoint> points(grown.points.begin(), grown.points.end());
+        if (grown.flipped)
+            std::ranges::reverse(points);
+        close_contour(std::move(points), group);
+    } else {
+        Contour& other = open.contours[at_b.contour];
+        join_contours(grown, at_a.end, other, at_b.end);
+        open.set_end(at_a, other.sides[1 - at_b.end]);
+    }
+    open.contours.erase(at_b.contour);
+}
+
+}  // namespace
+
+std::optional<Frisket> trace_mask_to_frisket(Picture& picture, const Rect& rect)
+{
+    remove_excluded_friskets(picture.selection.friskets);
+    Rect area;
+    if (!mtb_intersect_rect(rect, whole_picture(picture), area))
+        return std::nullopt;
+    Frisket group;
+    group.group = true;
+    group.name = numbered_name(group_name);
+    OpenContours open;
+    const auto add = [&](const ContourPoint& a, const ContourPoint& b) { add_contour_segment(open, a, b, group); };
+    if (!trace_mask_outline(picture.image, area, true, add))
+        return std::nullopt;
+    update_frisket_bounds(group);
+    picture.selection.selection_bounds = whole_picture(picture);
+    return group;
+}
+
+}  // namespace canvora
