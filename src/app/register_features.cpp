@@ -6,6 +6,7 @@
 #include "fileio/register_files.h"
 #include "palettes/interface_dialog.h"
 #include "script/recorder/register_scripts.h"
+#include "selection/register_selection.h"
 #include "shell/commands/last_effect.h"
 #include "shell/commands/picture_commands.h"
 #include "shell/commands/picture_conditions.h"
@@ -39,6 +40,7 @@ void register_features()
     register_brush();
     register_colors();
     register_file_commands();
+    register_selection();
 }
 
 }  // namespace canvora

@@ -24,7 +24,6 @@ enum LeftOut : int16_t {
 };
 
 constexpr int16_t texts = 1, reading_title = 1, object_name = 239;
-constexpr size_t max_mask_planes = 32;
 constexpr uint32_t outlines = type_code("QVKT");
 
 struct Reading {

@@ -15,6 +15,7 @@ enum FrisketFlag : uint16_t {
     frisket_selected = 0x0002,
     frisket_inverted = 0x0004,          // subtracts from the selection
     frisket_polygon_stale = 0x0008,     // the polygon must be rebuilt from the path
+    frisket_reserved = 0x0200,          // only carried from file to file
     frisket_never_hit = 0x0400,
     frisket_winding = 0x0800,           // nonzero winding rule instead of even-odd
     frisket_excluded = 0x1000,
@@ -36,6 +37,7 @@ struct Frisket {
     FixedRect bounds;
     Fixed feather = 0;                  // pixels
     uint16_t opacity = 0xFFFF;
+    int16_t group_level = 0;            // depth among the groups, 1 at the top; 0 if not known
     bool group = false;                 // has members and no points
     bool open = false;                  // a group shown with its members
     std::string name;                   // at most 63 bytes

@@ -21,7 +21,9 @@ struct MaskPlane {
     bool shown = false;
     uint16_t opacity = 0x8000;      // of its color over the image
     uint32_t color = 0xFFFF0000;
+    bool made_by_wand = false;      // the magic wand writes here; not saved
 };
+constexpr size_t max_mask_planes = 32;      // of one picture
 
 enum class MaskKind { image_selection = 0, floater = 1, stored = 2, floater_stored = 3 };  // as in scripts
 
@@ -58,5 +60,16 @@ void select_matching_mask(Picture& document, const Mask& description);
 
 const MaskPlane* find_visible_mask_plane(const Picture& picture);  // the first one shown, or null
 bool is_mask_visible(const Picture& document, const Mask* mask_or_null);
+
+// Appends a shown plane with nothing selected to those of `owner`, the document or one of its image
+// floaters. An empty name gets the default name. Makes no record. Returns null after a message. May evict.
+MaskPlane* new_mask_plane(Picture& document, Picture& owner, std::string_view name);
+
+// These derive look.show_mask, image_hidden and overlay from which masks are shown.
+void update_mask_view_flags(Picture& floater);
+int recount_mask_view(Picture& document);               // returns how many of its planes are shown
+// Also redraws. The image can be hidden only while exactly one plane is shown. Returns as recount_mask_view.
+int set_mask_visible(Picture& document, Mask& mask, bool on);
+void force_mask_view(Picture& document, bool on);       // shows the mask alone while a tool works on it
 
 }  // namespace canvora

@@ -156,6 +156,14 @@ void rebuild_object_lists()
     PictureMasks& masks = document.masks;
     const Mask description = masks.current ? *masks.current : Mask{};
     masks.list.remove_if([](const Mask& mask) { return mask.kind != MaskKind::image_selection; });
+    // Only the current floater has a record through which its transparency could be hidden again.
+    for_each_cruiser_in(document, [&](Cruiser& object) {
+        Picture* floater = image_of(&object);
+        if (floater && floater != document.current_cruiser && std::exchange(floater->masks.floater_shown, false)) {
+            update_mask_view_flags(*floater);
+            redraw_floater(document, object);
+        }
+    });
     if (Picture* floater = image_of(document.current_cruiser)) {
         add_mask_record(document, *floater, MaskKind::floater, {}, nullptr);
         for (MaskPlane& plane : floater->masks.planes)

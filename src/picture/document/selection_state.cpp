@@ -29,6 +29,25 @@ Selection query_selection(const Picture* document_or_null)
     return {.exists = true, .unmasked = state.object_target};
 }
 
+EffectTarget get_effect_target(Picture& document)
+{
+    const Mask* mask = get_current_mask(&document);
+    const MaskKind kind = mask ? mask->kind : MaskKind::image_selection;
+    const Selection selection = kind == MaskKind::stored ? Selection{} : query_selection(&document);
+    EffectTarget target{.rect = whole_picture(document)};
+    if (selection.floating) {
+        const Cruiser* object = document.current_cruiser;
+        target = {selection.unmasked || kind == MaskKind::floater_stored, true,
+                  object ? object->bounds : document.selection.target_rect};
+    } else if (selection) {
+        const SelectionState& state = document.selection;
+        target.unmasked = selection.unmasked;
+        mtb_intersect_rect(selection.unmasked ? state.target_rect : state.selection_bounds, target.rect, target.rect);
+    }
+    set_target_rect(document, target.rect);
+    return target;
+}
+
 void set_floater_target()
 {
     current_picture->selection.object_target = true;

@@ -41,6 +41,16 @@ struct Selection {
 // Whether something limits what commands work on. Null has no selection.
 Selection query_selection(const Picture* document_or_null);
 
+// What an effect, a fill or a transform works on. With `floating` it is the current object, of
+// which the caller refuses groups. Unless `unmasked`, pixels change only as far as their top
+// bytes select them.
+struct EffectTarget {
+    bool unmasked = true;
+    bool floating = false;
+    Rect rect;                      // in the document; also left in its target_rect
+};
+EffectTarget get_effect_target(Picture& document);
+
 void set_floater_target();                          // of the current document
 void clear_floater_target(Picture& document);
 

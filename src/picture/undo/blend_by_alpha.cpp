@@ -41,4 +41,12 @@ void blend_row_by_alpha(uint32_t* destination, const uint32_t* source, int count
     }
 }
 
+void blend_row_by_low_byte(uint32_t* destination, const uint32_t* source, int count, AlphaOf alpha)
+{
+    for (int i = 0; i < count; ++i) {
+        const uint32_t low = (alpha == AlphaOf::source ? source[i] : destination[i]) & 255;
+        destination[i] = (mix_pixels_with_alpha(destination[i], source[i], uint16_t(65535 - 257 * low)) & ~255u) | low;
+    }
+}
+
 }  // namespace canvora

@@ -9,4 +9,7 @@ namespace canvora {
 enum class AlphaOf { destination, source };
 void blend_row_by_alpha(uint32_t* destination, const uint32_t* source, int count, AlphaOf alpha);
 
+// The same for rows that have the selection in their low bytes and the color above it.
+void blend_row_by_low_byte(uint32_t* destination, const uint32_t* source, int count, AlphaOf alpha);
+
 }  // namespace canvora

@@ -21,6 +21,8 @@ UndoRecord* begin_undo(Picture& picture, UndoCode code, int name_index);
 // To save tiles of a picture's image; with `stored_plane`, of its current stored mask if there is one.
 UndoRecord* new_image_undo_record(Picture& picture, bool stored_plane, int name_index);
 UndoRecord* new_floater_undo_record(Picture& picture, Picture* floater, bool stored_plane, int name_index);
+// The same for any plane of `owner`, the document or a floater.
+UndoRecord* new_plane_undo_record(Picture& document, Picture& owner, MaskPlane& plane, int name_index);
 // For the note functions below.
 UndoRecord* begin_object_undo(Picture& document, int name_index);
 
@@ -40,6 +42,7 @@ UndoRecord* save_undo_rect(Picture& picture, const Rect& rect, int name_index, b
 UndoRecord* save_undo_rect_and_paths(Picture& picture, const Rect* rect_or_null, int name_index);   // null: all
 UndoRecord* save_undo_paths(Picture& picture, int name_index);
 UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plane = false);     // the current one
+UndoRecord* save_undo_plane(Picture& document, Picture& owner, MaskPlane& plane, int name_index);    // all of it
 UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int name_index);
 
 // These save into a record. The first takes the tiles that the record doesn't have yet, from

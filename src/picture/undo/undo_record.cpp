@@ -171,6 +171,11 @@ static UndoRecord* begin_pixel_undo(Picture& picture, Picture& object, MaskPlane
     if (picture.undo_off)
         return nullptr;
     auto record = take_undo_record(picture, object, undo_pixels, name_index);
+    if (&object != &picture) {
+        record->floater_record = true;
+        record->saved_height = object.height;
+        record->saved_width = object.width;
+    }
     int width = object.width;
     if (plane) {
         record->saved_plane = plane;
@@ -201,13 +206,12 @@ UndoRecord* new_floater_undo_record(Picture& picture, Picture* floater, bool sto
     if (!floater)
         return nullptr;
     MaskPlane* plane = stored_plane ? current_plane(picture, MaskKind::floater_stored, floater) : nullptr;
-    UndoRecord* record = begin_pixel_undo(picture, *floater, plane, name_index);
-    if (record) {
-        record->floater_record = true;
-        record->saved_height = floater->height;
-        record->saved_width = floater->width;
-    }
-    return record;
+    return begin_pixel_undo(picture, *floater, plane, name_index);
+}
+
+UndoRecord* new_plane_undo_record(Picture& document, Picture& owner, MaskPlane& plane, int name_index)
+{
+    return begin_pixel_undo(document, owner, &plane, name_index);
 }
 
 }  // namespace canvora

@@ -295,6 +295,10 @@ static void replay_mask_plane(UndoRecord& record)
         record.kept_mask.splice(record.kept_mask.begin(), planes, place);
     else
         planes.splice(place, record.kept_mask);
+    if (record.object == record.picture)
+        recount_mask_view(*record.object);
+    else
+        update_mask_view_flags(*record.object);
     rebuild_object_lists();
 }
 

@@ -102,6 +102,13 @@ UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plan
     return unless_cancelled(record);
 }
 
+UndoRecord* save_undo_plane(Picture& document, Picture& owner, MaskPlane& plane, int name_index)
+{
+    UndoRecord* record = new_plane_undo_record(document, owner, plane, name_index);
+    save_rect_tiles_to_undo(record, whole_picture(owner));
+    return unless_cancelled(record);
+}
+
 void mark_undo_wet_layer(UndoRecord* record)
 {
     if (!record || record->wet_tiles)

@@ -53,10 +53,10 @@ struct SelectionHooks {
     void (*fill_selected)(Picture& document, const Rect& rect, uint32_t color) = nullptr;     // null: Delete refuses
 
     // For the path adjuster tool.
-    int (*handle_at)(Point point) = [](Point) { return -1; };       // 0 to 7, clockwise from the top left
+    int (*handle_at)(Point point) = [](Point) { return -1; };       // 0 to 7, anticlockwise from the top left
     void (*delete_paths)() = [] {};
     bool (*nudge_paths)(FixedPoint offset) = [](FixedPoint) { return false; };  // picture pixels; false: none is selected
-    void (*set_mask_mode)(int mode) = [](int) {};           // 0 off, 1 inside, 2 outside
+    void (*set_mask_mode)(int mode) = [](int) {};           // painting: 0 anywhere, 1 outside, 2 inside
 };
 extern SelectionHooks selection_hooks;
 
