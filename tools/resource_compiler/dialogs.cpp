@@ -134,6 +134,20 @@ static void expect_own_numbers(const Line& line, const std::vector<DialogPart>& 
                 fail(line, "this dialog has an item " + std::to_string(parts[i].item) + " already");
 }
 
+// Labels and texts that the program never asks for are written with item 0. To be drawn they need a number.
+static void number_plain_texts(std::vector<DialogPart>& parts)
+{
+    int last = 2;                       // the default and the cancel item are taken for buttons
+    for (const DialogPart& part : parts)
+        last = std::max(last, part.item + (part.kind == PartKind::group));
+    for (DialogPart& part : parts) {
+        if (part.item == 0 && !part.text.empty() && (part.kind == PartKind::label || part.kind == PartKind::text)) {
+            part.item = int16_t(++last);
+            part.flags |= part_disabled;
+        }
+    }
+}
+
 // Tells the program that the toolbox draws these popups.
 static void list_popups(const Line& source, int16_t id, const std::vector<DialogPart>& parts, Compiled& out)
 {
@@ -185,6 +199,7 @@ void compile_dialog(const Block& block, Words& headline, Compiled& out)
     }
     if (depth != 0)
         fail(block.headline, "a group or columns without `end`");
+    number_plain_texts(plan.parts);
 
     ByteWriter data;
     write_i16(data, plan.proc);
