@@ -4,7 +4,7 @@
 #include "brush/register_brush.h"
 #include "color/register_colors.h"
 #include "fileio/register_files.h"
-#include "palettes/interface_dialog.h"
+#include "palettes/register_palettes.h"
 #include "script/recorder/register_scripts.h"
 #include "selection/register_selection.h"
 #include "shell/commands/last_effect.h"
@@ -29,7 +29,7 @@ void register_features()
     register_last_effect_commands();
     register_function_key_commands();
     register_preferences_commands();
-    register_interface_dialog();
+    register_palettes();
     register_hidden_palettes();
     register_brush_draw_style();
     register_tile_upkeep();

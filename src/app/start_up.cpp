@@ -9,6 +9,7 @@
 #include "foundation/files/byte_order.h"
 #include "foundation/files/program_files.h"
 #include "palettes/appearance.h"
+#include "palettes/register_palettes.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/tiles/tile_pool.h"
@@ -134,6 +135,8 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     load_function_keys();
     open_default_paper_library();
     open_default_brush_library();
+    if (!open_palettes())               // their drawers choose the brush and the paper of the last run
+        return false;
     const std::string scripts = mtb_get_indexed_string(file_name_strings, script_library_name);
     if (open_own_script_library(path_to_spec(user_data_folder() + scripts)))
         start_live_session();
@@ -163,7 +166,7 @@ static bool close_all_documents()
 
 static void save_preferences()
 {
-    store_frame_place();
+    store_palette_layout();
     store_saved_folders();
     store_undo_levels();
     write_preferences(true);

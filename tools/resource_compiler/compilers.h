@@ -16,6 +16,10 @@ void compile_menu(const Block& block, Words& headline, Compiled& out);
 void compile_dialog(const Block& block, Words& headline, Compiled& out);
 void compile_alert(const Block& block, Words& headline, Compiled& out);
 void compile_paper(const Block& block, Words& headline, Compiled& out);
+void compile_palette(const Block& block, Words& headline, Compiled& out);
+void compile_page(const Block& block, Words& headline, Compiled& out);
+void compile_palette_block(const Block& block, Words& headline, Compiled& out);
 void compile_data(const Block& block, Words& headline, Compiled& out);
 
 void finish_string_lists(Compiled& out);
+void finish_palettes(Compiled& out);

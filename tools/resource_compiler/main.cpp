@@ -29,6 +29,9 @@ constexpr struct {
     {"dialog", compile_dialog},
     {"alert", compile_alert},
     {"paper", compile_paper},
+    {"palette", compile_palette},
+    {"page", compile_page},
+    {"block", compile_palette_block},
     {"data", compile_data},
 };
 
@@ -85,6 +88,7 @@ int main(int count, char** arguments)
     }
     try {
         finish_string_lists(compiled);
+        finish_palettes(compiled);
     } catch (const CompileError& error) {
         report(error);
     }

@@ -56,6 +56,10 @@ struct Compiled {
         Line source;
     };
     std::map<int16_t, std::map<int, Item>> string_lists;    // several files may add to one list
+
+    // Palettes are put together at the end, when all pages, menus and signs are known.
+    std::vector<Block> palettes, palette_pages;
+    std::map<std::string, Block> palette_blocks;
 };
 
 void add_resource(Compiled& out, uint32_t type, int16_t id, std::vector<uint8_t> data, const Line& source,

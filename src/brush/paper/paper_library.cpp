@@ -118,7 +118,7 @@ static std::optional<PaperGrainBytes> load_grain(std::string_view name)
     return grain;
 }
 
-static void announce_paper_state()
+void announce_paper_state()
 {
     const auto place = std::ranges::find(library.names, paper_choice.name);
     announce_int("Current Paper", int(place - library.names.begin()));

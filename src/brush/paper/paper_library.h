@@ -35,6 +35,7 @@ bool set_paper_scale(Fixed scale);
 void set_grain_inverted(bool inverted);
 
 void choose_paper_item(int index);      // from 0, as the user does: the choice is recorded
+void announce_paper_state();            // to the palettes
 void put_paper(Recording& recording);   // writes the current paper into a recording that begins
 
 void register_papers();

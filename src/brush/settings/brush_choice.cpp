@@ -7,6 +7,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
+#include "palettes/kit/bindings.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
@@ -50,6 +51,7 @@ static void show_choice()
 {
     rebuild_brush_menus();
     announce_int("Current Brush", place_of_brush(brush_choice.brush));
+    refill_bound_popups("Brush Variant");
     announce_int("Brush Variant", brush_choice.variant);
 }
 

@@ -202,7 +202,7 @@ void enable_brush_controls()
         {bristles, {"Bristle Clumpiness", "Bristle Hair Scale", "Bristle Scale Size", "Bristle Thickness"}},
         {clones, {"Clone Location Randomness", "Clone How Often Randomness", "Clone Source Random", "Clone Type",
                     "Obey Source Selection", "Copy Source Selection"}},
-        {clones && method.clone_type == 4, {"4-Point Tiling"}},
+        {clones && (method.clone_type == 7 || method.clone_type == 8), {"4-Point Tiling"}},
         {!method.use_clone_color, {"Current Color", "Background Color"}},
         {dab_set_is_stale(), {"Built Brush"}},
     };

@@ -3,6 +3,7 @@
 #include "brush/dabs/methods.h"
 #include "brush/settings/brush_controls.h"
 #include "foundation/dialogs/messages.h"
+#include "palettes/kit/bindings.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -63,7 +64,8 @@ int method_for_scripts(int method) { return method < first_plugin_method ? metho
 
 static void show_choice(MethodChoice choice)
 {
-    method_choice = choice;
+    if (std::exchange(method_choice, choice).category != choice.category)
+        refill_bound_popups("Brush Submethod");
     announce_int("Brush Method", choice.category);
     announce_int("Brush Submethod", choice.item);
 }

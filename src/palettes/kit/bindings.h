@@ -31,7 +31,8 @@ void refresh_color_picker(PaletteObject& picker);
 void refresh_list_scroll_bar(PaletteObject& bar);
 void refresh_slider(PaletteObject& slider);                 // takes the value of its setting again
 
-// A radio button takes its whole group along.
+bool control_can_run(const PaletteObject& control);        // false: nobody registered its command
+// A control that can't run stays disabled. A radio button takes its whole group along.
 void set_control_enabled(PaletteObject& control, bool enable);
 
 }  // namespace canvora

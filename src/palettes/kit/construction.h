@@ -1,5 +1,6 @@
 #pragma once
 #include "palettes/kit/palette.h"
+#include "palettes/kit/palette_pictures.h"
 
 // Turns definitions into live palettes and controls.
 
@@ -26,8 +27,5 @@ void move_control_to_its_window(PaletteObject& control);
 
 // A popup takes its items anew from its menu resource and its fill procedure.
 void refill_popup(PaletteObject& popup);
-
-// A 'K3PC' picture of the file; null when it is missing or damaged.
-std::shared_ptr<Pic> load_palette_picture(ResFile file, int16_t id);
 
 }  // namespace canvora

@@ -26,7 +26,6 @@ struct LayoutEntry {
 };
 
 struct PaletteLayout {
-    Rect frame_rect;                    // on the desktop; empty: maximized
     Rect color_set_rect, frame_stack_rect;      // empty: they were never shown
     bool color_set_shown = false;
     std::vector<LayoutEntry> entries;
@@ -43,7 +42,8 @@ std::optional<PaletteLayout> read_layout(ResFile file, int16_t id, bool arrangem
 const LayoutEntry* find_layout_entry(const PaletteLayout& layout, int palette_id);
 const LayoutEntry* find_state_layout_entry(const PaletteLayout& layout, int palette_id, int state_number);
 
-LayoutEntry first_layout_entry(int palette_id);     // as the program is shipped, for this screen
+LayoutEntry first_layout_entry(int palette_id);     // of a palette that is built: as shipped, for this screen
+LayoutEntry next_cascade_entry(int palette_id);     // each a little below and left of the one before
 PaletteLayout build_default_layout();               // a cascade, in place of a layout of another version
 PaletteLayout build_layout_from_file(ResFile file);     // the same for the palettes of a file
 

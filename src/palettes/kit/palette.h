@@ -81,6 +81,10 @@ struct PaletteState : PageContent {
     PaletteRecord* palette = nullptr;
 };
 
+struct PaletteWindowObject : WindowObject {
+    PaletteRecord* palette = nullptr;
+};
+
 struct PaletteRecord : PageContent {
     ~PaletteRecord();
 
@@ -91,8 +95,8 @@ struct PaletteRecord : PageContent {
     std::vector<std::unique_ptr<PaletteState>> states;
     int16_t current_state_number = 0;       // 0: only its own controls are shown
     PaletteState* current_state = nullptr;
-    Window* window = nullptr;               // whose ref_value is this record
-    WindowObject window_object;
+    Window* window = nullptr;
+    PaletteWindowObject window_object;
     ResFile source_file = no_res_file;
 };
 
@@ -111,7 +115,7 @@ PaletteObject* find_page_tab(const PaletteRecord& palette, int state_number);   
 
 inline bool is_custom_palette(const PaletteRecord& palette) { return palette.is_custom; }
 int first_free_custom_slot();               // -1 when all are taken
-inline PaletteRecord& palette_of(const WindowObject* object) { return *static_cast<PaletteRecord*>(object->window->ref_value); }
+inline PaletteRecord& palette_of(const WindowObject* object) { return *static_cast<const PaletteWindowObject*>(object)->palette; }
 PageContent& page_of(const PaletteObject& control);     // its page, or its palette
 
 // Gives a record that has its name its window, hidden, and attaches the window object. `bounds` is global.

@@ -1,17 +1,14 @@
 #include "shell/preferences/frame_place.h"
 
 #include "foundation/files/program_files.h"
-#include "platform/base/bytes.h"
+#include "foundation/files/rect_fields.h"
 #include "platform/base/geometry.h"
 #include "platform/files/resources.h"
 
 namespace canvora {
 
-// The frame's rectangle stands in the header of the record that also tells where the
-// palettes are: words for the version, the number of entries and the rectangle; then others.
-static constexpr uint32_t record_type = type_code("PLOC");
-static constexpr size_t header_size = 34, entry_size = 106;
-static constexpr int16_t version = 5;
+static constexpr int16_t layout_version = 5;
+static constexpr size_t frame_offset = 4;       // behind the version and the number of entries
 
 int16_t palette_layout_id()
 {
@@ -20,46 +17,31 @@ int16_t palette_layout_id()
     return to_coordinate((width == 640 && height != 480 ? height : width) + 2);
 }
 
-static Resource* current_layout()
+bool layout_is_valid(std::span<const uint8_t> data)
 {
-    Resource* layout = mtb_get_resource(record_type, palette_layout_id());
-    if (!layout)
-        return nullptr;
-    const std::span<const uint8_t> data = layout->data;
     const int entries = get_field<int16_t>(data, 2);
-    if (get_field<int16_t>(data, 0) == version && entries >= 0 && data.size() >= header_size + size_t(entries) * entry_size)
-        return layout;
-    mtb_remove_resource(layout);
-    return nullptr;
+    return get_field<int16_t>(data, 0) == layout_version && entries >= 0 &&
+           data.size() >= layout_header_size + size_t(entries) * layout_entry_size;
+}
+
+std::vector<uint8_t> new_layout_record(int entries)
+{
+    std::vector<uint8_t> data(layout_header_size + size_t(entries) * layout_entry_size);
+    set_field<int16_t>(data, 0, layout_version);
+    set_field<int16_t>(data, 2, int16_t(entries));
+    const host::Area place = host::place();
+    set_rect_field(data, frame_offset, make_rect(place.top, place.left, place.bottom, place.right));
+    return data;
 }
 
 host::Area load_frame_place()
 {
     ResFileScope preferences(prefs_res_file);
-    const Resource* layout = current_layout();
-    if (!layout)
+    const Resource* layout = mtb_get_resource(layout_type, palette_layout_id());
+    if (!layout || !layout_is_valid(layout->data))
         return {};
-    const auto side = [&](size_t offset) { return int(get_field<int16_t>(layout->data, offset)); };
-    return {side(6), side(4), side(10), side(8)};
-}
-
-void store_frame_place()
-{
-    ResFileScope preferences(prefs_res_file);
-    Resource* layout = current_layout();
-    if (!layout) {
-        std::vector<uint8_t> data(header_size);
-        set_field<int16_t>(data, 0, version);
-        layout = mtb_add_resource(std::move(data), record_type, palette_layout_id(), "Palette Default Locations");
-    }
-    if (!layout)
-        return;
-    const host::Area place = host::place();
-    set_field<int16_t>(layout->data, 4, to_coordinate(place.top));
-    set_field<int16_t>(layout->data, 6, to_coordinate(place.left));
-    set_field<int16_t>(layout->data, 8, to_coordinate(place.bottom));
-    set_field<int16_t>(layout->data, 10, to_coordinate(place.right));
-    mtb_changed_resource(*layout);
+    const Rect place = get_rect_field(layout->data, frame_offset);
+    return {place.left, place.top, place.right, place.bottom};
 }
 
 }  // namespace canvora

@@ -172,7 +172,10 @@ TEST_F(Preferences, SurviveDamagedRecords)
     set_saved_folder(SavedFolder::documents, path_to_spec(user_data_folder()));
     store_saved_folders();
     store_undo_levels();
-    store_frame_place();
+    {
+        ResFileScope preferences(prefs_res_file);
+        mtb_add_resource(new_layout_record(0), layout_type, palette_layout_id(), {});
+    }
     ASSERT_TRUE(save_general_prefs() && save_internet_prefs() && save_shape_prefs());
 
     const auto load_and_check = [] {

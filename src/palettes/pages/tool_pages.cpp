@@ -1,0 +1,73 @@
+#include "palettes/pages/tool_pages.h"
+
+#include "foundation/dialogs/pixmaps.h"
+#include "palettes/kit/bindings.h"
+#include "palettes/kit/control_procs.h"
+#include "palettes/windows/palette_window.h"
+#include "picture/document/picture.h"
+#include "platform/controls/menus.h"
+#include "shell/commands/announcements.h"
+#include "shell/documents/zoom.h"
+#include "shell/tools/brush_draw_style.h"
+#include "shell/tools/tool_buttons.h"
+
+namespace canvora {
+
+static PaletteObject* button_of_tool(Tool tool)
+{
+    const PaletteRecord* tools = find_palette(tools_palette);
+    return tools ? find_palette_object(*tools, tool == shape_selection_tool ? point_selection_tool : tool) : nullptr;
+}
+
+static void draw_icon(Tool tool, const Rect& rect)
+{
+    const PaletteObject* button = button_of_tool(tool);
+    if (!button || !button->pictures[main_picture])
+        return;
+    Pic& icon = *button->pictures[main_picture];
+    PixMap map;
+    set_pixmap_pixels(map, icon.bounds.bottom, icon.bounds.right, icon.pixels.data());
+    copy_bits_to_port(map, icon.bounds, rect);
+}
+
+// The palette is empty for a tool without a page.
+static void show_page(int page)
+{
+    PaletteRecord* controls = find_palette(controls_palette);
+    if (!controls)
+        return;
+    const int shown = find_palette_state(*controls, page) ? page : 0;
+    if (shown != controls->current_state_number)
+        switch_palette_state(*controls, shown, false);
+}
+
+static void fill_zoom_popup(PaletteObject& popup)
+{
+    for (int zoom_index = -max_zoom_index; zoom_index <= max_zoom_index; ++zoom_index)
+        append_menu_item(popup.menu.get(), {zoom_text(zoom_index)});
+    popup.chosen = int16_t(max_zoom_index + (current_picture ? current_picture->view.zoom_index : 0));
+}
+
+void register_tool_pages()
+{
+    static constexpr PopupFill fills[] = {{"Zoom Factor", fill_zoom_popup}};
+    static constexpr GroupClick double_clicks[] = {{"Tool", [](int item) { tool_palette_action(Tool(item + 1)); }}};
+    register_popup_fills(fills);
+    register_group_clicks(double_clicks);
+    draw_tool_icon = draw_icon;
+    show_tool_page = show_page;
+}
+
+void show_current_tool()
+{
+    for (int tool = magnifier_tool; tool < shape_selection_tool; ++tool) {
+        if (PaletteObject* button = button_of_tool(Tool(tool)))
+            set_control_enabled(*button, tool_actions[tool].press != nullptr);
+    }
+    show_page(page_of_tool(current_tool));
+    set_current_tool(current_tool);
+    announce_int("Brush Draw Style", int(brush_draw_style));
+    announce_view_angle();
+}
+
+}  // namespace canvora

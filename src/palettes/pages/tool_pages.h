@@ -1,0 +1,10 @@
+#pragma once
+
+// The Tools palette, and the Controls palette, which shows the page of the current tool.
+
+namespace canvora {
+
+void register_tool_pages();
+void show_current_tool();               // once the palettes are built; tools without a press are disabled
+
+}  // namespace canvora

@@ -1,0 +1,73 @@
+#include "palettes/register_palettes.h"
+
+#include "brush/paper/paper_library.h"
+#include "brush/settings/brush_controls.h"
+#include "color/active_colors.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/program_files.h"
+#include "palettes/controls/button_pieces.h"
+#include "palettes/icon_sheets.h"
+#include "palettes/interface_dialog.h"
+#include "palettes/kit/bindings.h"
+#include "palettes/kit/construction.h"
+#include "palettes/kit/layouts.h"
+#include "palettes/pages/brush_drawer.h"
+#include "palettes/pages/brush_pages.h"
+#include "palettes/pages/color_page.h"
+#include "palettes/pages/dab_preview.h"
+#include "palettes/pages/paper_page.h"
+#include "palettes/pages/tool_pages.h"
+#include "palettes/windows/palette_window.h"
+#include "shell/documents/document_hooks.h"
+#include "shell/preferences/frame_place.h"
+
+#include <vector>
+
+namespace canvora {
+
+static std::vector<void (*)()> state_announcers;
+
+void announce_when_palettes_open(void (*announce)()) { state_announcers.push_back(announce); }
+
+void register_palettes()
+{
+    register_interface_dialog();
+    register_bindings();
+    register_palette_windows();
+    register_tool_pages();
+    register_brush_pages();
+    register_brush_drawer();
+    register_dab_preview();
+    register_color_page();
+    register_paper_page();
+    key_hooks.make_icons = make_icons_from_picture;
+    for (const auto announce : {show_colors, push_brush_to_controls, announce_paper_state, show_current_tool})
+        announce_when_palettes_open(announce);
+}
+
+// Without entries every palette stands where the program is shipped with it.
+static PaletteLayout layout_at_start()
+{
+    if (std::optional<PaletteLayout> stored = read_layout(prefs_res_file, palette_layout_id()))
+        return *stored;
+    ResFileScope preferences(prefs_res_file);
+    return mtb_get_resource(layout_type, palette_layout_id()) ? build_default_layout() : PaletteLayout();
+}
+
+bool open_palettes()
+{
+    constexpr int no_palettes = 288;
+    current_layout = layout_at_start();
+    if (!load_button_pieces() || !build_all_palettes(app_res_file, current_layout)) {
+        show_message(no_palettes);
+        return false;
+    }
+    register_palette_commands();
+    for (const auto announce : state_announcers)
+        announce();
+    return true;
+}
+
+void store_palette_layout() { write_palette_layout(palette_layout_id(), "Palette Default Locations", false); }
+
+}  // namespace canvora

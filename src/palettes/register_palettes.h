@@ -1,0 +1,15 @@
+#pragma once
+
+namespace canvora {
+
+void register_palettes();
+// What is announced before the palettes exist is lost. A feature with a page gives the function
+// that announces all that the page shows.
+void announce_when_palettes_open(void (*announce)());
+
+// After the libraries are open: builds the standard palettes where they stood at the last Quit,
+// and lets them show the program's state. False after a message.
+bool open_palettes();
+void store_palette_layout();            // into the preferences, which are still to be written
+
+}  // namespace canvora
