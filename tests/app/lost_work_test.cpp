@@ -1,4 +1,5 @@
 #include "brush/dabs/dab_set.h"
+#include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_sliders.h"
 #include "brush/settings/brush_values.h"
 #include "fileio/documents/open_document.h"
@@ -328,6 +329,16 @@ TEST_F(LostWork, PlayedAndStoredBrushValuesAreHeldToTheirSliders)
     ASSERT_TRUE(use_brush_variant(damaged));
     EXPECT_EQ(current_brush.method.spacing, 655);
     EXPECT_EQ(current_brush.method.bristle_count, 30);
+}
+
+TEST_F(LostWork, ShippedVariantsLieWithinTheirSliders)
+{
+    for (const std::string& brush : std::vector(brush_library.brushes)) {
+        for (int variant = 0; variant < int(variants_of_brush(brush).size()); ++variant) {
+            ASSERT_TRUE(choose_brush(brush) && choose_variant(variant));
+            EXPECT_TRUE(current_brush == BrushSettings(*stored_brush_variant())) << current_variant_name();
+        }
+    }
 }
 
 TEST_F(LostWork, TheCancelKeyEndsAPlayedStrokeAndASlowBuild)

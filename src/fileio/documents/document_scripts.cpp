@@ -10,6 +10,7 @@
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/sessions/session_file.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 #include "script/tokens/tokens.h"
@@ -251,7 +252,13 @@ constexpr ScriptCommand commands[] = {
 
 void register_file_scripts() { register_script_commands(commands); }
 
-void record_saved_document(const FileSpec& file) { record_save(saved_as, file_path(file)); }
+void record_saved_document(const FileSpec& file)
+{
+    record_save(saved_as, file_path(file));
+    // At once: without this token a replay would paint the saved steps again. A failure is told when idle.
+    if (live_recording && live_recording->file)
+        (void)store_session(*live_recording->file, live_recording->slot);
+}
 
 void record_opened_document()
 {
