@@ -28,9 +28,10 @@ public:
             std::exit(1);
         }
         path = name;
+        setenv("TMPDIR", name.c_str(), 1);
         const std::pair<const char*, const char*> folders[] = {
             {"HOME", "home"}, {"XDG_DATA_HOME", "data"}, {"XDG_CACHE_HOME", "cache"}, {"XDG_CONFIG_HOME", "config"},
-            {"XDG_RUNTIME_DIR", "runtime"}, {"TMPDIR", "tmp"}};
+            {"XDG_RUNTIME_DIR", "runtime"}};
         for (const auto& [variable, folder] : folders) {
             std::filesystem::create_directory(path / folder);
             std::filesystem::permissions(path / folder, std::filesystem::perms::owner_all);
