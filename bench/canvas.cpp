@@ -10,6 +10,7 @@
 #include "platform/host/host.h"
 #include "platform/windows/windows.h"
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -56,6 +57,26 @@ static bool make_document(int height = side, int width = side)
 
 template <int16_t method>
 static bool cover_document() { return make_document() && add_floater(whole_picture(*document), method); }
+
+// As most floaters are: an opaque oval with a soft rim of 2 pixels, and clear around it.
+static bool cover_with_oval()
+{
+    if (!cover_document<composite_normal>())
+        return false;
+    Picture& floater = *static_cast<Picture*>(document->objects.next);
+    floater.look.opacity = 0xFFFF;
+    constexpr double middle = side / 2.0;
+    std::vector<uint32_t> row(side);
+    for (int y = 0; y < side; ++y) {
+        read_tiled_row(floater.image, y, 0, row);
+        for (int x = 0; x < side; ++x) {
+            const double beyond = std::hypot(x - middle, y - middle) - (middle - 2);
+            row[size_t(x)] = (row[size_t(x)] & 0xFFFFFF) | uint32_t(std::clamp(beyond / 2, 0.0, 1.0) * 255) << 24;
+        }
+        write_tiled_row(floater.image, y, 0, row);
+    }
+    return true;
+}
 
 // Ten strips that together cover it once. They don't keep to the tiles.
 static bool scatter_floaters()
@@ -140,6 +161,7 @@ std::span<const Workload> canvas_workloads()
 {
     static constexpr Workload rows[] = {
         {"composite.normal", "Mpx/s", flatten, cover_document<composite_normal>, free_document},
+        {"composite.solid", "Mpx/s", flatten, cover_with_oval, free_document},
         {"composite.multiply", "Mpx/s", flatten, cover_document<composite_multiply>, free_document},
         {"composite.screen", "Mpx/s", flatten, cover_document<composite_screen>, free_document},
         {"composite.overlay", "Mpx/s", flatten, cover_document<composite_overlay>, free_document},

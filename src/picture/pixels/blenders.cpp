@@ -83,6 +83,21 @@ static constexpr LaneRun rounding_lanes(uint32_t half)
 }
 static constexpr LaneRun half_of_64 = rounding_lanes(32), half_of_32 = rounding_lanes(16);
 
+// Lays the opaque pixels of a run. Returns true if all others are clear: then no arithmetic is needed.
+template <Factor floater>
+CANVORA_WIDE_LOOPS static bool lay_solid_run(uint32_t* __restrict destination, const uint32_t* __restrict source, int count)
+{
+    uint32_t partial = 0;
+    for (int i = 0; i < count; ++i) {
+        const uint32_t factor = factor_of<floater>(source[i]), taken = factor == 255 ? 0xFFFFFF : 0;
+        destination[i] = (destination[i] & ~taken) | (source[i] & taken);
+        partial |= factor & ~taken;
+    }
+    return partial == 0;
+}
+
+static bool is_opaque_or_clear(uint32_t pixel) { return pixel >> 24 == 0 || pixel >> 24 == 255; }
+
 template <bool full, Factor floater, Factor background>
 static void blend_normal_row(uint32_t* destination, const uint32_t* source, int count, uint16_t opacity)
 {
@@ -107,6 +122,13 @@ static void blend_normal_row(uint32_t* destination, const uint32_t* source, int 
         const int run = std::min(count - done, max_noise_run);
         uint32_t* d = destination + done;
         const uint32_t* s = source + done;
+        if constexpr (full && floater != Factor::none && background == Factor::none) {
+            if (is_opaque_or_clear(s[0]) && lay_solid_run<floater>(d, s, run)) {
+                if (!use_mmx)
+                    scalar_noise.take(run);     // what follows is dithered as if this had been mixed
+                continue;
+            }
+        }
         weigh<floater, background, full>(weights.data(), d, s, run, scale.multiplier, scale.before, scale.after);
         if (!use_mmx)
             mix_dithered<SourceItself>(d, s, weights.data(), run);

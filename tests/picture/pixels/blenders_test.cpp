@@ -216,3 +216,31 @@ TEST_F(Blenders, OpaqueAndClearPixelsAreExact)
         EXPECT_TRUE(row == opaque);
     }
 }
+
+// Runs of only opaque and clear pixels take a shorter way than those with one in between.
+TEST(SolidRuns, GiveTheSamePixelsAndUseAsMuchNoiseAsOthers)
+{
+    init_noise_tables();
+    for (int variant = 0; variant < 4; ++variant) {
+        SCOPED_TRACE(variant);
+        use_mmx = variant & 1;
+        const RowBlender blend = select_composite_method({.floater_mask_on = true, .floater_mask_inverted = variant > 1});
+        std::mt19937 random(1);
+        std::vector<uint32_t> source(101), solid(101);
+        for (size_t i = 0; i < source.size(); ++i) {
+            source[i] = uint32_t(random() & 0xFFFFFF) | (random() % 2 ? 0xFF000000 : 0);
+            solid[i] = uint32_t(random());
+        }
+        std::vector<uint32_t> mixed = solid;
+        set_noise_place({});
+        blend(solid.data(), source.data(), 101);
+        const int noise_used = noise_place().scalar;
+
+        source[0] = 0x80000000;
+        set_noise_place({});
+        blend(mixed.data(), source.data(), 101);
+        mixed[0] = solid[0];
+        EXPECT_EQ(solid, mixed);
+        EXPECT_EQ(noise_place().scalar, noise_used);
+    }
+}
