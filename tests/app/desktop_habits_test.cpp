@@ -164,10 +164,12 @@ TEST_F(DesktopHabits, FramesOfFloatersAreAsAFreshRedrawShowsThem)
     }
 
     set_document_zoom(0);
+    center_picture_in_window();
     select_tool(rotate_page_tool);
     drag({{300, 150}, {290, 200}});
     ASSERT_TRUE(document.view.rotated);
     select_tool(brush_tool);
     drag({{110, 82}, {200, 82}, {290, 82}});
+    ASSERT_NE(pixel(200, 82), 0xFFFFFFu);
     EXPECT_EQ(stale_pixels(), 0) << "after a stroke in a rotated view";
 }
