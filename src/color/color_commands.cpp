@@ -4,6 +4,7 @@
 #include "color/active_colors.h"
 #include "color/register_colors.h"
 #include "foundation/dialogs/adjust_menus.h"
+#include "palettes/pages/color_page.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -23,6 +24,7 @@ static void choose_layout(ColorLayout layout)
 {
     general_prefs.color_layout = layout;
     (void)save_general_prefs();
+    show_color_layout();
     show_colors();
 }
 

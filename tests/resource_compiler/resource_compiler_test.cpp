@@ -50,6 +50,9 @@ TEST(ResourceCompiler, NamesFileAndLineOfEveryMistake)
         {"cursor 2 at 16 0", "text.txt:1: 16 is outside 0 to 15"},
         {"cursor 2 at 0 0\n    #", "text.txt:1: this drawing needs 16 rows"},
         {"picture 2\n    ##\n    #x", "text.txt:3: no color is given for 'x'"},
+        {"sign \"A\" 4 4\n    blob 1", "text.txt:2: \"blob\" is no part of a sign"},
+        {"sign \"A\" 4 4\n    color red", "text.txt:2: a color like 336699 belongs here"},
+        {"sign \"A\" 4 4\nsign \"A\" 4 4", "text.txt:2: this sign stands already at"},
         {"dialog 9\n    group 3 \"A\"\n    4 edit\n    end", "text.txt:3: this dialog has an item 4 already"},
         {"paper 1 \"A\" 20 20\n    weave 3", "text.txt:2: the paper must be as wide and as high as an even number of threads"},
         {"data NETP 0\n    abc", "text.txt:2: \"abc\" is neither"},
@@ -58,6 +61,17 @@ TEST(ResourceCompiler, NamesFileAndLineOfEveryMistake)
         const std::string said = compile(c.text);
         EXPECT_TRUE(said.starts_with(c.message)) << said;
     }
+}
+
+TEST(ResourceCompiler, PaintsSignsWithSmoothEdges)
+{
+    ASSERT_EQ(compile("sign \"half\" 3 1\n    color 336699\n    box 0 0 1.5 1"), "");
+    const ResFile file = mtb_open_res_file(compiled, false);
+    const Resource* sign = mtb_get_named_resource(type_code("K3PC"), "half");
+    ASSERT_TRUE(sign);
+    const std::vector<uint8_t> expected = {0, 0, 0, 0, 0, 1, 0, 3, 0, 0x33, 0x66, 0x99, 127, 0x33, 0x66, 0x99, 255, 0, 0, 0};
+    EXPECT_EQ(sign->data, expected);
+    mtb_close_res_file(file);
 }
 
 TEST(ResourceCompiler, WritesWhatTheProgramReads)
