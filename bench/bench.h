@@ -45,6 +45,7 @@ std::span<const Workload> undo_workloads();
 std::span<const Workload> paint_workloads();
 std::span<const Workload> brush_workloads();
 std::span<const Workload> wet_workloads();
+std::span<const Workload> palette_drawing_workloads();
 std::span<const Workload> command_workloads();
 std::span<const Workload> token_workloads();
 

@@ -3,8 +3,9 @@
 #include "app/start_up.h"
 #include "color/active_colors.h"
 #include "palettes/controls/control_drawing.h"
-#include "platform/host/host.h"
 #include "platform/windows/windows.h"
+
+#include <cstdlib>
 
 // What the marker waits for while a color is chosen, with the palettes of the first start.
 
@@ -12,14 +13,8 @@ namespace canvora::bench {
 
 static bool start_with_palettes()
 {
-    host::Event size;
-    size.kind = host::Kind::resize;
-    size.x = 1600;
-    size.y = 1000;
-    host::inject(size);
-    Event event;
-    mtb_get_next_event(every_event, event);
-    if (!init_application() || !find_palette(art_materials_palette))
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    if (!start_program() || !find_palette(art_materials_palette))
         return false;
     repaint_palettes();
     return true;
