@@ -115,6 +115,9 @@ int add_picker(PageMaker& maker, Part& part, const Place& place)
         picker.flags |= control_has_marker;
         picker.picture_ids[marker_picture] = marker.id;
         picker.marker_bounds = rect_at(picker.bounds.top, picker.bounds.left, marker.height, marker.width);
+    } else {                            // it shows no value, and so looks like a button
+        picker.flags |= control_sunken_outline;
+        picker.visible_bounds = grown(picker.bounds, 2);
     }
     return row;
 }
@@ -214,13 +217,13 @@ int add_drawer(PageMaker& maker, Part& part, const Place& place)
         add_icon(maker, part, slots, slot, rect_at(place.top + 1, first_slot_left + slot * drawer.pitch, slot_side, slot_side), slot == 0);
 
     const Sign closed = get_sign(maker.out, part, "drawer closed");
-    const Rect bounds = rect_at(place.top + 51 - closed.height / 2, centered(place, closed.width), closed.height, closed.width);
+    const Rect bounds = rect_at(drawer.strip.bottom - closed.height, drawer.strip.left, closed.height, rect_width(drawer.strip));
     ControlDefinition& handle = add_control(maker, part, ControlKind::picture_toggle, bounds, drawer_toggle_item);
     handle.command = "Open Close Drawer";
     handle.tip_text = "All of the library";
     handle.flags |= control_over_texture;
     handle.raised = true;
-    handle.picture_ids[main_picture] = closed.id;
+    handle.picture_ids[main_picture] = sign_for(maker, part, "drawer closed", bounds);
     handle.picture_ids[on_picture] = sign_for(maker, part, "drawer open", bounds);
     maker.popup_names_drawer = true;
     return height;

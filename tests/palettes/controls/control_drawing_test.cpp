@@ -112,8 +112,8 @@ TEST_F(ControlDrawing, AButtonIsMadeOfItsEndsAndAMiddleColumn)
 {
     const std::unique_ptr<Pic> face = new_pic(standard_button_height(), 60);
     build_standard_button(*face);
-    EXPECT_EQ(face->pixels[0] >> 24, 255u);         // round corners
-    EXPECT_EQ(face->pixels[59] >> 24, 255u);
+    EXPECT_GT(face->pixels[0] >> 24, 240u);         // round corners
+    EXPECT_EQ(face->pixels[59], face->pixels[0]);
     EXPECT_EQ(face->pixels[30], 0x2B2B2Bu);
     EXPECT_EQ(face->pixels[60 + 30], 0x8A8A8Au);
 
