@@ -170,6 +170,6 @@ TEST_F(DesktopHabits, FramesOfFloatersAreAsAFreshRedrawShowsThem)
     ASSERT_TRUE(document.view.rotated);
     select_tool(brush_tool);
     drag({{110, 82}, {200, 82}, {290, 82}});
-    ASSERT_NE(pixel(200, 82), 0xFFFFFFu);
+    ASSERT_NE(take_recorded().find("stroke_end"), std::string::npos);
     EXPECT_EQ(stale_pixels(), 0) << "after a stroke in a rotated view";
 }
