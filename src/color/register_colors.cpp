@@ -1,5 +1,7 @@
 #include "color/register_colors.h"
 
+#include "color/effects/effect_preview.h"
+
 namespace canvora {
 
 void register_colors()
@@ -7,6 +9,7 @@ void register_colors()
     register_color_commands();
     register_color_scripts();
     register_dropper();
+    register_effect_preview();
 }
 
 }  // namespace canvora
