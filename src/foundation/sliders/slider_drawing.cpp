@@ -106,15 +106,15 @@ static void paint_body(const Slider& slider)
     draw_thumb(slider_thumb_rect(slider));
 }
 
-// A number that is too long for the box loses its decimals, then its digits are set closer.
+// Numbers end in one column. One that is too long for the box loses its decimals, then its digits
+// are set closer.
 static void draw_boxed_number(std::string_view text, int left, int baseline)
 {
     constexpr int room = boxed_readout_width - 3;
     if (mtb_string_width(text) > room)
         text = trim_leading_spaces(text.substr(0, text.find(decimal_separator())));
-    mtb_move_to(left, baseline);
-    if (mtb_string_width(text) <= room)
-        return mtb_draw_string(text);
+    if (const int width = mtb_string_width(text); width <= room)
+        return draw_menu_text(text, left + std::max(0, 4 * readout_digit_width - width), baseline, mtb_get_port()->fore);
     const int advance = std::max(1, room / int(text.size()));
     for (size_t at = 0; at < text.size() && int(at) * advance < room - 1; at = next_character(text, at)) {
         mtb_move_to(left + int(at) * advance, baseline);
