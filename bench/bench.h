@@ -31,6 +31,10 @@ template <class Work> double seconds_of(Work&& work)
 // In a window of 1600 x 1000 without a display. Close the picture's window afterwards.
 void show_document(Picture& picture, int zoom_index, int degrees);
 
+// The program as the user starts it, with its palettes, in a data folder of its own.
+bool start_whole_program();
+void end_whole_program();
+
 extern std::string files;               // folder of sample files given with --files; may be empty
 
 // The tables.
@@ -45,7 +49,7 @@ std::span<const Workload> undo_workloads();
 std::span<const Workload> paint_workloads();
 std::span<const Workload> brush_workloads();
 std::span<const Workload> wet_workloads();
-std::span<const Workload> palette_drawing_workloads();
+std::span<const Workload> palette_workloads();
 std::span<const Workload> command_workloads();
 std::span<const Workload> token_workloads();
 

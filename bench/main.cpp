@@ -29,7 +29,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     paint_workloads,
     brush_workloads,
     wet_workloads,
-    palette_drawing_workloads,
+    palette_workloads,
     command_workloads,
     token_workloads,
 };

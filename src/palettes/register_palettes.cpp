@@ -18,6 +18,7 @@
 #include "palettes/pages/paper_page.h"
 #include "palettes/pages/tool_pages.h"
 #include "palettes/windows/palette_window.h"
+#include "platform/windows/input.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/preferences/frame_place.h"
 
@@ -57,6 +58,7 @@ static PaletteLayout layout_at_start()
 bool open_palettes()
 {
     constexpr int no_palettes = 288;
+    screen_was_resized();       // from this size on, palettes at the edges follow them
     current_layout = layout_at_start();
     if (!load_button_pieces() || !build_all_palettes(app_res_file, current_layout)) {
         show_message(no_palettes);

@@ -55,6 +55,11 @@ TEST(ResourceCompiler, NamesFileAndLineOfEveryMistake)
         {"sign \"A\" 4 4\nsign \"A\" 4 4", "text.txt:2: this sign stands already at"},
         {"dialog 9\n    group 3 \"A\"\n    4 edit\n    end", "text.txt:3: this dialog has an item 4 already"},
         {"paper 1 \"A\" 20 20\n    weave 3", "text.txt:2: the paper must be as wide and as high as an even number of threads"},
+        {"palette 1 \"A\" 99\n    check \"B\" [Nothing]", "text.txt:2: [Nothing] is no binding"},
+        {"palette 1 \"A\" 246\n    slider [Brush Size] 0..1 miles", "text.txt:2: \"miles\" is no kind of read-out"},
+        {"palette 1 \"A\" 99\n    slider [Brush Size] 0..1 whole", "text.txt:1: a part of this palette or of its pages has no room"},
+        {"palette 1 \"A\" 99\n    use b\nblock b\n    use b", "text.txt:4: there is no block \"b\", or it uses itself"},
+        {"page 2 1 \"A\"", "text.txt:1: there is no such palette"},
         {"data NETP 0\n    abc", "text.txt:2: \"abc\" is neither"},
     };
     for (const auto& c : cases) {

@@ -5,6 +5,8 @@
 #include "brush/settings/brush_sliders.h"
 #include "brush/settings/method_choice.h"
 #include "color/active_colors.h"
+#include "palettes/pages/color_page.h"
+#include "palettes/pages/dab_preview.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/view/scrolling.h"
 #include "script/recorder/playback.h"
@@ -230,14 +232,14 @@ void push_brush_to_controls()
     announce_fixed("Color Variability Hue", current_brush.method.hue_variability);
     announce_fixed("Color Variability Saturation", current_brush.method.saturation_variability);
     announce_fixed("Color Variability Value", current_brush.method.value_variability);
-    announce_redraw("Current Color");           // shown as it varies
+    refresh_varied_swatches();
     for (const BrushSwitch& which : switches)
         announce_state(which.shown_as, which.get(current_brush.method));
     announce_state("Clone Source Random", current_brush.method.flags & method_random_clone_source);
     announce_int("Stroke Type", current_brush.method.stroke_type);
     announce_int("Dab Type", int(dab_type(current_brush.dab)));
     announce_int("Brush Tip", current_brush.dab.tip_profile - 1);
-    announce_redraw("Brush Dab Preview");
+    refresh_dab_preview();
     show_method();
     announce_expression_settings();
     show_wet_fringe();

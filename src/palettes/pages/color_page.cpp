@@ -16,14 +16,23 @@ namespace canvora {
 
 // Swatches
 
+static bool drawn_varied = false;
+
 // Drawing a palette puts the random sequence back. From a fixed start the swatch holds still.
 static void fill_with_varied_color(Pic& picture)
 {
     set_random_state(0x5EED5EED);
-    if (colors_vary())
+    drawn_varied = colors_vary();
+    if (drawn_varied)
         std::ranges::generate(picture.pixels, varied_current_color);
     else
         fill_pic_rect(picture, picture.bounds, current_color());
+}
+
+void refresh_varied_swatches()
+{
+    if (drawn_varied || colors_vary())
+        announce_redraw("Current Color");
 }
 
 // The frame of the active color is twice as wide.

@@ -87,9 +87,11 @@ static void draw_size_preview(Pic& picture, const BrushDabSettings& dab, double 
     });
 }
 
+static BrushDabSettings drawn_dab;
+
 static void draw_brush_dab_preview(PaletteObject&, Pic& picture)
 {
-    const BrushDabSettings& dab = current_brush.dab;
+    const BrushDabSettings& dab = drawn_dab = current_brush.dab;
     const double scale = view_scale() / fixed_one;
     const double smallest = scale * std::max(dab.min_size, 0), largest = scale * std::max(dab.max_size, 0);
     if (dab.flags & dab_is_pixel) {
@@ -109,6 +111,13 @@ static bool toggle_dab_preview_mode(PaletteObject&, Event&)
     dab_preview_rendered = !dab_preview_rendered;
     announce_redraw("Brush Dab Preview");
     return true;
+}
+
+void refresh_dab_preview()
+{
+    // The pixels of a captured dab are no part of its settings.
+    if (current_brush.dab != drawn_dab || drawn_dab.flags & dab_is_captured)
+        announce_redraw("Brush Dab Preview");
 }
 
 void register_dab_preview()

@@ -6,5 +6,6 @@
 namespace canvora {
 
 void register_dab_preview();
+void refresh_dab_preview();             // if it shows another dab than the current one
 
 }  // namespace canvora

@@ -1,0 +1,95 @@
+#include "brush/settings/brush_choice.h"
+#include "foundation/files/program_files.h"
+#include "palettes/drawers/drawer.h"
+#include "palettes/kit/construction.h"
+#include "palettes/register_palettes.h"
+#include "palettes/windows/palette_window.h"
+#include "palettes/windows/torn_off_pages.h"
+#include "shell/preferences/frame_place.h"
+#include "support/whole_program.h"
+
+using namespace canvora;
+using Layouts = WholeProgram;
+
+static void build_anew(const PaletteLayout& layout)
+{
+    while (!palette_ring.empty())
+        dispose_palette(*palette_ring.back());
+    ASSERT_TRUE(build_all_palettes(app_res_file, layout));
+}
+
+static PaletteLayout stored_layout()
+{
+    store_palette_layout();
+    return read_layout(prefs_res_file, palette_layout_id()).value();
+}
+
+static Point place_of(int palette) { return find_palette(palette)->window->origin; }
+
+TEST_F(Layouts, BeginWithThePalettesAtTheEdges)
+{
+    EXPECT_EQ(place_of(tools_palette), (Point{42, 5}));
+    EXPECT_EQ(place_of(art_materials_palette), (Point{42, 1348}));
+    EXPECT_EQ(place_of(brushes_palette), (Point{404, 1348}));
+    EXPECT_EQ(place_of(controls_palette), (Point{932, 85}));
+    EXPECT_EQ(find_palette(art_materials_palette)->window->port_rect, (Rect{0, 0, 346, 246}));
+    EXPECT_FALSE(find_palette(brush_controls_palette)->window->visible);
+}
+
+TEST_F(Layouts, BringBackPlacesPagesAndSlots)
+{
+    constexpr int paper_page = 2, size_page = 1;
+    mtb_move_window(find_palette(tools_palette)->window, 500, 300, false);
+    toggle_palette_collapsed(*find_palette(tools_palette));
+    set_palette_visible(*find_palette(controls_palette), false);
+    switch_palette_state(*find_palette(art_materials_palette), paper_page, false);
+    tear_off_palette_state(*find_palette(brush_controls_palette), size_page, {200, 700, 200, 700});
+    ASSERT_TRUE(choose_brush(brush_library.brushes.back()));
+    const int slot = find_library_drawer("Brush")->items.back().slot;
+    open_drawer(*find_palette(brushes_palette), true);
+
+    const PaletteLayout layout = stored_layout();
+    ASSERT_TRUE(choose_brush(brush_library.brushes.front()));
+    build_anew(layout);
+    EXPECT_EQ(place_of(tools_palette), (Point{300, 500}));
+    EXPECT_EQ(find_palette(tools_palette)->window->port_rect.bottom, 100);
+    EXPECT_FALSE(find_palette(controls_palette)->window->visible);
+    EXPECT_EQ(find_palette(art_materials_palette)->current_state_number, paper_page);
+    EXPECT_TRUE(find_page_tab(*find_palette(art_materials_palette), paper_page)->selected);
+    ASSERT_TRUE(find_torn_off_page(brush_controls_palette, size_page));
+    EXPECT_EQ(find_torn_off_page(brush_controls_palette, size_page)->window->origin, (Point{200, 700}));
+    EXPECT_FALSE(find_library_drawer("Brush")->is_open);
+    EXPECT_EQ(find_library_drawer("Brush")->items.back().slot, slot);
+    EXPECT_EQ(brush_choice.brush, brush_library.brushes.back());
+}
+
+TEST_F(Layouts, AreNotTrusted)
+{
+    PaletteLayout layout = stored_layout();
+    for (LayoutEntry& entry : layout.entries) {
+        entry.rect = {-20000, 30000, 0, 0};
+        entry.current_page = 102;
+        entry.visible = true;
+        entry.slots = {{{2, true, true}, {2, true, true}, {9999, true, true}, {-1, true, true}}};
+    }
+    build_anew(layout);
+    for (const auto& palette : palette_ring) {
+        EXPECT_TRUE(mtb_point_in_rect(palette->window->origin, screen_rect())) << palette->name;
+        EXPECT_EQ(palette->current_state_number, 0);
+    }
+    EXPECT_FALSE(find_palette(more_brush_controls_palette)->window->visible);
+    EXPECT_EQ(std::ranges::count(find_library_drawer("Brush")->items, true, &DrawerItem::in_slot), 5);
+
+    ResFileScope preferences(prefs_res_file);
+    set_field<int16_t>(mtb_get_resource(layout_type, palette_layout_id())->data, 0, 4);
+    EXPECT_FALSE(read_layout(prefs_res_file, palette_layout_id())) << "of another version";
+}
+
+TEST(DefaultLayout, IsACascadeThatGoesOn)
+{
+    const PaletteLayout first = build_default_layout();
+    EXPECT_EQ(first.entries.size(), 51u);
+    EXPECT_EQ(find_layout_entry(first, brushes_palette)->rect, (Rect{118, 94, 218, 194}));
+    EXPECT_EQ(find_state_layout_entry(first, art_materials_palette, 2)->rect, find_layout_entry(first, brush_controls_palette)->rect);
+    EXPECT_EQ(build_default_layout().entries[0].rect.top, 100 + 7 * 18);
+}
