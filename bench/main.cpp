@@ -30,6 +30,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     brush_workloads,
     wet_workloads,
     palette_workloads,
+    drawer_workloads,
     command_workloads,
     token_workloads,
 };

@@ -5,6 +5,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
+#include "palettes/pages/paper_page.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
 #include "shell/commands/announcements.h"
@@ -62,6 +63,7 @@ bool open_paper_library(const FileSpec& file)
         mtb_close_res_file(library.file);
     library = std::move(opened);
     paper_choice.library = file;
+    refresh_paper_drawer();
     return true;
 }
 

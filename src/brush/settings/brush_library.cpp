@@ -3,6 +3,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/pixmaps.h"
 #include "materials/library_kinds.h"
+#include "palettes/pages/brush_drawer.h"
 #include "platform/base/bytes.h"
 #include "platform/drawing/drawing.h"
 
@@ -163,6 +164,7 @@ bool open_brush_library_file(const FileSpec& file)
     }
     close_brush_library();
     brush_library = {file, opened, brushes_in_library()};
+    refresh_brush_drawer();
     return true;
 }
 
@@ -229,8 +231,11 @@ bool add_library_variant(const BrushName& name, std::vector<uint8_t> data)
                        mtb_update_res_file(library.file);
     if (!added)
         show_message_with(library_not_written, name.library.name);
-    if (library.is_open_one)
-        brush_library.brushes = brushes_in_library();
+    if (library.is_open_one) {
+        const std::vector<std::string> before = std::exchange(brush_library.brushes, brushes_in_library());
+        if (before != brush_library.brushes)
+            refresh_brush_drawer();
+    }
     return added;
 }
 

@@ -2,6 +2,7 @@
 
 #include "brush/settings/brush_choice.h"
 #include "foundation/dialogs/adjust_menus.h"
+#include "palettes/pages/brush_drawer.h"
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
 #include "shell/commands/menu_bar.h"
@@ -45,6 +46,7 @@ void rebuild_brush_menus()
         list_brushes(*menu);
     if (Menu* menu = mtb_get_menu_handle(variants_menu))
         list_variants(*menu);
+    show_brush_in_title();
     adjust_menus();
 }
 

@@ -1,0 +1,184 @@
+#include "palettes/windows/control_clicks.h"
+
+#include "brush/paper/paper_library.h"
+#include "palettes/controls/control_drawing.h"
+#include "palettes/kit/construction.h"
+#include "palettes/windows/palette_window.h"
+#include "palettes/windows/typed_entry.h"
+#include "platform/controls/text_edit.h"
+#include "shell/commands/menu_bar.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/events/feature_hooks.h"
+#include "shell/tools/brush_draw_style.h"
+#include "shell/tools/tools.h"
+
+#include "palettes/palette_hand.h"
+
+using namespace canvora;
+
+namespace {
+
+struct ControlClicks : PaletteHand {
+    static void type(std::string_view text)
+    {
+        for (const char character : text)
+            key(0x12, char32_t(character));
+    }
+    static PaletteObject& tool_button(Tool tool) { return *find_palette_object(*find_palette(tools_palette), tool); }
+
+    // On the Paper page, where the preview of the grain is.
+    static PaletteObject& add_control(ControlDefinition control, const Rect& bounds)
+    {
+        switch_palette_state(art_materials(), paper_page, true);
+        control.flags = control_takes_clicks;
+        control.bounds = control.visible_bounds = bounds;
+        return *build_palette_object(control, art_materials(), art_materials().current_state);
+    }
+};
+
+}  // namespace
+
+TEST_F(ControlClicks, CountOnlyWhenReleasedOnTheControl)
+{
+    tap(tab(paper_page));
+    const PaletteObject& invert = bound("Paper Invert Grain", ControlKind::check_box);
+    drag_between(middle(invert), {500, 500});
+    EXPECT_FALSE(paper_choice.inverted || invert.on || invert.pressed);
+    tap(invert);
+    EXPECT_TRUE(paper_choice.inverted && invert.on);
+
+    tap(*bound_controls("Brush Draw Style").back());
+    EXPECT_EQ(brush_draw_style, BrushDrawStyle::straight_lines);
+    EXPECT_FALSE(bound_controls("Brush Draw Style").front()->on);
+
+    drag_between(middle(tool_button(grabber_tool)), {500, 500});
+    EXPECT_EQ(current_tool, brush_tool);
+    tap(tool_button(grabber_tool));
+    EXPECT_EQ(current_tool, grabber_tool);
+    EXPECT_FALSE(tool_button(brush_tool).selected);
+}
+
+TEST_F(ControlClicks, AreRefusedWhileAnotherPainterHasTheFloor)
+{
+    net_hooks.editing_allowed = [] { return false; };
+    tap(tool_button(grabber_tool));
+    EXPECT_EQ(take_messages().size(), 1u);
+    EXPECT_EQ(current_tool, brush_tool);
+}
+
+TEST_F(ControlClicks, ADoubleClickOnAToolNeedsTimeAndPlace)
+{
+    const PictureView& view = new_document(100, 100).view;
+    const Point magnifier = middle(tool_button(magnifier_tool));
+    const struct { uint32_t pause_ms; int dh; bool is_double; } cases[] = {{200, 2, true}, {400, 0, false}, {200, 3, false}};
+    for (const auto& c : cases) {
+        run("Zoom In");
+        tap(magnifier);
+        Desktop::ms += c.pause_ms;
+        Desktop::click(magnifier.h + c.dh, magnifier.v);
+        handle_events();
+        EXPECT_EQ(view.zoom_index == 0, c.is_double) << c.pause_ms << " ms, " << c.dh;
+    }
+}
+
+TEST_F(ControlClicks, AHeldToolOffersTheOthersOfItsStack)
+{
+    PaletteObject &rectangle = tool_button(rectangle_selection_tool), &oval = tool_button(oval_selection_tool);
+    rectangle.disabled = oval.disabled = false;
+    const Point first = middle(rectangle);
+    hold(rectangle, 60, {int16_t(first.v + 26), first.h});
+    EXPECT_EQ(current_tool, oval_selection_tool);
+    EXPECT_EQ(oval.stack->current_member, &oval);
+}
+
+TEST_F(ControlClicks, ANumberTypedIntoAReadOutIsCommitted)
+{
+    tap(tab(paper_page));
+    PaletteObject& scale = bound("Paper Scale", ControlKind::slider);
+    const struct { const char *what, *text; void (*end)(); Fixed scale; } cases[] = {
+        {"by Return",          "200", [] { key(key_return, char_return); }, 2 * fixed_one},
+        {"beyond the range",   "900", [] { key(key_tab, char_tab); }, 4 * fixed_one},
+        {"no number",          "x",   [] { key(key_return, char_return); }, 4 * fixed_one},
+        {"dropped",            "50",  [] { key(key_escape, char_escape); }, 4 * fixed_one},
+        {"its page goes",      "50",  [] { switch_palette_state(art_materials(), 0, false); }, fixed_one / 2},
+        {"its window is hidden", "300", [] { run("Toggle Art Materials Palette"); }, 3 * fixed_one},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        switch_palette_state(art_materials(), paper_page, true);
+        tap(middle(art_materials(), scale.hit_bounds));
+        ASSERT_EQ(pending_text_control(), &scale);
+        type(c.text);
+        c.end();
+        EXPECT_EQ(paper_choice.scale, c.scale);
+        EXPECT_EQ(scale.value, c.scale);
+        EXPECT_FALSE(pending_text_control() || scale.edit);
+    }
+    run("Toggle Art Materials Palette");
+    drag_between(middle(scale), {middle(scale).v, 0});
+    EXPECT_EQ(paper_choice.scale, fixed_one / 4) << "a later drag doesn't go back to what was typed";
+}
+
+TEST_F(ControlClicks, AFieldWithoutANumberShowsItsOldValue)
+{
+    ControlDefinition definition;
+    definition.kind = ControlKind::numeric_field;
+    definition.command = "Set Paper Scale";
+    definition.maximum = 4;
+    definition.hit_bounds = make_rect(200, 20, 214, 50);
+    PaletteObject& field = add_control(definition, make_rect(200, 50, 214, 100));
+    for (const char* text : {"2", "many"}) {
+        tap(middle(art_materials(), field.hit_bounds));
+        type(text);
+        tap(middle(art_materials(), make_rect(230, 20, 240, 30)));
+        EXPECT_EQ(paper_choice.scale, 2 * fixed_one);
+        EXPECT_EQ(field.edit->text, "2");
+    }
+}
+
+TEST_F(ControlClicks, AChoiceKnobSnapsToItsPositions)
+{
+    ControlDefinition definition;
+    definition.kind = ControlKind::choice_control;
+    definition.command = "Set Paper";
+    definition.positions = 3;
+    PaletteObject& choice = add_control(definition, make_rect(160, 20, 260, 60));
+    const auto knob = [&](int position) { return middle(art_materials(), choice_knob_rect(choice, position)); };
+    drag_between(knob(2), knob(1));
+    EXPECT_EQ(choice.chosen, 0) << "the knob isn't there";
+    drag_between(knob(0), {int16_t(knob(1).v + 9), 0});
+    EXPECT_EQ(paper_choice.name, paper_names()[1]);
+    drag_between(knob(1), {990, 0});
+    EXPECT_EQ(paper_choice.name, paper_names()[2]);
+}
+
+TEST_F(ControlClicks, APopupRunsItsCommandOnlyForAnotherItem)
+{
+    tap(tab(paper_page));
+    const Point popup = middle(bound("Current Paper", ControlKind::popup));
+    const auto choose = [&](int steps) {
+        Desktop::click(popup.h, popup.v);
+        for (int i = 0; i < steps; ++i)
+            Desktop::key(key_down_arrow, char_down);
+        key(key_return, char_return);
+    };
+    run("Toggle Invert Paper Grain");
+    choose(0);
+    EXPECT_TRUE(paper_choice.inverted);
+    choose(2);
+    EXPECT_EQ(paper_choice.name, paper_names()[2]);
+}
+
+TEST_F(ControlClicks, AStripHandsOverFromTitleToTitle)
+{
+    static MenuChoice choice;
+    capture_menu_choices([](MenuChoice chosen) { choice = chosen; });
+    const PaletteRecord& brushes = *find_palette(brushes_palette);
+    const PaletteObject& strip = *clickable_control_at(brushes, {4, 20});
+    const Point first = middle(brushes, strip_title_rect(strip, 0)), second = middle(brushes, strip_title_rect(strip, 1));
+    Desktop::press(first.h, first.v);
+    Desktop::release(second.h, second.v);
+    Desktop::click(second.h, second.v + 20);
+    handle_events();
+    EXPECT_EQ(choice, (MenuChoice{variant_menu, 1}));
+}
