@@ -220,6 +220,7 @@ int add_drawer(PageMaker& maker, Part& part, const Place& place)
     const Rect bounds = rect_at(drawer.strip.bottom - closed.height, drawer.strip.left, closed.height, rect_width(drawer.strip));
     ControlDefinition& handle = add_control(maker, part, ControlKind::picture_toggle, bounds, drawer_toggle_item);
     handle.command = "Open Close Drawer";
+    handle.hit_bounds = make_rect(place.top + 43, place.left, place.top + 58, place.right);     // easier to hit with a pen
     handle.tip_text = "All of the library";
     handle.flags |= control_over_texture;
     handle.raised = true;

@@ -352,6 +352,7 @@ static bool run_one_pass(bool waiting_on)
 void run_event_loop()
 {
     bool waiting_on = false;
+    loop.sleep = 0;
     while (!quit_requested)
         run_guarded([&] { waiting_on = run_one_pass(std::exchange(waiting_on, false)); });
 }

@@ -175,10 +175,11 @@ TEST_F(ControlClicks, AStripHandsOverFromTitleToTitle)
     capture_menu_choices([](MenuChoice chosen) { choice = chosen; });
     const PaletteRecord& brushes = *find_palette(brushes_palette);
     const PaletteObject& strip = *clickable_control_at(brushes, {4, 20});
-    const Point first = middle(brushes, strip_title_rect(strip, 0)), second = middle(brushes, strip_title_rect(strip, 1));
+    const Point first = middle(brushes, strip_title_rect(strip, 0)), last = middle(brushes, strip_title_rect(strip, 4));
     Desktop::press(first.h, first.v);
-    Desktop::release(second.h, second.v);
-    Desktop::click(second.h, second.v + 20);
+    Desktop::release(last.h, last.v);
+    Desktop::key(key_down_arrow, char_down);
+    Desktop::key(key_return, char_return);
     handle_events();
-    EXPECT_EQ(choice, (MenuChoice{variant_menu, 1}));
+    EXPECT_EQ(choice, (MenuChoice{brush_controls_menu, 1}));
 }
