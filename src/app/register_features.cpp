@@ -11,6 +11,7 @@
 #include "shell/commands/picture_commands.h"
 #include "shell/commands/picture_conditions.h"
 #include "shell/commands/program_menu.h"
+#include "shell/documents/committing.h"
 #include "shell/documents/document_commands.h"
 #include "shell/events/hidden_palettes.h"
 #include "shell/events/tile_upkeep.h"
@@ -26,6 +27,7 @@ void register_features()
     register_quit_command();
     register_program_commands();
     register_document_commands();
+    register_committing();
     register_last_effect_commands();
     register_function_key_commands();
     register_preferences_commands();
