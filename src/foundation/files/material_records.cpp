@@ -56,7 +56,6 @@ static constexpr RecordLayout layouts[] = {
         words(r, {0, 2, 4, 6, 8});
         longs(r, {10, 14, 18});
     }},
-    {type_code("QVKT"), [](RecordFields& r) { long_run(r, 0, size_of(r)); }},
     {type_code("ARPL"), [](RecordFields& r) {
         whole_entries(r, 0, 16, [](RecordFields& entry) { long_run(entry, 0, 16); });
     }},

@@ -42,10 +42,13 @@ bool check_selection_outlines(bool switch_off);
 void refresh_selection_controls();
 extern bool selection_refresh_suspended;        // the last two do nothing: the floater list handles a click
 
-// The read-outs of the palettes. `live`: the user is still dragging.
-void show_selection_bounds(bool live = false);
-void announce_selection_bounds(const Rect& rect, bool live = false);
+// The read-outs of the palettes.
+void show_selection_bounds();           // of the selection, or of the current floater
+void announce_selection_bounds(const Rect& rect);       // of a band that is being dragged
 void show_selected_path_setting();      // the feather of the first selected outline
+
+// After Undo or Redo exchanged the selection state of a document or a floater.
+void selection_restored(Picture& picture, bool pixels_came_back);
 
 // Fills by how far each pixel is selected. With `replace_top` the top bytes take part too.
 void fill_selected_pixels(Picture& picture, const Rect& rect, uint32_t color, bool replace_top, bool show_progress);

@@ -1,13 +1,27 @@
 #pragma once
 #include "picture/document/frisket.h"
+#include "platform/drawing/drawing.h"
 
 #include <span>
+#include <vector>
 
 // What the selection tools show in a document's window, through its view.
 
 namespace canvora {
 
 struct Picture;
+
+// While it lives, lines are drawn into the picture area of the document's window, black and white.
+class OutlinePen {
+public:
+    OutlinePen(const Picture& document, PenMode mode, const uint8_t* pattern);
+    ~OutlinePen();
+
+private:
+    PortScope port;
+    Region clip;
+    uint32_t fore = 0, back = 0;
+};
 
 // These invert pixels inside the picture area: drawing a second time takes the lines away.
 void draw_xor_polygon(Picture& document, std::span<const FixedPoint> corners, const uint8_t* pattern);
@@ -18,8 +32,20 @@ void draw_offset_rect_outline(Picture& document, const Rect& rect, Fixed dx, Fix
 // `rect` is in picture pixels. The band survives a redraw of the window.
 void draw_rubber_band(const Rect& rect);
 void draw_oval_outline(const Rect& rect);
+using BandPolygons = std::vector<std::vector<FixedPoint>>;
+void draw_band_polygons(BandPolygons polygons, const uint8_t* pattern = gray_pattern);
 void erase_rubber_band();
+void forget_rubber_band();              // its document is no longer current
 
+// Eight around each selected outline while the path adjuster is the tool: anticlockwise from the
+// top left, the odd ones in the middle of a side.
+constexpr int frisket_handle_count = 8;
+FixedPoint frisket_handle(const FixedRect& bounds, int handle);
+void draw_frisket_handles(Picture& document);
+void draw_outline_overlays(Picture& document);          // handles and band, after an update of the window
+
+// With room for a line around it, which may lie beyond the picture's edge.
+void invalidate_outlined_rect(Picture& document, const Rect& rect);
 // The window rectangle that an outline and its handles cover; empty when it has no points.
 Rect frisket_window_bounds(const Picture& document, const Frisket& frisket);
 void invalidate_frisket_area(Picture& document, const Frisket& frisket);

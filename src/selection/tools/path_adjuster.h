@@ -1,5 +1,7 @@
 #pragma once
-#include "platform/base/geometry.h"
+#include "picture/document/frisket.h"
+
+#include <functional>
 
 // The tool that picks the outlines of the current document and moves, scales, turns, skews,
 // copies and deletes them.
@@ -9,7 +11,11 @@ namespace canvora {
 // Selects every frisket of the top level, after they were made from shapes or pixels.
 void refresh_after_frisket_change();
 void deselect_all_friskets();
-void delete_selected_friskets();        // recorded; the caller has saved the undo step
+
+// If a frisket is selected: saves an undo step of that name, lets `edit` change the list, renders
+// the selection again and records it. Returns whether it did.
+bool edit_selected_friskets(int undo_name, const std::function<void(FrisketList&)>& edit);
+void delete_selected_friskets(int undo_name);
 
 // Where dragged outlines can be dropped, in global coordinates. Filled by the path library.
 struct PathDropTarget {

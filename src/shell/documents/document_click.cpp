@@ -143,14 +143,12 @@ const ToolActions& action_for_press(const Picture& document, const Event& event)
         return chord & shift_key && document.tiling.on ? shift_pattern_action : tool_actions[grabber_tool];
     case brush_tool:
         return brush_action(chord);
-    case rectangle_selection_tool: case oval_selection_tool:
-        return tool_actions[chord == adjusts_paths ? path_adjuster_tool : current_tool];
-    case lasso_tool:
+    case rectangle_selection_tool: case oval_selection_tool: case lasso_tool:
         if (chord == adjusts_paths)
             return tool_actions[path_adjuster_tool];
         if (!(chord & adjusts_paths) && selection_hooks.contains(event.where))
             return tool_actions[floater_adjuster_tool];
-        return tool_actions[lasso_tool];
+        return tool_actions[current_tool];
     case floater_adjuster_tool:
         if (chord == picks_color && floater_hooks.transform_handle_at(event.where) < 0)
             return tool_actions[dropper_tool];

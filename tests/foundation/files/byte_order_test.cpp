@@ -11,7 +11,7 @@ using namespace canvora;
 namespace {
 
 constexpr const char* types[] = {
-    "nrct", "SLDS", "QVKT", "QVVG", "QVPG", "PLOC", "PTRP", "NEWP", "CPHR", "PGIN", "DTAB", "ARPL", "PBDF", "RECS",
+    "nrct", "SLDS", "QVVG", "QVPG", "PLOC", "PTRP", "NEWP", "CPHR", "PGIN", "DTAB", "ARPL", "PBDF", "RECS",
     "RECC", "ENCV", "SCRE", "FHUF", "FENC", "BSDP", "PST2", "LITP", "LITE", "BLKS", "BLKC", "BIWP", "QVEP", "QVMX",
     "SVSF", "ANNO", "FLOT", "FLO2", "IPAR", "ITEM", "PCOL", "EMAP", "PPIC", "K3BS", "K3BB", "K3PC", "K3P8", "X3IN",
     "QVBI", "QVPI", "QVRI", "SESP", "QVRA", "K3BP", "NOTE", "K3PA", "SCDA", "WEAV", "QVWI", "QVCM", "K3IN", "UNPR",

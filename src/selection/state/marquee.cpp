@@ -1,0 +1,141 @@
+#include "selection/state/marquee.h"
+
+#include "picture/document/picture.h"
+#include "picture/view/canvas_redraw.h"
+#include "platform/base/time.h"
+#include "platform/windows/windows.h"
+#include "selection/outlines/contour_cells.h"
+#include "selection/tools/outline_drawing.h"
+#include "shell/documents/document_window.h"
+
+namespace canvora {
+
+namespace {
+
+struct MarqueeSegment {
+    FixedPoint from, to;
+};
+
+struct WindowLine {
+    Point from, to;
+    bool operator==(const WindowLine&) const = default;
+};
+
+// What the window lines depend on.
+struct ViewKey {
+    Corners corners = {};
+    Rect area;
+    bool operator==(const ViewKey&) const = default;
+};
+
+struct Marquee {
+    const Picture* document = nullptr;          // null: not traced
+    Rect traced;
+    std::vector<MarqueeSegment> segments;
+    ViewKey view;
+    std::vector<WindowLine> lines;              // those that are in sight
+};
+
+Marquee marquee;
+int phase = 0;
+
+bool has_marquee(const Picture& document)
+{
+    const Selection selection = query_selection(&document);
+    return selection && !selection.floating;
+}
+
+void trace(Picture& document)
+{
+    if (marquee.document == &document)
+        return;
+    marquee = {};
+    marquee.document = &document;
+    mtb_intersect_rect(document.selection.selection_bounds, whole_picture(document), marquee.traced);
+    trace_mask_outline(document.image, marquee.traced, false, [](const ContourPoint& from, const ContourPoint& to) {
+        marquee.segments.push_back({from.at, to.at});
+    });
+}
+
+// Makes `last` longer if `line` goes on from its end along the same row or column.
+bool extend(WindowLine& last, const WindowLine& line)
+{
+    const bool level = last.from.v == last.to.v && line.to.v == last.to.v && last.from.h <= last.to.h;
+    const bool upright = last.from.h == last.to.h && line.to.h == last.to.h && last.from.v <= last.to.v;
+    if (line.from != last.to || !(level || upright))
+        return line == last;
+    last.to = line.to;
+    return true;
+}
+
+void find_window_lines(const Picture& document)
+{
+    const ViewKey view = {picture_rect_corners_to_window(document.view, make_rect(0, 0, 64, 64)), picture_area(document)};
+    if (view == marquee.view)
+        return;
+    marquee.view = view;
+    marquee.lines.clear();
+    Rect seen = bounds_of_corners(window_rect_corners_to_picture(document.view, view.area));
+    mtb_inset_rect(seen, -2, -2);
+    for (const auto& [from, to] : marquee.segments) {
+        if (!mtb_point_in_rect({int16_t(from.y >> 16), int16_t(from.x >> 16)}, seen))
+            continue;
+        WindowLine line = {picture_fixed_to_window_point(document.view, from), picture_fixed_to_window_point(document.view, to)};
+        if (std::pair(line.to.v, line.to.h) < std::pair(line.from.v, line.from.h))
+            std::swap(line.from, line.to);
+        if (marquee.lines.empty() || !extend(marquee.lines.back(), line))
+            marquee.lines.push_back(line);
+    }
+}
+
+}  // namespace
+
+void forget_marquee() { marquee = {}; }
+
+void free_marquee_segments(Picture& document)
+{
+    if (marquee.document != &document)
+        return;
+    invalidate_outlined_rect(document, marquee.traced);
+    forget_marquee();
+}
+
+int count_marquee_segments(Picture& document)
+{
+    trace(document);
+    return int(marquee.segments.size());
+}
+
+void draw_marquee_segments(Picture& document)
+{
+    if (!has_marquee(document))
+        return;
+    trace(document);
+    find_window_lines(document);
+    const OutlinePen pen(document, pen_copy, marching_pattern(phase));
+    for (const auto& [from, to] : marquee.lines) {
+        mtb_move_to(from.h, from.v);
+        mtb_line_to(to.h, to.v);
+    }
+}
+
+int next_marquee_phase() { return phase = (phase + 1) % 8; }
+
+int animate_marquee()
+{
+    constexpr uint32_t step_ticks = 4, resting_ticks = 100;
+    static uint32_t last_step = 0;
+    // The ants stand still during a drag: they would slow a stroke, and spoil a rubber band.
+    if (!current_picture || !has_marquee(*current_picture) || document_tool_is_tracking())
+        return resting_ticks;
+    const uint32_t waited = mtb_tick_count() - last_step;
+    if (waited < step_ticks)
+        return int(step_ticks - waited);
+    last_step += waited;
+    next_marquee_phase();
+    draw_marquee_segments(*current_picture);
+    draw_frisket_handles(*current_picture);
+    return step_ticks;
+}
+
+}  // namespace canvora

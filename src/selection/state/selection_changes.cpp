@@ -1,0 +1,272 @@
+#include "selection/state/selection_changes.h"
+
+#include "brush/dabs/methods.h"
+#include "foundation/dialogs/adjust_menus.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "platform/windows/windows.h"
+#include "script/recorder/recording.h"
+#include "selection/outlines/contour_cells.h"
+#include "selection/outlines/frisket_geometry.h"
+#include "selection/outlines/frisket_tree.h"
+#include "selection/state/frisket_rendering.h"
+#include "selection/state/marquee.h"
+#include "selection/tools/outline_drawing.h"
+#include "shell/commands/announce_bounds.h"
+#include "shell/documents/document_frame.h"
+#include "shell/tools/tools.h"
+
+#include <utility>
+
+namespace canvora {
+
+bool selection_refresh_suspended = false;
+
+void retrace_selection_marquee(const Rect* rect_or_null)
+{
+    if (!current_picture)
+        return;
+    Picture& document = *current_picture;
+    SelectionState& state = document.selection;
+    free_marquee_segments(document);
+    if (rect_or_null) {
+        mtb_union_rect(state.selection_bounds, *rect_or_null, state.selection_bounds);
+        mtb_intersect_rect(state.selection_bounds, whole_picture(document), state.selection_bounds);
+    } else {
+        state.pixel_selection = false;
+        state.selection_bounds = find_selection_bounds(document.image, whole_picture(document));
+    }
+    if (!mtb_empty_rect(state.selection_bounds)) {
+        state.outline_selection = false;
+        state.pixel_selection = true;
+    }
+}
+
+void clear_pixel_selection()
+{
+    Picture& document = *current_picture;
+    SelectionState& state = document.selection;
+    if (state.pixel_selection || state.outline_selection)
+        invalidate_picture_rect(document, state.selection_bounds);
+    free_marquee_segments(document);
+    clear_selection_rect(document, state.selection_bounds);
+    state.pixel_selection = state.outline_selection = false;
+    state.selection_bounds = {};
+    free_object_paths(document);
+}
+
+bool set_marquee_visible(bool on)
+{
+    if (!current_picture)
+        return true;
+    Picture& document = *current_picture;
+    SelectionState& state = document.selection;
+    const bool was_shown = std::exchange(state.marquee_shown, on);
+    if (on == was_shown)
+        return was_shown;
+    free_marquee_segments(document);
+    // While it was hidden, commands left the whole picture in the target rectangle.
+    if (on && state.object_target && !state.floating && !mtb_empty_rect(state.selection_bounds))
+        set_target_rect(document, state.selection_bounds);
+    // The top bytes of a picture that was just read may hold a selection that nobody has looked for.
+    if (on && !state.outline_selection && !state.pixel_selection && !mtb_empty_rect(state.selection_bounds))
+        retrace_selection_marquee(nullptr);
+    adjust_menus();
+    return was_shown;
+}
+
+void toggle_selection_marquee(bool on)
+{
+    set_marquee_visible(on);
+    show_selection_bounds();
+    record_command(on ? TokenName("show_marquee") : TokenName("hide_marquee"));
+}
+
+void invalidate_selection_frame()
+{
+    if (current_picture)
+        invalidate_outlined_rect(*current_picture, current_picture->selection.target_rect);
+}
+
+bool deselect_selection(Picture& document)
+{
+    if (!query_selection(&document))
+        return false;
+    if (&document != current_picture) {
+        document.selection.marquee_shown = document.look.mask_on = false;
+        return true;
+    }
+    set_marquee_visible(false);
+    set_frisket_draw_mode(MaskMode::off);
+    adjust_menus();
+    show_selection_bounds();
+    record_command("sel_none");
+    return true;
+}
+
+void deselect_floaters_and_record(Picture& document)
+{
+    deselect_all_floaters(document);
+    show_selection_bounds();
+    record_command("deselect");
+}
+
+void select_whole_picture()
+{
+    Picture& document = *current_picture;
+    deselect_all_floaters(document);
+    const Rect all = whole_picture(document);
+    combine_frisket_with_selection(frisket_from_path(rectangle_path(to_fixed_rect(all))), CombineMode::replace, false);
+    set_current_mask(document, &document.masks.list.front());
+    set_target_rect(document, all);
+    set_floater_target();
+    show_selection_bounds();
+}
+
+void ensure_selection_tool()
+{
+    if (current_tool != rectangle_selection_tool && current_tool != oval_selection_tool &&
+        current_tool != floater_adjuster_tool && current_tool != lasso_tool)
+        select_tool(rectangle_selection_tool);
+}
+
+static bool is_selected_at(const Picture& picture, int y, int x)
+{
+    uint32_t pixel = 0xFF000000;
+    if (y >= 0 && y < picture.height && x >= 0 && x < picture.width)
+        read_tiled_row(picture.image, y, x, {&pixel, 1});
+    return pixel >> 24 < 128;
+}
+
+Selection point_in_selection(const Picture& document, Point window_point)
+{
+    const SelectionState& state = document.selection;
+    const Point point = window_point_to_picture_point(document.view, window_point);
+    if (state.object_target && state.floating) {
+        const Picture* floater = image_of(document.current_cruiser);
+        if (!floater)
+            return {};
+        const Rect& bounds = floater->bounds;
+        const bool opaque = is_selected_at(*floater, point.v - bounds.top, point.h - bounds.left) !=
+                            floater->look.floater_mask_inverted;
+        return {mtb_point_in_rect(point, bounds) && (opaque || !floater->look.floater_mask_on),
+                floater->selection.friskets.empty(), true};
+    }
+    if (!document.look.mask_on)
+        return {};
+    return {state.object_target ? mtb_point_in_rect(point, state.target_rect) : is_selected_at(document, point.v, point.h),
+            state.object_target};
+}
+
+// The mask mode.
+
+MaskMode frisket_draw_mode_value()
+{
+    if (!current_picture || !current_picture->look.mask_on)
+        return MaskMode::off;
+    return current_picture->look.mask_inverted ? MaskMode::inside : MaskMode::outside;
+}
+
+static void announce_mask_mode() { announce_int("Mask Mode", int(frisket_draw_mode_value())); }
+
+void set_frisket_draw_mode(MaskMode mode)
+{
+    if (current_picture && mode >= MaskMode::off && mode <= MaskMode::inside) {
+        CompositeLook& look = current_picture->look;
+        const MaskMode before = frisket_draw_mode_value();
+        look.mask_on = mode != MaskMode::off;
+        if (look.mask_on) {
+            look.mask_inverted = mode == MaskMode::inside;
+            set_marquee_visible(true);
+        }
+        set_brush_method_procs();
+        if (mode != before && current_picture->window)
+            draw_document_window_frame(*current_picture);
+    }
+    announce_mask_mode();
+}
+
+void set_and_record_frisket_draw_mode(MaskMode mode)
+{
+    set_frisket_draw_mode(mode);
+    record_command("frisket_draw_mode", {mode});
+}
+
+void activate_placed_selection()
+{
+    if (!current_picture)
+        return;
+    set_and_record_frisket_draw_mode(MaskMode::inside);
+    adjust_menus();
+}
+
+void reset_mask_mode_without_paths()
+{
+    if (!current_picture || !current_picture->selection.friskets.empty() || current_picture->selection.pixel_selection)
+        return;
+    set_frisket_draw_mode(MaskMode::off);
+    set_marquee_visible(false);
+}
+
+bool check_selection_outlines(bool switch_off)
+{
+    if (selection_refresh_suspended || !current_picture)
+        return false;
+    if (switch_off)
+        reset_mask_mode_without_paths();
+    return has_selected_frisket(current_picture->selection.friskets);
+}
+
+void refresh_selection_controls()
+{
+    if (selection_refresh_suspended)
+        return;
+    check_selection_outlines(true);
+    show_selected_path_setting();
+    announce_mask_mode();
+    set_brush_method_procs();
+}
+
+// Read-outs.
+
+void announce_selection_bounds(const Rect& rect) { announce_bounds("Selection", rect); }
+
+void show_selection_bounds()
+{
+    const Selection selection = query_selection(current_picture);
+    announce_floater_bounds(selection.floating ? current_picture->selection.target_rect : Rect{});
+    announce_selection_bounds(selection && !selection.floating ? current_picture->selection.selection_bounds : Rect{});
+}
+
+void show_selected_path_setting()
+{
+    const auto is_selected_outline = [](Frisket& frisket) { return !frisket.group && frisket.flags & frisket_selected; };
+    const Frisket* outline = current_picture ? walk_path_tree(current_picture->selection.friskets, is_selected_outline) : nullptr;
+    announce_fixed("Path Feather", outline ? outline->feather : 0);
+}
+
+void selection_restored(Picture& picture, bool pixels_came_back)
+{
+    SelectionState& state = picture.selection;
+    if (!pixels_came_back && has_view(picture)) {
+        // The bounds of the selection that was undone are no longer known.
+        clear_selection_rect(picture, whole_picture(picture));
+        if (state.outline_selection)
+            render_friskets_to_selection(picture, state.friskets);
+    } else if (!pixels_came_back && !state.pixel_selection && has_active_frisket(state.friskets)) {
+        clear_selection_rect(picture, whole_picture(picture));
+        state.selection_bounds = render_friskets_to_selection(picture, state.friskets);
+    }
+    if (&picture != current_picture)
+        return;
+    forget_marquee();
+    invalidate_window(picture.window);
+    if (state.object_target && !state.floating)
+        set_target_rect(picture, state.selection_bounds);
+    const bool has_pixels = state.pixel_selection || has_active_frisket(state.friskets);
+    set_frisket_draw_mode(state.marquee_shown && has_pixels ? MaskMode::inside : MaskMode::off);
+    show_selected_path_setting();
+    show_selection_bounds();
+}
+
+}  // namespace canvora

@@ -1,0 +1,219 @@
+#include "selection/tools/outline_drawing.h"
+
+#include "foundation/basics/fixed_math.h"
+#include "picture/document/picture.h"
+#include "picture/view/canvas_redraw.h"
+#include "platform/controls/look.h"
+#include "platform/windows/windows.h"
+#include "selection/outlines/frisket_geometry.h"
+#include "selection/outlines/frisket_tree.h"
+#include "selection/state/marquee.h"
+#include "shell/tools/tools.h"
+
+namespace canvora {
+
+OutlinePen::OutlinePen(const Picture& document, PenMode mode, const uint8_t* pattern)
+    : port(document.window), clip(mtb_get_port()->clip), fore(mtb_get_port()->fore), back(mtb_get_port()->back)
+{
+    mtb_clip_rect(picture_area(document));
+    mtb_pen_normal();
+    mtb_pen_mode(mode);
+    mtb_pen_pattern(pattern);
+    set_fore_color(look::black);
+    set_back_color(look::white);
+}
+
+OutlinePen::~OutlinePen()
+{
+    mtb_pen_normal();
+    set_fore_color(fore);
+    set_back_color(back);
+    mtb_set_clip(clip);
+}
+
+// Points within 5 window pixels of the last one are passed over in long polygons.
+static void draw_polygon(const PictureView& view, std::span<const FixedPoint> corners, FixedPoint offset = {})
+{
+    const auto in_window = [&](FixedPoint p) {
+        return picture_fixed_to_window_point(view, {fixed_add(p.x, offset.x), fixed_add(p.y, offset.y)});
+    };
+    if (corners.empty())
+        return;
+    const int64_t nearby = corners.size() > 8 ? 24 : 0;         // squared
+    const Point first = in_window(corners.front());
+    Point last = first;
+    mtb_move_to(first.h, first.v);
+    for (const FixedPoint& corner : corners) {
+        const Point next = in_window(corner);
+        const int64_t dh = next.h - last.h, dv = next.v - last.v;
+        if (dh * dh + dv * dv > nearby) {
+            mtb_line_to(next.h, next.v);
+            last = next;
+        }
+    }
+    if (last != first)
+        mtb_line_to(first.h, first.v);
+}
+
+static std::vector<FixedPoint> corners_of(const Rect& rect)
+{
+    const auto [min, max] = to_fixed_rect(rect);
+    return {min, {max.x, min.y}, max, {min.x, max.y}};
+}
+
+void draw_xor_polygon(Picture& document, std::span<const FixedPoint> corners, const uint8_t* pattern)
+{
+    const OutlinePen pen(document, pen_xor, pattern);
+    draw_polygon(document.view, corners);
+}
+
+static void draw_active_outlines(const PictureView& view, const FrisketList& friskets, FixedPoint offset, bool holes)
+{
+    for (const Frisket& frisket : friskets) {
+        if (!holes && !frisket.group && !(frisket.flags & frisket_active))
+            continue;
+        draw_polygon(view, frisket.polygon, offset);
+        draw_active_outlines(view, frisket.children, offset, !frisket.group);
+    }
+}
+
+void draw_frisket_outlines_offset(Picture& document, const FrisketList& friskets, Fixed dx, Fixed dy)
+{
+    const OutlinePen pen(document, pen_xor, solid_pattern);
+    draw_active_outlines(document.view, friskets, {dx, dy}, false);
+}
+
+void draw_offset_rect_outline(Picture& document, const Rect& rect, Fixed dx, Fixed dy)
+{
+    Rect moved = rect;
+    offset_rect(moved, int((int64_t(dx) + 0x8000) >> 16), int((int64_t(dy) + 0x8000) >> 16));
+    draw_xor_polygon(document, corners_of(moved), solid_pattern);
+}
+
+// The rubber band.
+
+static struct {
+    BandPolygons polygons;
+    const uint8_t* pattern = solid_pattern;
+} band;
+
+static void invert_band()
+{
+    if (!current_picture || band.polygons.empty())
+        return;
+    const OutlinePen pen(*current_picture, pen_xor, band.pattern);
+    for (const std::vector<FixedPoint>& polygon : band.polygons)
+        draw_polygon(current_picture->view, polygon);
+}
+
+void draw_band_polygons(BandPolygons polygons, const uint8_t* pattern)
+{
+    invert_band();
+    band = {std::move(polygons), pattern};
+    invert_band();
+}
+
+void erase_rubber_band() { draw_band_polygons({}); }
+void forget_rubber_band() { band = {}; }
+
+void draw_rubber_band(const Rect& rect)
+{
+    // The stripes of the pattern would hide lines that run along them.
+    draw_band_polygons({corners_of(rect)}, current_picture->view.rotated ? solid_pattern : marching_pattern(next_marquee_phase()));
+}
+
+void draw_oval_outline(const Rect& rect)
+{
+    constexpr int count = 50;
+    constexpr Fixed step = 8235;        // radians
+    const Fixed inset = get_view_pixel_size(current_picture->view) / 2;
+    const FixedPoint center = {(rect.left + rect.right) * 0x8000, (rect.top + rect.bottom) * 0x8000};
+    std::vector<FixedPoint> points;
+    for (int i = 0; i < count; ++i)
+        points.push_back({center.x + mtb_fraction_mul(rect_width(rect) * 0x8000 - inset, mtb_fraction_cos(i * step)),
+                          center.y + mtb_fraction_mul(rect_height(rect) * 0x8000 - inset, mtb_fraction_sin(i * step))});
+    draw_band_polygons({std::move(points)}, solid_pattern);
+}
+
+// Handles.
+
+FixedPoint frisket_handle(const FixedRect& bounds, int handle)
+{
+    // In halves of the width and the height.
+    static constexpr int across[] = {0, 0, 0, 1, 2, 2, 2, 1}, down[] = {0, 1, 2, 2, 2, 1, 0, 0};
+    const auto between = [](int64_t from, int64_t to, int halves) { return Fixed((from * (2 - halves) + to * halves) / 2); };
+    return {between(bounds.min.x, bounds.max.x, across[handle]), between(bounds.min.y, bounds.max.y, down[handle])};
+}
+
+void draw_frisket_handles(Picture& document)
+{
+    if (current_tool != path_adjuster_tool)
+        return;
+    const OutlinePen pen(document, pen_copy, solid_pattern);
+    for_each_selected_frisket(document.selection.friskets, [&](Frisket& outline) {
+        for (int handle = 0; handle < frisket_handle_count; ++handle) {
+            const Point at = picture_fixed_to_window_point(document.view, frisket_handle(outline.bounds, handle));
+            fill_rect(make_rect(at.v - 3, at.h - 3, at.v + 4, at.h + 4), look::white);
+            fill_rect(make_rect(at.v - 2, at.h - 2, at.v + 3, at.h + 3), look::black);
+        }
+    });
+}
+
+void draw_outline_overlays(Picture& document)
+{
+    draw_frisket_handles(document);
+    invert_band();
+}
+
+static Rect window_bounds(const PictureView& view, const FixedRect& bounds)
+{
+    constexpr int margin = 5;
+    if (bounds.min.x > bounds.max.x)
+        return {};
+    Corners corners;
+    for (int i = 0; i < 4; ++i)
+        corners[i] = picture_to_window_fixed(view, frisket_handle(bounds, 2 * i));
+    Rect rect = bounds_of_corners(corners);
+    mtb_inset_rect(rect, -margin, -margin);
+    return rect;
+}
+
+static void invalidate_in_window(Picture& document, Rect rect)
+{
+    if (!document.window || !mtb_intersect_rect(rect, document.view.content, rect))
+        return;
+    const PortScope port(document.window);
+    mtb_invalidate_rect(rect);
+}
+
+void invalidate_outlined_rect(Picture& document, const Rect& rect)
+{
+    // The marquee of a soft edge may lie half a pixel outside.
+    Rect around = rect;
+    mtb_inset_rect(around, -1, -1);
+    if (!mtb_empty_rect(rect))
+        invalidate_in_window(document, window_bounds(document.view, to_fixed_rect(around)));
+}
+
+Rect frisket_window_bounds(const Picture& document, const Frisket& frisket) { return window_bounds(document.view, frisket.bounds); }
+
+void invalidate_frisket_area(Picture& document, const Frisket& frisket)
+{
+    invalidate_in_window(document, frisket_window_bounds(document, frisket));
+}
+
+void invalidate_selected_friskets()
+{
+    if (Picture* document = current_picture)
+        invalidate_in_window(*document, window_bounds(document->view, selected_frisket_bounds(document->selection.friskets)));
+}
+
+void invalidate_inactive_friskets()
+{
+    for (const Frisket& frisket : current_picture->selection.friskets) {
+        if (!(frisket.flags & frisket_active))
+            invalidate_frisket_area(*current_picture, frisket);
+    }
+}
+
+}  // namespace canvora
