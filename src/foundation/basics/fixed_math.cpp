@@ -1,5 +1,7 @@
 #include "foundation/basics/fixed_math.h"
 
+#include "foundation/basics/directions.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -31,30 +33,14 @@ Fixed fixed_hypot(Fixed a, Fixed b)
     return clamp_to_32(big * mtb_fraction_sqrt(sum) >> 30);
 }
 
-// Directions of the first eighth of a turn by their slope in 1/4,096, as 1/65,536 of a turn,
-// and how much longer than its longer side a vector of such a direction is.
-struct DirectionTables {
-    std::array<uint16_t, 4097> turns;
-    std::array<Fixed, 8193> secants;
-
-    DirectionTables()
-    {
-        constexpr Fixed full_turn = 411776;
-        for (size_t i = 0; i < turns.size(); ++i)
-            turns[i] = uint16_t(mtb_fixed_div(mtb_fixed_atan2(fixed_one, Fixed(i * 16)), full_turn));
-        for (size_t i = 0; i < secants.size(); ++i)
-            secants[i] = mtb_fixed_div(fraction_one, mtb_fraction_cos(Fixed(51472 * i >> 13)));
-    }
-};
-
 Fixed approx_distance(int dx, int dy)
 {
-    static const DirectionTables tables;
+    const DirectionTables& tables = direction_tables();
     const int64_t width = std::abs(int64_t(dx)), height = std::abs(int64_t(dy));
     const int64_t big = std::max(width, height), small = std::min(width, height);
     if (big == 0)
         return 0;
-    return clamp_to_32(big * tables.secants[tables.turns[size_t((small << 12) / big)]]);
+    return clamp_to_32(big * tables.secants[size_t((small << 12) / big)]);
 }
 
 Fixed real_to_fixed(double value)
