@@ -167,7 +167,7 @@ static bool assign_drawer_icon_slot(Drawer& drawer, DrawerItem& item)
     return true;
 }
 
-// Null marks none.
+// Marks the slot as the current one, and as used last. Null marks none.
 static void mark_slot(Drawer& drawer, PaletteObject* button)
 {
     RadioButtonGroup* group = drawer.icon_group;
@@ -183,6 +183,7 @@ static void mark_slot(Drawer& drawer, PaletteObject* button)
         button->selected = true;
         button->raised = false;
         invalidate_control(*button);
+        age_drawer_slots(drawer, button->index);
     }
 }
 

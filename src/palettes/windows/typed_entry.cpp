@@ -70,8 +70,8 @@ void start_slider_entry(PaletteObject& slider, const Event& event)
         mtb_text_edit_click(event.where, event.modifiers & shift_key, *slider.edit);
         return;
     }
-    Rect box = slider.hit_bounds;
-    mtb_inset_rect(box, 2, 1);
+    const Rect& frame = slider.hit_bounds;
+    const Rect box = make_rect(frame.top + 3, frame.left + 3, frame.bottom - 1, frame.right - 2);
     set_readout_font();
     slider.edit = mtb_text_edit_new(box, box);
     const ReadoutProc readout = slider.slider->readout_proc;
