@@ -20,7 +20,7 @@ static bool start_with_500_brushes()
     register_drawer_kind(kind);
     refresh_library_drawer(find_library_drawer("Brush"));
     repaint_palettes();
-    return true;
+    return find_palette(brushes_palette)->window->visible && find_library_drawer("Brush")->items.size() == 500;
 }
 
 static double open_and_draw()

@@ -77,7 +77,7 @@ void draw_scroll_bar(const Control& bar)
         return;
     framed(slice(bar, at, at.thumb, at.thumb + thumb_length), bar.highlight == in_thumb ? look::held : look::thumb);
     for (int i = 0; i < 3; ++i) {
-        const int along = at.thumb + 11 + 3 * i, across = 5;
+        const int along = at.thumb + 11 + 3 * i, across = (std::min(rect_height(bar.rect), rect_width(bar.rect)) - 6) / 2;
         const Rect r = slice(bar, at, along, along + 1);
         fill_rect(at.vertical ? make_rect(r.top, r.left + across, r.bottom, r.left + across + 6)
                               : make_rect(r.top + across, r.left, r.top + across + 6, r.right), look::dim);
