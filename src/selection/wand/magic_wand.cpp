@@ -1,0 +1,228 @@
+#include "selection/wand/magic_wand.h"
+
+#include "foundation/dialogs/adjust_menus.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "platform/files/resources.h"
+#include "platform/windows/cursors.h"
+#include "script/recorder/recording.h"
+#include "selection/state/selection_changes.h"
+#include "selection/wand/wand_selection.h"
+#include "shell/commands/announcements.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+WandSettings wand_settings;
+
+namespace {
+
+constexpr int wand_undo_name = 252, wand_mask_name = 567, no_wand_mask = 591;
+
+struct WandState {
+    const Picture* document = nullptr;  // where it is active; only compared, as it may have been closed
+    ColorCube picked;                   // the colors of the clicks before the last, grown by their tolerance
+    WandClick click;
+    bool has_result = false;            // the destination holds its selection, and its undo step may go on
+    Rect result_rect;
+};
+WandState wand;
+
+bool wand_is_active() { return current_picture && wand.document == current_picture; }
+int rounded(Fixed value) { return (value + fixed_one / 2) >> 16; }
+
+void store_settings(const WandSettings& settings)
+{
+    wand_settings = settings;
+    wand_settings.tolerance = rounded(std::clamp(settings.tolerance, 0, 64 * fixed_one)) * fixed_one;
+    wand_settings.feather = rounded(std::clamp(settings.feather, 0, 255 * fixed_one)) * fixed_one;
+    show_wand_settings();
+}
+
+ColorCube colors_of_all_clicks()
+{
+    ColorCube last = wand.click.colors, all = wand.picked;
+    dilate_color_cube(last, rounded(wand_settings.tolerance));
+    combine_color_cubes(last, all, wand.click.subtract);
+    return all;
+}
+
+Mask* find_wand_mask(Picture& document)
+{
+    const auto found = std::ranges::find_if(document.masks.list, [](const Mask& mask) {
+        return mask.kind == MaskKind::stored && mask.plane->made_by_wand;
+    });
+    return found == document.masks.list.end() ? nullptr : &*found;
+}
+
+// Making the plane begins the wand's undo step.
+bool ensure_wand_mask_plane(Picture& document)
+{
+    if (find_wand_mask(document))
+        return true;
+    MaskPlane* plane = new_mask_plane(document, document, mtb_get_indexed_string(general_strings, wand_mask_name));
+    if (!plane) {
+        show_message(no_wand_mask);
+        return false;
+    }
+    plane->made_by_wand = true;
+    add_mask_record(document, document, MaskKind::stored, plane->name, plane);
+    note_mask_added(begin_undo(document, undo_mask_added, wand_undo_name), document, *plane);
+    wand.has_result = true;
+    wand.result_rect = {};
+    return true;
+}
+
+// Shows the wand's mask only while the wand writes there.
+FillTarget show_destination(Picture& document)
+{
+    Mask* mask = find_wand_mask(document);
+    const bool into_mask = wand_settings.destination == WandDestination::mask;
+    if (mask && (into_mask || mask == get_current_mask(&document)))
+        set_current_mask(document, into_mask ? mask : &document.masks.list.front());
+    if (mask)
+        set_mask_visible(document, *mask, into_mask);
+    return {&document, into_mask ? mask->plane : nullptr};
+}
+
+// Returns the record that takes the changed tiles; null if there is none or none is needed.
+UndoRecord* open_wand_undo_step(Picture& document, const FillTarget& target)
+{
+    UndoRecord* record = newest_undo_record(&document);
+    if (wand.has_result && record && record->name_index == wand_undo_name && document.history.redo.empty()) {
+        if (record->code == undo_mask_added && target.plane)
+            return nullptr;             // Undo takes the whole plane away
+        if (record->code == undo_pixels && record->saved_plane == target.plane) {
+            hold_undo_record(*record);
+            return record;
+        }
+    }
+    record = new_image_undo_record(document, target.plane, wand_undo_name);
+    if (!target.plane)
+        keep_selection_in_undo(record);
+    return record;
+}
+
+bool clear_last_result(UndoRecord* record, const FillTarget& target)
+{
+    Picture& document = *target.picture;
+    if (!target.plane) {
+        save_rect_tiles_to_undo(record, document.selection.selection_bounds);
+        if (!user_abort)
+            clear_pixel_selection();
+        return !user_abort;
+    }
+    Rect area = whole_picture(document);
+    if (wand.has_result)
+        mtb_intersect_rect(area, wand.result_rect, area);
+    bool complete = true;
+    visit_tiles(area, [&](int, int, const Rect& part) {
+        complete &= change_tile_part(record, target, part, [](int, int, std::span<uint32_t> pixels) { std::ranges::fill(pixels, ~0u); });
+    });
+    invalidate_picture_rect(document, area);
+    return complete;
+}
+
+bool write_result(UndoRecord* record, const FillTarget& target)
+{
+    const Picture& document = *target.picture;
+    const SoftCube cube = build_soft_cube(colors_of_all_clicks(), rounded(wand_settings.feather));
+    MarkedRegion region(document.height, document.width);
+    Rect limit = whole_picture(document);
+    if (!wand.click.in_rectangle)
+        seed_fill_region(region, wand.click.point, limit, cube_test(document, cube));
+    else if (mtb_point_in_rect(wand.click.point, limit) && mtb_intersect_rect(limit, wand.click.rectangle, limit))
+        mark_passing_pixels(region, limit, cube_test(document, cube));
+    wand.has_result = true;
+    wand.result_rect = region.bounds;
+    return apply_wand_to_region(record, target, region, cube) &&
+           (!wand_settings.antialias || antialias_wand_edge(record, target, region.bounds, cube));
+}
+
+void show_result(const FillTarget& target)
+{
+    Picture& document = *target.picture;
+    invalidate_picture_rect(document, wand.result_rect);
+    if (target.plane) {
+        set_marquee_visible(false);
+    } else if (mtb_empty_rect(wand.result_rect)) {
+        reset_mask_mode_without_paths();
+    } else {
+        retrace_selection_marquee(&wand.result_rect);
+        set_target_rect(document, wand.result_rect);
+        set_and_record_frisket_draw_mode(MaskMode::inside);
+    }
+    rebuild_object_lists();
+    show_selection_bounds();
+    document.changed = true;
+}
+
+bool apply_magic_wand()
+{
+    if (!wand_is_active())
+        return true;
+    Picture& document = *current_picture;
+    deselect_all_floaters(document);
+    if (wand_settings.destination == WandDestination::mask && !ensure_wand_mask_plane(document))
+        return false;
+    mtb_set_cursor(get_cursor(busy_cursor));
+    const FillTarget target = show_destination(document);
+    UndoRecord* record = open_wand_undo_step(document, target);
+    clear_floater_target(document);
+    user_abort = false;
+    const bool done = clear_last_result(record, target) && write_result(record, target);
+    if (done) {
+        show_result(target);
+    } else {
+        if (!std::exchange(user_abort, false))
+            show_message(not_enough_memory);
+        if (record)
+            perform_undo(true);
+        wand.has_result = false;
+        invalidate_picture_rect(document, whole_picture(document));
+    }
+    adjust_menus();
+    mtb_init_cursor();
+    return done;
+}
+
+}  // namespace
+
+bool set_wand_options(const WandSettings& settings)
+{
+    if (settings.destination != wand_settings.destination)
+        wand.has_result = false;
+    store_settings(settings);
+    record_command("magic_wand_options",
+                   {wand_settings.tolerance, wand_settings.feather, wand_settings.antialias, wand_settings.destination});
+    return apply_magic_wand();
+}
+
+void show_wand_settings()
+{
+    announce_fixed("Wand Color Feather", wand_settings.feather);
+    announce_fixed("Wand Tolerance", wand_settings.tolerance);
+    announce_state("Wand Antialias", wand_settings.antialias);
+    announce_int("Wand Destination", int(wand_settings.destination));
+}
+
+bool take_wand_click(const WandClick& click, const WandSettings& settings)
+{
+    if (!wand_is_active())
+        reset_magic_wand();
+    wand.picked = click.additive ? colors_of_all_clicks() : ColorCube{};
+    wand.click = click;
+    wand.document = current_picture;
+    store_settings({settings.tolerance, settings.feather, settings.antialias, wand_settings.destination});
+    record_wand_down(click);
+    return apply_magic_wand();
+}
+
+const WandClick* last_wand_click() { return wand_is_active() ? &wand.click : nullptr; }
+
+void reset_magic_wand() { wand = {}; }
+
+}  // namespace canvora

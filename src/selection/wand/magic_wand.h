@@ -1,0 +1,48 @@
+#pragma once
+#include "platform/base/fixed.h"
+#include "platform/base/geometry.h"
+#include "selection/wand/color_cube.h"
+
+// The magic wand selects pixels by their color: those that hang together with the click, or all
+// inside a rectangle. It stays active after a click: further clicks add or take away colors, and
+// a change of its settings makes the selection anew. All of that is one undo step.
+
+namespace canvora {
+
+enum class WandDestination : int16_t { selection = 0, mask = 1 };       // numbers of scripts
+
+struct WandSettings {
+    Fixed tolerance = 8 * fixed_one;    // cells of the color cube, 0 to 64
+    Fixed feather = 0;                  // 0 to 255
+    bool antialias = true;
+    WandDestination destination = WandDestination::selection;
+};
+extern WandSettings wand_settings;      // changed by the functions below only
+
+// Limits, shows and records the settings, and makes the selection of an active wand anew.
+// Returns false after a message.
+bool set_wand_options(const WandSettings& settings);
+void show_wand_settings();
+
+// What one click asks for.
+struct WandClick {
+    ColorCube colors;                   // those under the pointer
+    bool additive = false;              // the colors of the earlier clicks stay
+    bool subtract = false;              // takes its colors away from those
+    Point point;                        // where the region begins
+    bool in_rectangle = false;          // selects everywhere in `rectangle` instead
+    Rect rectangle;
+};
+// Records the click and selects in the current document, with the settings but for their
+// destination. Returns false when the user cancelled, or after a message.
+bool take_wand_click(const WandClick& click, const WandSettings& settings);
+// The click before, which the next one may build on; null while the wand is not active.
+const WandClick* last_wand_click();
+void reset_magic_wand();
+
+void record_wand_down(const WandClick& click);
+void register_wand_scripts();
+// The tool, its commands and its script commands.
+void register_magic_wand();
+
+}  // namespace canvora
