@@ -31,6 +31,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     wet_workloads,
     palette_workloads,
     drawer_workloads,
+    fill_workloads,
     command_workloads,
     token_workloads,
 };

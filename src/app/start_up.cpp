@@ -23,6 +23,7 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/sessions/script_library.h"
+#include "selection/library/path_library.h"
 #include "shapes/shape_preferences.h"
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
@@ -135,6 +136,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     load_function_keys();
     open_default_paper_library();
     open_default_brush_library();
+    open_default_path_library();
     if (!open_palettes())               // their drawers choose the brush and the paper of the last run
         return false;
     const std::string scripts = mtb_get_indexed_string(file_name_strings, script_library_name);

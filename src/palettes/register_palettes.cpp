@@ -15,7 +15,9 @@
 #include "palettes/pages/brush_pages.h"
 #include "palettes/pages/color_page.h"
 #include "palettes/pages/dab_preview.h"
+#include "palettes/pages/fill_pages.h"
 #include "palettes/pages/paper_page.h"
+#include "palettes/pages/path_page.h"
 #include "palettes/pages/tool_pages.h"
 #include "palettes/windows/palette_window.h"
 #include "platform/windows/input.h"
@@ -41,6 +43,8 @@ void register_palettes()
     register_dab_preview();
     register_color_page();
     register_paper_page();
+    register_path_page();
+    register_fill_pages();
     key_hooks.make_icons = make_icons_from_picture;
     for (const auto announce : {show_colors, push_brush_to_controls, announce_paper_state, show_current_tool})
         announce_when_palettes_open(announce);

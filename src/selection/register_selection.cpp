@@ -1,9 +1,13 @@
 #include "selection/register_selection.h"
 
+#include "selection/fills/fill_command.h"
+#include "selection/fills/paint_bucket.h"
+#include "selection/library/path_library.h"
 #include "selection/state/selection_commands.h"
 #include "selection/state/selection_scripts.h"
 #include "selection/tools/path_adjuster.h"
 #include "selection/tools/rectangle_selection.h"
+#include "selection/wand/magic_wand.h"
 
 namespace canvora {
 
@@ -13,6 +17,10 @@ void register_selection()
     register_selection_scripts();
     register_rectangle_selection();
     register_path_adjuster();
+    register_fill_command();
+    register_paint_bucket();
+    register_magic_wand();
+    register_path_library();
 }
 
 }  // namespace canvora

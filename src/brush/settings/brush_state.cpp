@@ -9,6 +9,7 @@
 #include "materials/library_kinds.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/script_hooks.h"
+#include "selection/library/path_library.h"
 #include "shell/tools/tools.h"
 
 #include <algorithm>
@@ -145,6 +146,7 @@ void put_brush_state(Recording& recording)
         put_known(recording, "build", 0);
     put_changed(recording, method_rows, stored);
     put_paper(recording);
+    put_path_library_change(recording);
     put_known(recording, "new_tool", current_tool);
 }
 

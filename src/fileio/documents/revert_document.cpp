@@ -6,6 +6,7 @@
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
+#include "selection/wand/magic_wand.h"
 #include "shell/documents/document_frame.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
@@ -73,6 +74,7 @@ bool revert_document(Picture& document)
         return false;
     typing_hooks.end();
     hide_brush_cursor();
+    reset_magic_wand();
     finish_undo_step();
     document.history = {};
     exchange_contents(document, *read);

@@ -1,0 +1,286 @@
+#include "selection/library/path_library.h"
+
+#include "foundation/basics/text.h"
+#include "foundation/dialogs/adjust_menus.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/files/folder_search.h"
+#include "materials/library_kinds.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "platform/windows/cursors.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/describe_rows.h"
+#include "script/tokens/text_line.h"
+#include "selection/outlines/frisket_geometry.h"
+#include "selection/outlines/frisket_tree.h"
+#include "selection/outlines/packed_friskets.h"
+#include "selection/state/frisket_rendering.h"
+#include "selection/state/selection_changes.h"
+#include "selection/tools/outline_drawing.h"
+#include "shell/commands/announcements.h"
+#include "shell/commands/command_control.h"
+#include "shell/commands/commands.h"
+#include "shell/documents/library_openers.h"
+
+#include <algorithm>
+
+// Placing and storing paths, by the user and in scripts.
+
+namespace canvora {
+
+namespace {
+
+constexpr int16_t name_dialog = 24, replace_alert = 25;
+constexpr int16_t x_label = 188, y_label = 189, library_label = 225, path_label = 375;
+constexpr int untitled_text = 6, open_prompt = 131, could_not_open = 251, name_too_long = 335, path_damaged = 731;
+constexpr int place_path_undo_name = 233;
+constexpr size_t max_path_name = 31;
+constexpr TokenName path_body = "path_body";
+
+int index_of(std::string_view name) { return int(std::ranges::find(path_library.names, name) - path_library.names.begin()); }
+bool library_has(std::string_view name) { return index_of(name) < int(path_library.names.size()); }
+
+bool ask_path_name(std::string& name)
+{
+    enum { ok = 1, cancel = 2, name_item = 3 };
+    Dialog* dialog = open_dialog(name_dialog);
+    if (!dialog)
+        return false;
+    mtb_set_dialog_item_text(dialog, name_item, name);
+    select_dialog_text(dialog, name_item, 0, int(name.size()));
+    mtb_show_window(dialog);
+    int item = next_dialog_hit();
+    for (; item != 0 && item != cancel; item = next_dialog_hit()) {
+        name = mtb_get_dialog_item_text(dialog, name_item);
+        enable_dialog_item(dialog, ok, !name.empty());
+        if (item == ok && name.size() > max_path_name)
+            show_message(name_too_long);
+        else if (item == ok && !name.empty())
+            break;
+    }
+    mtb_dispose_dialog(dialog);
+    return item == ok;
+}
+
+bool open_and_record(const FileSpec& file)
+{
+    if (!open_path_library_file(file)) {
+        if (!path_library.file.name.empty())    // else it has told the user
+            show_message_with(could_not_open, file.name);
+        return false;
+    }
+    record_path_library_change();
+    return true;
+}
+
+bool ask_for_path_library()
+{
+    FileSpec file;
+    return choose_library_file(LibraryKind::path, mtb_get_indexed_string(general_strings, open_prompt), file) && open_and_record(file);
+}
+
+// The items after the last path lead to other libraries.
+void set_path(const CommandArgs& args)
+{
+    const int item = command_arg_index(args.control);
+    if (item < int(path_library.names.size()))
+        choose_path(item);
+    else if (!ask_for_path_library())
+        announce_int("Current Path", index_of(path_library.current));
+}
+
+// Scripts
+
+// Libraries of scripts are looked for beside the open one, whatever folders their names hold.
+FileSpec library_of_script(std::string_view name)
+{
+    const std::string file = library_name_from_script(name.substr(name.find_last_of("/\\:") + 1), LibraryKind::path);
+    const FileSpec& open = path_library.file;
+    return open.name.empty() ? file_spec_in_app_folder(file) : FileSpec{open.volume, open.folder, file};
+}
+
+bool play_library_change(const PlayedToken& token)
+{
+    const FileSpec file = library_of_script(token.text(0));
+    if (!equal_ignoring_case(file.name, path_library.file.name)) {
+        if (!open_path_library_file(file))
+            open_path_library_file(file_spec_in_app_folder(file.name));
+        record_path_library_change();
+    }
+    return true;
+}
+
+bool parse_library_change(TextCursor& line, TokenName name, Recording& out)
+{
+    std::string library;
+    if (!parse_string_param(line, library) || !parse_end_of_line(line))
+        return false;
+    put_command(out, name, {library_name_for_scripts(library)});
+    return true;
+}
+
+bool play_place_path(const PlayedToken& token)
+{
+    FixedPoint offset = {token.number(0), token.number(1)};
+    if (token.playback.maps_coordinates)
+        map_fixed_point(token.playback.mapping, offset);
+    return place_path(std::string(token.text(2)), offset);
+}
+
+// A whole path, for those who play the script without having it.
+struct PathBody {
+    std::string library, name;
+    std::vector<uint8_t> data;
+};
+
+std::optional<PathBody> read_body(const Token& token)
+{
+    ByteReader in{token.body};
+    skip_bytes(in, 2);                  // the size of both names
+    PathBody body = {read_padded_text(in), read_padded_text(in), {}};
+    body.data.assign(in.rest.begin(), in.rest.end());
+    return in.failed ? std::nullopt : std::optional(body);
+}
+
+bool parse_body(TextCursor& line, TokenName, Recording& out)
+{
+    PathBody body;
+    int32_t size = 0;
+    if (!parse_string_param(line, body.library) || !parse_string_param(line, body.name) ||
+        !parse_long_param(line, "size", size, {0, 1'000'000}) || !parse_end_of_line(line) ||
+        !parse_hex_data(line, size_t(size), body.data))
+        return false;
+    ByteWriter names, all;
+    write_padded_text(names, library_name_for_scripts(body.library));
+    write_padded_text(names, body.name);
+    write_i16(all, int16_t(names.bytes.size()));
+    write_bytes(all, names.bytes);
+    write_bytes(all, body.data);
+    put_token(out, {path_body.code, 0, all.bytes});
+    return true;
+}
+
+bool write_body(const Token& token, std::string& lines)
+{
+    const std::optional<PathBody> body = read_body(token);
+    if (!body)
+        return false;
+    lines += "path_body ";
+    write_quoted_string(lines, body->library);
+    lines += ' ';
+    write_quoted_string(lines, body->name);
+    lines += " size " + std::to_string(body->data.size()) + '\n';
+    write_hex_data(lines, body->data);
+    return true;
+}
+
+bool describe_body(const Token&, DescribeRows& rows)
+{
+    return describe_field(rows, FieldType::word, {}) && describe_field(rows, FieldType::text, value_row(library_label)) &&
+           describe_field(rows, FieldType::text, value_row(path_label));
+}
+
+bool play_body(const PlayedToken& token)
+{
+    std::optional<PathBody> body = read_body(token);
+    if (!body || !unpack_path(body->data, body->name)) {
+        show_message_with(path_damaged, body ? body->name : "");
+        return false;
+    }
+    return add_path_to_library(library_of_script(body->library), body->name, std::move(body->data), false);
+}
+
+}  // namespace
+
+bool place_path(std::string_view name, FixedPoint offset)
+{
+    if (!current_picture || !library_has(name))
+        return true;
+    std::optional<FrisketList> path = read_path(name);
+    if (!path) {
+        show_message_with(path_damaged, name);
+        return false;
+    }
+    Picture& document = *current_picture;
+    user_abort = false;
+    save_undo_paths(document, place_path_undo_name);
+    if (std::exchange(user_abort, false))
+        return false;
+    {
+        const RecordingPause pause;
+        invalidate_selected_friskets();
+        deselect_all_floaters(document);
+        clear_floater_target(document);
+        set_marquee_visible(false);
+        clear_pixel_selection();
+        offset_active_friskets(*path, offset);
+        document.selection.friskets = std::move(*path);
+        Rect changed = render_friskets_to_selection(document, document.selection.friskets);
+        mtb_inset_rect(changed, -4, -4);
+        invalidate_picture_rect(document, changed);
+        invalidate_selected_friskets();
+        document.changed = true;
+    }
+    mtb_init_cursor();
+    activate_placed_selection();
+    adjust_menus();
+    show_selection_bounds();
+    record_command("place_path", {offset.x, offset.y, name});
+    return true;
+}
+
+void store_selected_friskets_as_path()
+{
+    if (!current_picture || (path_library.file.name.empty() && !ask_for_path_library()))
+        return;
+    FrisketList& friskets = current_picture->selection.friskets;
+    const auto named = std::ranges::find_if(friskets, [](const Frisket& f) { return f.flags & frisket_selected && !f.name.empty(); });
+    std::string name = named != friskets.end() ? named->name : mtb_get_indexed_string(general_strings, untitled_text);
+    if (!has_selected_frisket(friskets) || !ask_path_name(name))
+        return;
+    constexpr int cancel = 2;
+    mtb_set_param_text(name);
+    if (library_has(name) && show_caution_alert(replace_alert) == cancel)
+        return;
+    if (named != friskets.end())
+        named->name = name;
+    if (add_path_to_library(path_library.file, name, pack_frisket_list(friskets, frisket_selected, Polygons::keep), true))
+        choose_path(index_of(name));
+}
+
+void put_path_library_change(Recording& recording)
+{
+    if (!path_library.file.name.empty())
+        put_command(recording, "path_library_change", {library_name_for_scripts(path_library.file.name)});
+}
+
+void record_path_library_change()
+{
+    if (!path_library.file.name.empty())
+        record_command("path_library_change", {library_name_for_scripts(path_library.file.name)});
+}
+
+void register_path_library()
+{
+    static constexpr Command commands[] = {
+        {"Open Path Library", [](const CommandArgs&) { ask_for_path_library(); }},
+        {"Set Path", set_path},
+    };
+    register_commands(commands);
+    add_library_opener(library_file_type(LibraryKind::path), [](const FileSpec& file) { open_and_record(file); });
+    static constexpr ScriptCommand script_commands[] = {
+        {"path_library_change", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(library_label)}}, play_library_change,
+         parse_library_change},
+        {"place_path", needs_document, "\"%3$s\" x %1$8.3f y %2$8.3f",
+         {{FieldType::fixed, {}, value_row(x_label)}, {FieldType::fixed, {}, value_row(y_label)},
+          {FieldType::text, {}, value_row(path_label)}},
+         play_place_path},
+        {path_body, no_rule, {}, {}, play_body, parse_body, write_body, describe_body},
+    };
+    register_script_commands(script_commands);
+}
+
+}  // namespace canvora
