@@ -1,0 +1,34 @@
+#pragma once
+#include "picture/document/cruiser.h"
+
+// Puts floaters into the image of the current document, each by its own composite method.
+// A dropped object lives on in the undo record.
+
+namespace canvora {
+
+struct Picture;
+struct UndoRecord;
+
+extern bool drop_with_mask;             // what is dropped leaves its shape behind as the selection
+
+// Each is one undo step, and returns false after a message. Only the last is recorded.
+bool drop_floaters(Picture& document);          // the selected objects
+bool drop_all_objects(Picture& document);       // hidden ones are deleted
+bool drop_one_floater(Picture& document, Cruiser& object);
+
+// "Drop": the floating selection, if there is one. Recorded.
+void drop_selected_floaters();
+
+// The part of a running progress that a piece of work fills.
+struct ProgressRange {
+    int start = 0, end = 0x10000;
+};
+// Only lays the object into the image, saving tiles into the record as it goes. False when there
+// was no room to render a shape.
+bool composite_floater_into_image(Picture& document, Cruiser& object, UndoRecord* record_or_null, ProgressRange range = {});
+
+// Stamps the current floater into the image, where it also stays: one undo step, recorded. Without
+// `masked` it ignores transparency and composite method. False when it is no image.
+bool drop_floating_selection_now(Picture& document, bool masked);
+
+}  // namespace canvora

@@ -1,0 +1,261 @@
+#include "selection/floating/floating.h"
+
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/color_math.h"
+#include "picture/undo/undo.h"
+#include "platform/files/resources.h"
+#include "platform/windows/cursors.h"
+#include "script/recorder/recording.h"
+#include "selection/outlines/frisket_geometry.h"
+#include "selection/outlines/frisket_tree.h"
+#include "selection/state/frisket_rendering.h"
+#include "selection/state/selection_changes.h"
+
+#include <utility>
+
+namespace canvora {
+
+Fixed floater_feather = 0;
+
+constexpr int float_step = 31, delete_floater_step = 33, delete_step = 49, duplicate_step = 96;    // names of undo steps
+constexpr int floater_name_format = 239;
+
+void name_new_floater(Picture& floater)
+{
+    const int number = current_picture ? ++current_picture->counters.floaters : 1;
+    const std::string format = mtb_get_indexed_string(general_strings, floater_name_format);
+    set_floater_name(floater, fill_format(format, {std::to_string(number)}));
+}
+
+// Float
+
+// 0 unless all active outlines have the same one.
+static Fixed shared_feather(FrisketList& friskets)
+{
+    Fixed smallest = INT32_MAX, largest = 0;
+    for_each_outline(friskets, [&](Frisket& frisket) {
+        if (frisket.flags & frisket_active) {
+            smallest = std::min(smallest, frisket.feather);
+            largest = std::max(largest, frisket.feather);
+        }
+    });
+    return smallest == largest ? largest : 0;
+}
+
+// The selected pixels, and the outlines with room for a feather.
+static Rect outline_float_rect(const Picture& document)
+{
+    const SelectionState& state = document.selection;
+    Rect rect = state.selection_bounds;
+    if (const FixedRect outlines = union_frisket_bounds(state.friskets); outlines != FixedRect{}) {
+        const int64_t margin = std::max(floater_feather, state.feather);
+        const Rect grown = make_rect((outlines.min.y - margin) >> 16, (outlines.min.x - margin) >> 16,
+                                     (outlines.max.y + margin + 0xFFFF) >> 16, (outlines.max.x + margin + 0xFFFF) >> 16);
+        mtb_union_rect(rect, grown, rect);
+    }
+    return rect;
+}
+
+static Fixed feather_margin_in(const Rect& rect, const SelectionState& state)
+{
+    int64_t margin = 1000 * fixed_one;
+    if (const FixedRect outlines = union_frisket_bounds(state.friskets); outlines != FixedRect{}) {
+        const auto edge = [](int64_t pixels) { return pixels * fixed_one; };
+        margin = std::min({margin, outlines.min.x - edge(rect.left), outlines.min.y - edge(rect.top),
+                           edge(rect.right) - outlines.max.x, edge(rect.bottom) - outlines.max.y});
+    }
+    return Fixed(std::max<int64_t>(margin, state.feather));
+}
+
+static void give_outlines(Picture& floater, Picture& document)
+{
+    SelectionState &from = document.selection, &to = floater.selection;
+    const int dx = -floater.bounds.left, dy = -floater.bounds.top;
+    to.feather = from.pixel_selection ? 0 : shared_feather(from.friskets);
+    to.feather_on = to.feather != 0;
+    to.feather_margin = feather_margin_in(floater.bounds, from);
+    to.pixel_selection = from.pixel_selection;
+    to.selection_bounds = from.selection_bounds;
+    offset_rect(to.selection_bounds, dx, dy);
+    to.friskets = copy_active_frisket_list(from.friskets);
+    deselect_all_paths(to.friskets);
+    offset_active_friskets(to.friskets, {dx * fixed_one, dy * fixed_one});
+}
+
+// Null when there is no room.
+static Owned<Picture> copy_to_floater(Picture& document, const Rect& rect, bool plain)
+{
+    Owned<Picture> floater = new_picture(rect_height(rect), rect_width(rect));
+    if (!floater)
+        return nullptr;
+    std::vector<uint32_t> row(size_t(floater->width));
+    for (int y = 0; y < floater->height; ++y) {
+        read_tiled_row(document.image, rect.top + y, rect.left, row);
+        if (!write_tiled_row(floater->image, y, 0, row))
+            return nullptr;
+    }
+    floater->bounds = rect;
+    floater->look.method = document.look.method;
+    if (plain) {
+        select_whole_picture_if_none(document, floater.get());      // also makes it opaque
+        floater->selection.feather_margin = document.selection.feather;
+    } else {
+        give_outlines(*floater, document);
+    }
+    floater->look.floater_mask_on = true;
+    return floater;
+}
+
+static void leave_paper(Picture& document, const Rect& rect, bool plain)
+{
+    set_noise_place({});        // soft edges must come out the same in a replay
+    if (plain)
+        fill_picture_rect(document, rect, uint32_t(document.paper_color), true, true);
+    else
+        fill_selected_pixels(document, rect, uint32_t(document.paper_color), false, true);
+    user_abort = false;
+}
+
+static bool lift_selection(Picture& document, const Rect& rect, bool plain, bool copy)
+{
+    const RecordingPause pause;
+    Owned<Picture> owned = copy_to_floater(document, rect, plain);
+    UndoRecord* record = owned ? begin_undo(document, copy ? undo_object_added : undo_float, float_step) : nullptr;
+    if (!record) {
+        show_message(no_room_for_undo);
+        return false;
+    }
+    keep_selection_in_undo(record);
+    if (!copy) {
+        save_rect_tiles_to_undo(record, rect);
+        if (std::exchange(user_abort, false)) {
+            drop_undo_record(*record);
+            return false;
+        }
+        leave_paper(document, rect, plain);
+    }
+    if (!plain) {
+        ensure_selection_tool();
+        set_frisket_draw_mode(MaskMode::off);
+    }
+    Picture& floater = *owned;
+    name_new_floater(floater);
+    deselect_object_tree(document);
+    floater.selected = true;
+    append_object(document, std::move(owned));
+    note_cruiser_added(record, floater);
+    make_first_selected_current();
+    redraw_floater(document, floater);
+    document.changed = true;
+    return true;
+}
+
+bool float_selection_area(Picture& document, bool rectangular, bool copy)
+{
+    const bool plain = rectangular && !document.look.mask_on;
+    Rect rect = plain ? document.selection.target_rect : outline_float_rect(document);
+    if (!mtb_intersect_rect(rect, whole_picture(document), rect) || !lift_selection(document, rect, plain, copy))
+        return false;
+    record_command("float_selection", {rectangular, copy, rect.top, rect.left, rect.bottom, rect.right});
+    return true;
+}
+
+// Duplicate and delete
+
+Cruiser* duplicate_selected_object(Picture& document, Cruiser& object, UndoRecord* record_or_null)
+{
+    Cruiser* copy = duplicate_cruiser(object).release();
+    if (!copy)
+        return nullptr;
+    list_insert_after(object, *copy);
+    note_cruiser_added(record_or_null, *copy);
+    copy->selected = true;
+    object.selected = false;
+    if (document.current_cruiser == &object)
+        target_object(document, copy);
+    redraw_floater(document, *copy);
+    return copy;
+}
+
+bool duplicate_selected_objects()
+{
+    Picture& document = *current_picture;
+    mtb_set_cursor(get_cursor(busy_cursor));
+    UndoRecord* record = begin_object_undo(document, duplicate_step);
+    bool complete = true;
+    for_each_selected_object([&](Cruiser& object) {
+        complete = complete && duplicate_selected_object(document, object, record);
+    });
+    if (!complete) {
+        if (!std::exchange(user_abort, false))
+            show_message(not_enough_memory);
+        if (record) {
+            perform_undo(true);
+            return false;
+        }
+    }
+    document.changed = true;
+    rebuild_object_lists();
+    load_object_settings();
+    if (complete)
+        record_command("floating_duplicate_selection");
+    return complete;
+}
+
+static bool is_open_group(Cruiser& object) { return group_of(&object) && group_of(&object)->open; }
+
+void remove_floater(Picture& document, Cruiser& object, UndoRecord* record_or_null)
+{
+    if (is_open_group(object))
+        return;
+    redraw_floater(document, object);
+    const Owned<Cruiser> unrecorded = note_cruiser_removed(record_or_null, object);
+    compute_group_bounds(document);
+    if (document.current_cruiser && !find_top_level_cruiser(document, document.current_cruiser)) {
+        target_object(document, nullptr);
+        rebuild_object_lists();         // it names the floater's masks
+    }
+    document.changed = true;
+}
+
+void delete_floater(Picture& document, Cruiser& object, bool with_undo)
+{
+    if (is_open_group(object))
+        return;
+    remove_floater(document, object, with_undo ? begin_undo(document, undo_object_removed, delete_floater_step) : nullptr);
+    make_first_selected_current();
+    record_command("delete_floating_selection");
+}
+
+void delete_floating_selection()
+{
+    Picture& document = *current_picture;
+    UndoRecord* record = begin_object_undo(document, delete_step);
+    for_each_selected_object([&](Cruiser& object) { remove_floater(document, object, record); });
+    make_first_selected_current();
+    record_command("delete_floating_selection");
+}
+
+// Whole floaters
+
+void fill_floater_color(Picture& document, uint32_t color)
+{
+    if (Picture* floater = image_of(document.current_cruiser))
+        fill_picture_rect(*floater, whole_picture(*floater), color, false, false);
+}
+
+void make_floater_opaque(Picture& document)
+{
+    Picture* floater = image_of(document.current_cruiser);
+    for (int y = 0; floater && y < floater->height; ++y) {
+        change_row(floater->image, y, 0, floater->width, [](uint32_t* pixels, int, int count) {
+            for (int i = 0; i < count; ++i)
+                pixels[i] &= 0xFFFFFF;
+        });
+    }
+}
+
+}  // namespace canvora

@@ -1,0 +1,36 @@
+#pragma once
+#include "picture/document/cruiser.h"
+#include "platform/base/fixed.h"
+
+// Lifts the selection of the current document into a floater, and duplicates and deletes
+// floaters. For the way back into the image see dropping.h.
+
+namespace canvora {
+
+struct Picture;
+struct UndoRecord;
+
+extern Fixed floater_feather;           // pixels; a new floater gets this much room around its outlines
+
+// Makes the floater and selects it: one undo step, recorded. With `rectangular` and the mask mode
+// off it takes the target rectangle as it is. Without `copy` it leaves paper behind. False when
+// nothing is selected, the user cancelled, or a message was shown.
+bool float_selection_area(Picture& document, bool rectangular, bool copy);
+void name_new_floater(Picture& floater);
+
+// Puts a copy above each selected object and selects it instead: one undo step, recorded. When
+// one fails or the user cancels, no copy stays.
+bool duplicate_selected_objects();
+// Returns the copy, or null.
+Cruiser* duplicate_selected_object(Picture& document, Cruiser& object, UndoRecord* record_or_null);
+
+// These leave an open group alone. Without a record the object is freed.
+void remove_floater(Picture& document, Cruiser& object, UndoRecord* record_or_null);
+void delete_floater(Picture& document, Cruiser& object, bool with_undo);        // recorded
+void delete_floating_selection();       // all selected objects: one undo step, recorded
+
+// These change every pixel of the current floater, if it is an image. No undo, no redraw.
+void fill_floater_color(Picture& document, uint32_t color);
+void make_floater_opaque(Picture& document);
+
+}  // namespace canvora

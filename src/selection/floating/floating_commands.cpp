@@ -1,0 +1,223 @@
+#include "selection/floating/floating_commands.h"
+
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "platform/windows/events.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/describe_rows.h"
+#include "script/tokens/text_line.h"
+#include "selection/floating/dropping.h"
+#include "selection/floating/floating.h"
+#include "selection/state/selection_changes.h"
+#include "selection/tools/rectangle_selection.h"
+#include "shell/commands/commands.h"
+#include "shell/documents/document_edits.h"
+
+namespace canvora {
+
+namespace {
+
+constexpr int floater_is_no_image = 783;        // a message
+constexpr int16_t top_label = 82, left_label = 83, bottom_label = 84, right_label = 85, rectangular_label = 298,
+                  copy_label = 299, masked_label = 300, across_label = 301, down_label = 302;
+constexpr FieldRange coordinates = {-32767, 32767};
+
+// Rectangles
+
+bool parse_rect(TextCursor& line, Rect& rect)
+{
+    return parse_short_param(line, "top", rect.top, coordinates) && parse_short_param(line, "left", rect.left, coordinates) &&
+           parse_short_param(line, "bottom", rect.bottom, coordinates) &&
+           parse_short_param(line, "right", rect.right, coordinates);
+}
+
+Rect read_rect(ByteReader& in) { return {read_i16(in), read_i16(in), read_i16(in), read_i16(in)}; }
+
+std::string rect_text(const Rect& rect)
+{
+    return fill_format(" top %d left %d bottom %d right %d", {std::to_string(rect.top), std::to_string(rect.left),
+                                                              std::to_string(rect.bottom), std::to_string(rect.right)});
+}
+
+Rect played_rect(const PlayedToken& token, size_t offset)
+{
+    ByteReader in{token.body.subspan(offset)};
+    Rect rect = read_rect(in);
+    if (token.playback.maps_coordinates)
+        map_short_rect(token.playback.mapping, rect);
+    return rect;
+}
+
+// float_selection
+
+bool parse_float(TextCursor& line, TokenName name, Recording& out)
+{
+    Rect rect;
+    if (!parse_rect(line, rect))
+        return false;
+    const bool rectangular = parse_optional_keyword(line, "rectangular");
+    const bool copy = parse_optional_keyword(line, "option");
+    if (!parse_end_of_line(line))
+        return false;
+    put_command(out, name, {rectangular, copy, rect.top, rect.left, rect.bottom, rect.right});
+    return true;
+}
+
+bool write_float_line(const Token& token, std::string& lines)
+{
+    ByteReader in{token.body};
+    const bool rectangular = read_u8(in), copy = read_u8(in);
+    lines += "float_selection" + rect_text(read_rect(in)) + (rectangular ? " rectangular" : "") + (copy ? " option\n" : "\n");
+    return !in.failed;
+}
+
+// The recorded rectangle counts only where there is neither a selection nor an outline.
+bool play_float(const PlayedToken& token)
+{
+    Picture& document = *current_picture;
+    const Selection selection = query_selection(&document);
+    if (selection.floating)
+        return true;
+    if (!selection && !document.selection.friskets.empty()) {
+        set_marquee_visible(true);
+    } else if (!selection) {
+        const Rect rect = slide_rect_into_picture(document, played_rect(token, 2));
+        if (mtb_empty_rect(rect))
+            return true;
+        set_target_rect(document, rect);
+        set_floater_target();
+    }
+    return float_selection_area(document, document.selection.object_target, token.number(1) != 0);
+}
+
+// drop_floating_selection
+
+bool parse_drop(TextCursor& line, TokenName name, Recording& out)
+{
+    skip_blanks(line.rest);
+    const bool masked = !line.rest.empty();
+    if ((masked && !parse_required_keyword(line, "masked")) || !parse_end_of_line(line))
+        return false;
+    put_command(out, name, {masked});
+    return true;
+}
+
+bool write_drop_line(const Token& token, std::string& lines)
+{
+    ByteReader in{token.body};
+    lines += read_i16(in) ? "drop_floating_selection masked\n" : "drop_floating_selection\n";
+    return !in.failed;
+}
+
+bool play_drop(const PlayedToken& token)
+{
+    if (drop_floating_selection_now(*current_picture, token.number(0) != 0))
+        return true;
+    show_message(floater_is_no_image);
+    return false;
+}
+
+// float_move_delta holds an offset, and float_move the rectangle where the current object goes.
+
+bool is_offset(const Token& token) { return token.body.size() < 8; }
+
+bool parse_move(TextCursor& line, TokenName name, Recording& out)
+{
+    ByteWriter body;
+    if (name.sub_code == TokenName("float_move_delta").sub_code) {
+        int16_t dh = 0, dv = 0;
+        if (!parse_short_param(line, "x", dh, coordinates) || !parse_short_param(line, "y", dv, coordinates))
+            return false;
+        write_i16(body, dh);
+        write_i16(body, dv);
+        if (parse_optional_keyword(line, "same_step"))
+            name.sub_code |= move_joins_last_step;
+    } else {
+        Rect rect;
+        if (!parse_rect(line, rect))
+            return false;
+        for (const int16_t side : {rect.top, rect.left, rect.bottom, rect.right})
+            write_i16(body, side);
+    }
+    if (!parse_end_of_line(line))
+        return false;
+    put_token(out, {name.code, name.sub_code, body.bytes});
+    return true;
+}
+
+bool write_move_line(const Token& token, std::string& lines)
+{
+    ByteReader in{token.body};
+    if (is_offset(token)) {
+        lines += fill_format("float_move_delta x %d y %d", {std::to_string(read_i16(in)), std::to_string(read_i16(in))});
+        lines += token.sub_code & move_joins_last_step ? " same_step\n" : "\n";
+    } else {
+        lines += "float_move" + rect_text(read_rect(in)) + '\n';
+    }
+    return !in.failed;
+}
+
+bool describe_move(const Token& token, DescribeRows& rows)
+{
+    const auto row = [&](int16_t label) { return describe_field(rows, FieldType::word, value_row(label)); };
+    return is_offset(token) ? row(across_label) && row(down_label)
+                            : row(top_label) && row(left_label) && row(bottom_label) && row(right_label);
+}
+
+bool play_move(const PlayedToken& token)
+{
+    Picture& document = *current_picture;
+    int dh = token.number(0), dv = token.number(1);
+    if (!is_offset(token)) {
+        const Rect rect = played_rect(token, 0);
+        dh = rect.left - document.selection.target_rect.left;
+        dv = rect.top - document.selection.target_rect.top;
+    } else if (token.playback.maps_coordinates) {
+        dh = map_horizontal_length(token.playback.mapping, int16_t(dh));
+        dv = map_vertical_length(token.playback.mapping, int16_t(dv));
+    }
+    move_selected_objects(document, dh, dv, token.sub_code & move_joins_last_step);
+    load_object_settings();
+    return true;
+}
+
+constexpr ScriptField side(int16_t label) { return {FieldType::word, coordinates, value_row(label)}; }
+constexpr CommandRule needs_floater = needs_document | needs_floating_selection;
+
+constexpr ScriptCommand script_commands[] = {
+    {"float_selection", needs_document, "",
+     {{FieldType::byte, {}, on_off_row(rectangular_label)}, {FieldType::byte, {}, on_off_row(copy_label)},
+      side(top_label), side(left_label), side(bottom_label), side(right_label)},
+     play_float, parse_float, write_float_line},
+    {"drop_floating_selection", needs_floater, "", {{FieldType::word, {}, on_off_row(masked_label)}},
+     play_drop, parse_drop, write_drop_line},
+    {"float_move_delta", needs_floater, "", {side(across_label), side(down_label)},
+     play_move, parse_move, write_move_line, describe_move},
+    {"delete_floating_selection", needs_floater, "", {}, [](const PlayedToken&) { delete_floating_selection(); return true; }},
+    {"floating_duplicate_selection", needs_floater, "", {}, [](const PlayedToken&) { return duplicate_selected_objects(); }},
+    {"drop_command", needs_floater | recorded_again, "", {}, [](const PlayedToken&) { return drop_floaters(*current_picture); }},
+};
+
+void run_float(const CommandArgs&)
+{
+    if (const Selection selection = query_selection(current_picture); selection && !selection.floating)
+        float_selection_area(*current_picture, selection.unmasked, current_modifiers() & option_key);
+}
+
+constexpr Command commands[] = {
+    {"Float", run_float},
+    {"Drop", [](const CommandArgs&) { drop_selected_floaters(); }},
+    {"Drop Floaters", [](const CommandArgs&) { drop_selected_floaters(); }},
+};
+
+}  // namespace
+
+void register_floating_commands()
+{
+    register_script_commands(script_commands);
+    register_commands(commands);
+}
+
+}  // namespace canvora

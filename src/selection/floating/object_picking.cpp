@@ -1,0 +1,133 @@
+#include "selection/floating/object_picking.h"
+
+#include "picture/compositing/object_drawing.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "selection/floating/selection_paths.h"
+#include "selection/state/selection_changes.h"
+#include "shell/documents/document_hooks.h"
+#include "shell/tools/tools.h"
+
+namespace canvora {
+
+constexpr uint32_t ignores_clicks = object_hidden | object_locked;
+
+static bool is_clear_at(const Picture& picture, int x, int y, bool inverted)
+{
+    return get_picture_pixel(picture, x, y) >> 24 == (inverted ? 0u : 255u);
+}
+
+static bool image_shows_at(const Picture& document, const Picture& floater, Point point)
+{
+    const CompositeLook& look = floater.look;
+    if (look.opacity == 0)
+        return false;
+    if (look.show_mask || !look.floater_mask_on)
+        return true;
+    if (is_clear_at(floater, point.h - floater.bounds.left, point.v - floater.bounds.top, look.floater_mask_inverted))
+        return false;
+    return !look.mask_on || !is_clear_at(document, point.h, point.v, !look.mask_inverted);
+}
+
+static bool plugin_floater_shows_at(const DrawnPluginFloater& floater, Point point)
+{
+    const Picture* picture = floater.picture.get();
+    return picture && picture->look.opacity != 0 &&
+           !(picture->look.floater_mask_on &&
+             is_clear_at(*picture, point.h - floater.bounds.left, point.v - floater.bounds.top, false));
+}
+
+// A shape with neither fill nor stroke is hit on its path.
+static bool shape_shows_at(const DrawnShape& shape, Point point)
+{
+    const auto contains = [&](ShapePart part) {
+        return shape_drawing.contains(shape, part, {point.h * fixed_one, point.v * fixed_one});
+    };
+    const bool filled = shape.flags & shape_filled, stroked = shape.flags & shape_stroked;
+    if (filled && shape.fill_opacity != 0 && contains(ShapePart::fill))
+        return true;
+    return (stroked || (!filled && shape.fill_opacity != 0)) && shape.stroke_opacity != 0 && contains(ShapePart::stroke);
+}
+
+static bool shows_at(const Picture& document, Cruiser& object, Point point)
+{
+    if (object.kind == ObjectKind::shape)
+        return shape_shows_at(static_cast<DrawnShape&>(object), point);
+    if (object.kind == ObjectKind::plugin_floater)
+        return plugin_floater_shows_at(static_cast<DrawnPluginFloater&>(object), point);
+    return image_shows_at(document, *image_of(&object), point);
+}
+
+Cruiser* hit_test_floaters(Picture& document, Point point)
+{
+    ObjectWalk walk = begin_object_walk_backward(document.objects);
+    while (Cruiser* object = prev_object_in_walk(walk)) {
+        Cruiser* picked = find_closed_group_on_walk(walk, object);
+        if (!(object->flags & object_hidden) && !(picked->flags & object_locked) &&
+            mtb_point_in_rect(point, object->bounds) && shows_at(document, *object, point))
+            return picked;
+    }
+    return nullptr;
+}
+
+void pick_floater(Picture& document, Cruiser& object, bool show_page, bool extend)
+{
+    constexpr int shape_page = 15;
+    if (document.selection.marquee_shown)
+        deselect_selection(document);
+    select_floater(document, object, extend);
+    redraw_floater(document, object);
+    if (show_page && document.current_cruiser)
+        show_tool_page(document.current_cruiser->kind == ObjectKind::shape ? shape_page : page_of_tool(floater_adjuster_tool));
+    show_selection_bounds();
+    record_item_selection_path(true);
+}
+
+static bool rects_touch(const Rect& a, const Rect& b)
+{
+    return a.top <= b.bottom && b.top <= a.bottom && a.left <= b.right && b.left <= a.right;
+}
+
+static void mark_objects_in_rect(Picture& document, Group& group, const Rect& rect, bool toggle)
+{
+    for (Cruiser& object : list_items<Cruiser>(group.objects)) {
+        if (Group* inner = group_of(&object); inner && inner->open) {
+            mark_objects_in_rect(document, *inner, rect, toggle);
+        } else if (!(object.flags & ignores_clicks) && rects_touch(object.bounds, rect)) {
+            object.selected = !toggle || !object.selected;
+            redraw_floater(document, object);
+        }
+    }
+}
+
+void select_objects_in_rect(Picture& document, const Rect& rect, bool toggle)
+{
+    mark_objects_in_rect(document, document, rect, toggle);
+    if (!any_object_selected(document) && !document.current_cruiser)
+        return;
+    make_first_selected_current();
+    show_selection_bounds();
+    record_item_selection_path(true);
+}
+
+void deselect_floater_tree(Picture& document)
+{
+    for_each_cruiser_and_group_in(document, [&](Cruiser& object) {
+        if (object.selected)
+            redraw_floater(document, object);
+        object.selected = false;
+    });
+}
+
+Rect get_floater_redraw_rect(const Picture& document, const Cruiser& object)
+{
+    std::array<FixedPoint, 4> corners;
+    const bool has_handles = object.kind != ObjectKind::image || floater_hooks.transformed_corners(object, corners);
+    const int margin = has_handles ? 4 : 2;
+    Rect rect = bounds_of_corners(picture_rect_corners_to_window(document.view, object.bounds));
+    mtb_inset_rect(rect, -margin, -margin);
+    return rect;
+}
+
+}  // namespace canvora

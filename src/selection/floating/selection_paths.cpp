@@ -1,0 +1,260 @@
+#include "selection/floating/selection_paths.h"
+
+#include "foundation/dialogs/adjust_menus.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/describe_rows.h"
+#include "script/tokens/text_line.h"
+#include "selection/floating/object_picking.h"
+#include "selection/state/selection_changes.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+namespace {
+
+constexpr int bad_path = 551, no_such_object = 552;         // messages
+constexpr int16_t length_label = 349, text_label = 350;
+constexpr double longest_path = 100'000'000;
+
+// Writing
+
+// Returns the container "(...)", or nothing if `is_named` accepts no object in the group.
+template <class Test>
+std::string write_container(const Group& group, bool as_items, Test&& is_named)
+{
+    std::string text;
+    int index = -1;
+    for (Cruiser& object : list_items<Cruiser>(group.objects)) {
+        ++index;
+        const Group* inner = group_of(&object);
+        const std::string members = inner && (inner->open || !as_items) ? write_container(*inner, as_items, is_named) : "";
+        const bool named = is_named(object);
+        if (!named && members.empty())
+            continue;
+        text += (text.empty() ? "(" : ",") + std::to_string(index);
+        text.append(!named, '*');
+        text.append(as_items && &object == current_picture->current_cruiser, '#');
+        text += members;
+    }
+    return text.empty() ? text : text + ')';
+}
+
+std::string end_path_text(std::string text) { return text.append(text.size() % 2 ? 1 : 2, '~'); }
+
+// Reading
+
+struct PathReader {
+    std::string_view rest;
+    bool as_items = false;
+    int error = 0;                      // the message
+    std::vector<Cruiser*> named = {};
+    Cruiser* current = nullptr;
+};
+
+bool take(PathReader& in, char expected)
+{
+    const bool found = in.rest.starts_with(expected);
+    in.rest.remove_prefix(found);
+    return found;
+}
+
+bool fail(PathReader& in, int message)
+{
+    in.error = message;
+    return false;
+}
+
+bool at_digit(const PathReader& in) { return !in.rest.empty() && in.rest[0] >= '0' && in.rest[0] <= '9'; }
+
+Cruiser* take_member(PathReader& in, const Group& group)
+{
+    int index = 0;
+    for (; at_digit(in); in.rest.remove_prefix(1))
+        index = std::min(index * 10 + (in.rest[0] - '0'), 100'000'000);
+    for (Cruiser& object : list_items<Cruiser>(group.objects)) {
+        if (index-- == 0)
+            return &object;
+    }
+    return nullptr;
+}
+
+bool parse_selection_container(PathReader& in, const Group& group)
+{
+    if (!take(in, '('))
+        return fail(in, bad_path);
+    while (at_digit(in)) {
+        Cruiser* object = take_member(in, group);
+        if (!object)
+            return fail(in, no_such_object);
+        if (!take(in, '*'))
+            in.named.push_back(object);
+        if (in.as_items && take(in, '#'))
+            in.current = object;
+        if (group_of(object) && in.rest.starts_with('(') && !parse_selection_container(in, *group_of(object)))
+            return false;
+        if (take(in, ','))
+            take(in, ' ');
+    }
+    return take(in, ')') || fail(in, bad_path);
+}
+
+bool parse_path(PathReader& in)
+{
+    return take(in, '~') || (parse_selection_container(in, *current_picture) && (take(in, '~') || fail(in, bad_path)));
+}
+
+bool apply_path(PathReader in)
+{
+    if (!parse_path(in)) {
+        show_message(in.error);
+        return false;
+    }
+    Picture& document = *current_picture;
+    deselect_floater_tree(document);
+    for (Cruiser* object : in.named)
+        object->selected = true;
+    Cruiser* current = in.current ? in.current : document.current_cruiser;
+    if (!in.current && !(current && current->selected))
+        current = find_selected_objects().first;
+    if (current || document.current_cruiser || in.as_items)
+        target_object(document, current);
+    for (Cruiser* object : in.named)
+        redraw_floater(document, *object);
+    rebuild_object_lists();
+    load_object_settings();
+    show_selection_bounds();
+    adjust_menus();
+    return true;
+}
+
+// Tokens hold the length of the text in 32 bits, and the text.
+
+void write_path_token(Recording* only_or_null, TokenName name, std::string_view path, bool flag)
+{
+    ByteWriter body;
+    write_u32(body, uint32_t(path.size()));
+    body.bytes.insert(body.bytes.end(), path.begin(), path.end());
+    const Token token{name.code, flag, body.bytes};
+    if (only_or_null)
+        put_token(*only_or_null, token);
+    else
+        record_token(token);
+}
+
+// Empty when the token is damaged.
+std::string_view path_of(const Token& token)
+{
+    ByteReader in{token.body};
+    const std::span<const uint8_t> text = read_bytes(in, read_u32(in));
+    return {reinterpret_cast<const char*>(text.data()), text.size()};
+}
+
+bool is_item_path(uint16_t code) { return code == TokenName("item_selection_path").code; }
+
+bool parse_path_lines(TextCursor& line, TokenName name, Recording& out)
+{
+    const bool all_points = is_item_path(name.code) && parse_optional_keyword(line, "all_cpts");
+    int32_t size = 0;
+    if (!parse_long_param(line, "size", size, {0, longest_path}) || !parse_end_of_line(line))
+        return false;
+    if (size_t(size) + sizeof size > max_token_body)
+        return fail_line(line, TextError::no_memory);
+    std::string path;
+    while (path.size() < size_t(size)) {
+        if (!expect_keyword_line(line, "string_data"))
+            return false;
+        for (; path.size() < size_t(size) && !line.rest.empty(); line.rest.remove_prefix(1)) {
+            if (uint8_t(line.rest[0]) < ' ')
+                return fail_line(line, TextError::bad_data);
+            path.append(line.rest[0] != ' ', line.rest[0]);
+        }
+    }
+    if (!parse_end_of_line(line))
+        return false;
+    write_path_token(&out, name, path, all_points);
+    return true;
+}
+
+bool write_path_lines(const Token& token, std::string& lines)
+{
+    constexpr size_t line_length = 64;
+    std::string path(path_of(token));
+    std::erase(path, ' ');              // reading skips blanks, so they must not be counted
+    if (path.empty() || std::ranges::any_of(path, [](uint8_t c) { return c < ' '; }))
+        return false;
+    lines += keyword_of(token);
+    lines += is_item_path(token.code) && token.sub_code & 1 ? " all_cpts size " : " size ";
+    lines += std::to_string(path.size()) + '\n';
+    for (size_t start = 0; start < path.size(); start += line_length)
+        lines += "  string_data  " + path.substr(start, line_length) + '\n';
+    return true;
+}
+
+bool describe_full_path(const Token& token, DescribeRows& rows)
+{
+    constexpr size_t row_length = 20;
+    bool good = describe_field(rows, FieldType::whole, value_row(length_label, 1, longest_path));
+    for (size_t left = path_of(token).size(); good && left > 0; left -= std::min(left, row_length))
+        good = describe_data(rows, text_label, std::min(left, row_length));
+    return good;
+}
+
+constexpr ScriptCommand script_commands[] = {
+    {"full_selection_path", needs_document | recorded_again, "", {},
+     [](const PlayedToken& token) { return apply_full_selection_path(path_of(token)); },
+     parse_path_lines, write_path_lines, describe_full_path},
+    {"item_selection_path", needs_document | recorded_again, "", {},
+     [](const PlayedToken& token) { return apply_item_selection_path(path_of(token)); },
+     parse_path_lines, write_path_lines},
+};
+
+}  // namespace
+
+std::string full_selection_path()
+{
+    return end_path_text(write_container(*current_picture, false, [](const Cruiser& object) { return object.selected; }));
+}
+
+std::string item_selection_path()
+{
+    return end_path_text(write_container(*current_picture, true, [](const Cruiser& object) {
+        return object.selected && object.kind != ObjectKind::plugin_floater;
+    }));
+}
+
+std::string make_selection_path(const Cruiser& object)
+{
+    if (&object == current_picture)
+        return end_path_text("@");
+    return end_path_text(write_container(*current_picture, false, [&](const Cruiser& other) { return &other == &object; }));
+}
+
+bool apply_full_selection_path(std::string_view path) { return apply_path({path, false}); }
+bool apply_item_selection_path(std::string_view path) { return apply_path({path, true}); }
+
+Cruiser* find_object_by_path(std::string_view path)
+{
+    if (path.starts_with("@~"))
+        return current_picture;
+    PathReader in{path};
+    if (parse_path(in) && in.named.size() == 1)
+        return in.named.front();
+    show_message(in.error ? in.error : in.named.empty() ? no_such_object : bad_path);
+    return nullptr;
+}
+
+void record_full_selection_path() { write_path_token(nullptr, "full_selection_path", full_selection_path(), false); }
+
+void record_item_selection_path(bool all_control_points)
+{
+    write_path_token(nullptr, "item_selection_path", item_selection_path(), all_control_points);
+}
+
+void register_selection_paths() { register_script_commands(script_commands); }
+
+}  // namespace canvora

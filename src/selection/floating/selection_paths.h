@@ -1,0 +1,29 @@
+#pragma once
+#include "picture/document/cruiser.h"
+
+#include <string>
+#include <string_view>
+
+// Scripts name objects of the current document by their places in its lists, counted from 0 at
+// the back. "(0,2*(1#))~" selects the first object, and the second member of the third: "*" marks
+// a group that is only passed through, "#" the current object. One or two "~" end a path, so that
+// its length is even.
+
+namespace canvora {
+
+std::string full_selection_path();      // everything that is selected, in any group
+std::string item_selection_path();      // enters only open groups, marks the current object
+std::string make_selection_path(const Cruiser& object);     // one object; "@" is the document
+
+// What the path names becomes all that is selected. A wrong path gets a message, changes nothing
+// and returns false.
+bool apply_full_selection_path(std::string_view path);
+bool apply_item_selection_path(std::string_view path);
+Cruiser* find_object_by_path(std::string_view path);        // null after a message
+
+void record_full_selection_path();
+void record_item_selection_path(bool all_control_points);   // a replay also selects the points of shapes
+
+void register_selection_paths();
+
+}  // namespace canvora

@@ -1,0 +1,122 @@
+#include "selection/tools/pattern_shift.h"
+
+#include "foundation/dialogs/adjust_menus.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "platform/windows/events.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/command_registry.h"
+#include "shell/tools/tools.h"
+
+#include <numeric>
+#include <utility>
+
+namespace canvora {
+
+constexpr int shift_pattern_step = 144;
+constexpr int16_t across_label = 106, down_label = 107;
+
+static int wrapped(int value, int size) { return (value % size + size) % size; }
+
+// Each row takes the place of one that moves on in turn, until the round is back at its start.
+void shift_pattern_by(Picture& picture, int dx, int dy)
+{
+    dx = wrapped(dx, picture.width);
+    dy = wrapped(dy, picture.height);
+    std::vector<uint32_t> moving(size_t(picture.width)), displaced(moving.size());
+    for (int start = 0; start < std::gcd(dy, picture.height); ++start) {
+        read_tiled_row(picture.image, start, 0, moving);
+        int row = start;
+        do {
+            row = (row + dy) % picture.height;
+            read_tiled_row(picture.image, row, 0, displaced);
+            std::rotate(moving.begin(), moving.end() - dx, moving.end());
+            write_tiled_row_keep_alpha(picture.image, row, 0, moving);
+            moving.swap(displaced);
+        } while (row != start);
+    }
+}
+
+// False when the user cancelled.
+static bool begin_shift(Picture& document)
+{
+    save_undo_rect(document, whole_picture(document), shift_pattern_step);
+    return !std::exchange(user_abort, false);
+}
+
+static void shift_and_redraw(Picture& document, int dx, int dy)
+{
+    shift_pattern_by(document, dx, dy);
+    invalidate_picture_rect(document, whole_picture(document));
+    document.changed = true;
+    adjust_menus();
+}
+
+static void record_shift_pattern(const Picture& document, int dx, int dy)
+{
+    record_command("shift_pattern", {wrapped(dx, document.width), wrapped(dy, document.height)});
+}
+
+static bool play_shift(const PlayedToken& token)
+{
+    if (!begin_shift(*current_picture))
+        return false;
+    shift_and_redraw(*current_picture, token.number(0), token.number(1));
+    record_shift_pattern(*current_picture, token.number(0), token.number(1));
+    return true;
+}
+
+static struct {
+    Picture* document = nullptr;        // null: the drag was given up
+    Point start, last;                  // picture pixels
+    bool begun = false;                 // its undo step
+    uint32_t undo_serial = 0;
+} drag;
+
+static bool shift_pattern_drag(Event& event)
+{
+    const Point point = window_point_to_picture_point(current_picture->view, event.where);
+    drag = {current_picture, point, point};
+    return true;
+}
+
+static void follow_pointer(Event& event)
+{
+    if (drag.document != current_picture || (drag.begun && drag.undo_serial != undo_step_serial))
+        drag = {};
+    if (!drag.document)
+        return;
+    const Point point = window_point_to_picture_point(drag.document->view, event.where);
+    if (point == drag.last)
+        return;
+    if (!std::exchange(drag.begun, true) && !begin_shift(*drag.document)) {
+        drag = {};
+        return;
+    }
+    drag.undo_serial = undo_step_serial;
+    shift_and_redraw(*drag.document, point.h - drag.last.h, point.v - drag.last.v);
+    drag.last = point;
+}
+
+static void end_shift(Event& event)
+{
+    follow_pointer(event);
+    if (drag.begun)
+        record_shift_pattern(*drag.document, drag.last.h - drag.start.h, drag.last.v - drag.start.v);
+    drag = {};
+}
+
+void register_pattern_shift()
+{
+    static constexpr ScriptCommand commands[] = {
+        {"shift_pattern", needs_document, "dx %d dy %d",
+         {{FieldType::word, {-32767, 32767}, value_row(across_label)}, {FieldType::word, {-32767, 32767}, value_row(down_label)}},
+         play_shift},
+    };
+    register_script_commands(commands);
+    shift_pattern_action = {.press = shift_pattern_drag, .drag = follow_pointer, .release = end_shift, .draws_itself = false};
+}
+
+}  // namespace canvora
