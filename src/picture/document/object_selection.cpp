@@ -145,7 +145,10 @@ ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null)
 
 void redraw_floater(Picture& document, Cruiser& object)
 {
-    invalidate_picture_rect(document, get_object_bounds(object));
+    // Its frame, and a feather, reach beyond what its outlines show.
+    Rect area = get_object_bounds(object);
+    mtb_union_rect(area, object.bounds, area);
+    invalidate_picture_rect(document, area);
 }
 
 void rebuild_object_lists()

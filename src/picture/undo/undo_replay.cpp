@@ -192,6 +192,8 @@ static void replay_changes(UndoRecord& record)
 static void replay_object_list(UndoRecord& record)
 {
     replay_changes(record);
+    if (record.saved_selection)
+        restore_selection(record);
     make_first_selected_current();
 }
 

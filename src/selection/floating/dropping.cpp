@@ -7,6 +7,7 @@
 #include "picture/document/object_selection.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
+#include "picture/undo/undo_messages.h"
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
 #include "selection/state/selection_changes.h"

@@ -6,6 +6,7 @@
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
+#include "picture/undo/undo_messages.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/recording.h"

@@ -8,6 +8,7 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
+#include "picture/undo/undo_messages.h"
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
 #include "selection/floating/floating.h"

@@ -4,6 +4,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
+#include "picture/undo/undo_messages.h"
 #include "selection/masks/mask_list.h"
 
 #include <utility>

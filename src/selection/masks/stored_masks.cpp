@@ -4,6 +4,7 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
+#include "picture/undo/undo_messages.h"
 #include "script/recorder/recording.h"
 #include "selection/masks/byte_rows.h"
 #include "selection/masks/mask_list.h"

@@ -66,6 +66,43 @@ bool clear_document_selection(Picture& document)
     return true;
 }
 
+void move_selected_object(Picture& document, Cruiser& object, int dh, int dv)
+{
+    redraw_floater(document, object);
+    offset_floater(object, dh, dv);
+    compute_group_bounds(document);
+    redraw_floater(document, object);
+    if (document.current_cruiser)
+        set_target_rect(document, document.current_cruiser->bounds);
+}
+
+static void record_float_move_delta(int dh, int dv, bool same_step)
+{
+    constexpr TokenName name = "float_move_delta";
+    ByteWriter body;
+    write_i16(body, to_coordinate(dh));
+    write_i16(body, to_coordinate(dv));
+    record_token({name.code, uint16_t(name.sub_code | (same_step ? move_joins_last_step : 0)), body.bytes});
+}
+
+void move_selected_objects(Picture& document, int dh, int dv, bool same_step)
+{
+    UndoRecord* record = newest_undo_record(&document);
+    same_step = same_step && record && document.history.redo.empty() &&
+                (record->code == undo_object_edits || record->code == undo_object_added);
+    if (!same_step)
+        record = begin_object_undo(document, move_step);
+    for_each_selected_object([&](Cruiser& object) {
+        note_cruiser_offset(record, object, dh, dv);
+        move_selected_object(document, object, dh, dv);
+    });
+    document.changed = true;
+    record_float_move_delta(dh, dv, same_step);
+    if (selection_tools.show_selection_bounds)
+        selection_tools.show_selection_bounds();
+    adjust_menus();
+}
+
 static bool add_wet_layer(Picture& document, UndoRecord* record)
 {
     if (!new_tiled_buffer(document.wet.plane, document.width, document.height)) {

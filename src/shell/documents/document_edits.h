@@ -1,13 +1,23 @@
 #pragma once
+#include <cstdint>
 
-// What the Delete key and the Wet Paint command do to a document.
+// What the Delete key, the arrow keys and the Wet Paint command do to a document.
 
 namespace canvora {
 
+struct Cruiser;
 struct Picture;
 
 // Selected objects are removed, selected pixels get the paper color. Returns false when refused or cancelled.
 bool clear_document_selection(Picture& document);
 void set_wet_paint(Picture& document, bool on, bool with_undo);
+
+constexpr int move_step = 32;                       // the name of the undo step
+constexpr uint16_t move_joins_last_step = 2;        // in the sub-code of float_move_delta
+
+// Moves the selected objects of the current document: one undo step, recorded. With `same_step` the
+// move becomes part of the newest step, if that made or moved objects.
+void move_selected_objects(Picture& document, int dh, int dv, bool same_step);
+void move_selected_object(Picture& document, Cruiser& object, int dh, int dv);     // only moves and redraws
 
 }  // namespace canvora

@@ -212,21 +212,8 @@ static void nudge_objects(FixedPoint offset, bool first)
 {
     Picture& document = *current_picture;
     const int dh = (offset.x + 0x8000) >> 16, dv = (offset.y + 0x8000) >> 16;
-    constexpr int move_step = 32;
-    UndoRecord* record = first ? begin_object_undo(document, move_step) : newest_undo_record(&document);
-    if (record && record->name_index != move_step)
-        record = nullptr;       // of another step: this one could not be begun
-    for_each_selected_object([&](Cruiser& object) {
-        note_cruiser_offset(record, object, dh, dv);
-        redraw_floater(document, object);
-        offset_floater(object, dh, dv);
-        if (Group* group = find_top_group_of(object))
-            compute_group_bounds(*group);
-        redraw_floater(document, object);
-    });
-    if (document.current_cruiser)
-        set_target_rect(document, document.current_cruiser->bounds);
-    document.changed = true;
+    const UndoRecord* newest = newest_undo_record(&document);
+    move_selected_objects(document, dh, dv, !first && newest && newest->name_index == move_step);
 }
 
 static void nudge(char32_t key, bool first)

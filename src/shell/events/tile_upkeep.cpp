@@ -2,6 +2,7 @@
 
 #include "foundation/dialogs/messages.h"
 #include "picture/tiles/tile_pool.h"
+#include "picture/undo/undo_messages.h"
 #include "shell/events/idle_steps.h"
 #include "shell/preferences/preferences.h"
 
@@ -9,7 +10,7 @@
 
 namespace canvora {
 
-static constexpr int swap_file_failed = 75, no_room_for_undo = 249;
+static constexpr int swap_file_failed = 75;
 
 void report_tile_errors()
 {

@@ -123,7 +123,10 @@ void restart_tool()
     if (current_picture && (current_tool == magic_wand_tool || current_tool == crop_tool)) {
         if (selection_tools.deselect)
             selection_tools.deselect(*current_picture);
-        deselect_all_floaters(*current_picture);
+        if (query_selection(current_picture)) {
+            deselect_all_floaters(*current_picture);
+            record_command("deselect");
+        }
     }
     if (tool_actions[current_tool].start)
         tool_actions[current_tool].start(current_picture);

@@ -1,0 +1,268 @@
+#include "picture/document/floater_library.h"
+#include "picture/document/object_selection.h"
+#include "picture/undo/undo.h"
+#include "platform/windows/windows.h"
+#include "selection/floating/dropping.h"
+#include "selection/floating/floater_adjuster.h"
+#include "selection/floating/object_picking.h"
+#include "selection/floating/selection_paths.h"
+#include "selection/tools/rectangle_selection.h"
+#include "shell/documents/documents.h"
+#include "shell/tools/tools.h"
+
+#include "selection/selected_picture.h"
+
+namespace canvora {
+
+struct Floating : SelectedPicture {
+    // An opaque floater of 20 x 20 pixels, copied from the image.
+    static Picture& add_floater(int x, int y)
+    {
+        const auto n = [](int value) { return std::to_string(value); };
+        EXPECT_TRUE(play("deselect\nfloat_selection top " + n(y) + " left " + n(x) + " bottom " + n(y + 20) + " right " +
+                         n(x + 20) + " rectangular option"));
+        return *image_of(current_picture->current_cruiser);
+    }
+    static int object_count() { return list_count(current_picture->objects); }
+};
+
+TEST_F(Floating, ASelectionIsDraggedCopiedAndDropped)
+{
+    Picture& document = new_colored_document();
+    finish_oval_selection({20, 20, 80, 100}, CombineMode::replace);
+    const auto selected = contents();
+    select_tool(oval_selection_tool);
+    drag({{60, 50}, {70, 60}, {140, 110}});
+    const Cruiser& floater = *document.current_cruiser;
+    EXPECT_EQ(floater.name, "Floater 1");
+    EXPECT_EQ(pixel(60, 50), 0xFFFFFFu);
+    EXPECT_EQ(pixel(140, 110), color_at(60, 50));
+    EXPECT_EQ(pixel(102, 82), color_at(102, 82)) << "outside the oval";
+
+    select_tool(floater_adjuster_tool);
+    expect_one_step([] { drag({{140, 110}, {140, 40}}, host::alt); });
+    EXPECT_EQ(object_count(), 2);
+    EXPECT_EQ(pixel(140, 40), color_at(60, 50));
+    expect_one_step([] { run("Drop"); });
+    EXPECT_EQ(object_count(), 1);
+    EXPECT_EQ(stored(document, 140, 40), 0xFF000000 | color_at(60, 50));
+    EXPECT_FALSE(query_selection(&document));
+    expect_same_replay();
+
+    for (int i = 0; i < 4; ++i)
+        run("Undo");
+    EXPECT_TRUE(contents() == selected);
+    EXPECT_TRUE(query_selection(current_picture) && current_picture->look.mask_on) << "the selection is back";
+}
+
+TEST_F(Floating, AnOptionDragFloatsOneCopy)
+{
+    new_colored_document();
+    finish_rectangle_selection({20, 20, 60, 60}, CombineMode::replace);
+    select_tool(floater_adjuster_tool);
+    expect_one_step([] { drag({{30, 30}, {130, 30}}, host::alt); });
+    EXPECT_EQ(object_count(), 1);
+    EXPECT_EQ(pixel(30, 30), color_at(30, 30));
+    EXPECT_EQ(pixel(130, 30), color_at(30, 30));
+    expect_same_replay();
+}
+
+TEST_F(Floating, AScriptsRectangleIsSlidIntoThePicture)
+{
+    Picture& document = new_colored_document();
+    document.paper_color = -1;
+    EXPECT_TRUE(play("float_selection top 9 left 9 bottom 9 right 20"));
+    EXPECT_EQ(object_count(), 0);
+    expect_one_step([] { EXPECT_TRUE(play("float_selection top 140 left -5 bottom 170 right 30 rectangular")); });
+    const Picture& floater = *image_of(document.current_cruiser);
+    EXPECT_EQ(floater.bounds, (Rect{120, 0, 150, 30}));
+    EXPECT_EQ(stored(floater, 29, 29), color_at(29, 149));
+    EXPECT_EQ(stored(document, 29, 149), 0xFFFFFFFF);
+
+    EXPECT_TRUE(play("float_move top -10 left 190 bottom 0 right 0"));
+    expect_one_step([] { EXPECT_TRUE(play("drop_floating_selection")); });
+    EXPECT_EQ(stored(document, 199, 0), 0xFF000000 | color_at(9, 130));
+    expect_one_step([] { EXPECT_TRUE(play("floating_duplicate_selection")); });
+    expect_one_step([] { EXPECT_TRUE(play("delete_floating_selection")); });
+    EXPECT_EQ(object_count(), 1);
+}
+
+TEST_F(Floating, AFeatheredOutlineGoesWithItsFloater)
+{
+    Picture& document = new_colored_document();
+    finish_rectangle_selection({2, 50, 60, 100}, CombineMode::replace);
+    document.selection.feather = 5 * fixed_one;
+    set_feather(document.selection.friskets, 5 * fixed_one);
+    run("Float");
+    const Picture& floater = *image_of(document.current_cruiser);
+    EXPECT_EQ(floater.bounds, (Rect{0, 45, 65, 105}));
+    EXPECT_EQ(floater.selection.feather, 5 * fixed_one);
+    EXPECT_EQ(floater.selection.feather_margin, 5 * fixed_one);
+    EXPECT_EQ(floater.selection.friskets.front().bounds.min, (FixedPoint{5 * fixed_one, 2 * fixed_one}));
+}
+
+TEST_F(Floating, DroppingWithMaskReplacesTheSelection)
+{
+    Picture& document = new_colored_document(300, 150);
+    add_floater(10, 10);
+    add_floater(50, 10).flags |= object_hidden;
+    EXPECT_TRUE(play("float_move_delta x 5 y 0\ndeselect"));
+    finish_rectangle_selection({100, 250, 140, 290}, CombineMode::replace);
+    drop_with_mask = true;
+    expect_one_step([&] { drop_all_objects(document); });
+    EXPECT_EQ(object_count(), 0);
+    EXPECT_EQ(stored(document, 15, 15), color_at(15, 15));
+    EXPECT_EQ(stored(document, 60, 15), 0xFF000000 | color_at(60, 15));
+    EXPECT_EQ(top_byte(document, 260, 120), 255);
+    EXPECT_TRUE(document.selection.pixel_selection && query_selection(&document));
+}
+
+TEST_F(Floating, ClicksAndBandsPickObjects)
+{
+    Picture& document = new_colored_document();
+    Picture &a = add_floater(10, 10), &b = add_floater(60, 10);
+    select_tool(floater_adjuster_tool);
+    click({15, 15});
+    drag({{65, 15}, {70, 20}});
+    EXPECT_EQ(b.bounds.left, 60) << "five pixels are no drag";
+    drag({{65, 15}, {71, 15}});
+    EXPECT_EQ(a.bounds.left, 10);
+    EXPECT_EQ(b.bounds.left, 66);
+    click({70, 15}, host::shift);
+    EXPECT_EQ(document.current_cruiser, nullptr);
+    drag({{100, 100}, {20, 20}});
+    EXPECT_TRUE(a.selected && b.selected);
+    drag({{15, 15}, {15, 55}});
+    drag({{5, 100}, {12, 60}}, host::shift);
+    EXPECT_TRUE(!a.selected && b.selected);
+
+    // A held arrow key is one step, also in the replay.
+    key(key_right, char_right);
+    mtb_post_event(auto_key, char_right);
+    handle_events();
+    EXPECT_EQ(b.bounds, (Rect{50, 68, 70, 88}));
+    run("Undo");
+    EXPECT_EQ(b.bounds.left, 66);
+    click({150, 120});
+    EXPECT_FALSE(query_selection(&document));
+    expect_same_replay();
+}
+
+TEST_F(Floating, OnlyWhatShowsIsHit)
+{
+    Picture& document = new_colored_document();
+    Picture &below = add_floater(10, 10), &above = add_floater(10, 10);
+    const auto hit = [&] { return hit_test_floaters(document, {15, 15}); };
+    EXPECT_EQ(hit(), &above);
+    fill_all_tiles(above, 0xFF000000);
+    EXPECT_EQ(hit(), &below);
+    above.look.floater_mask_on = false;
+    EXPECT_EQ(hit(), &above);
+    above.look.opacity = 0;
+    below.flags |= object_locked;
+    EXPECT_EQ(hit(), nullptr);
+    below.selected = true;
+    group_selected_floaters();
+    EXPECT_EQ(hit(), document.current_cruiser) << "the closed group, which is not locked";
+}
+
+TEST_F(Floating, ADragIntoAnotherDocumentCopies)
+{
+    Picture& other = new_document(200, 150);
+    Picture& document = new_colored_document();
+    mtb_move_window(other.window, document.window->origin.h + 400, document.window->origin.v, false);
+    Picture& floater = add_floater(10, 10);
+    select_tool(floater_adjuster_tool);
+    drag({{15, 15}, {100, 100}, {450, 50}});
+    EXPECT_EQ(floater.bounds, (Rect{10, 10, 30, 30}));
+    EXPECT_EQ(document.history.undo.size(), 1u);
+    activate_document(other);
+    EXPECT_EQ(pixel(12, 12), color_at(12, 12));
+    EXPECT_TRUE(other.changed && query_selection(&other).floating);
+}
+
+TEST_F(Floating, TheLibraryTakesAFloaterOrItsCopy)
+{
+    Picture& document = new_colored_document();
+    add_floater(10, 10);
+    static int stored_count = 0;
+    floater_library = {[] { return true; }, [](std::string_view) { return false; },
+                       [](const Cruiser&, std::string_view) { return ++stored_count > 0; }};
+    is_over_floater_library = [](Point global) { return global.h > current_picture->window->origin.h + 150; };
+    select_tool(floater_adjuster_tool);
+    const auto before = contents();
+    answer_dialog(1);
+    drag({{15, 15}, {100, 100}, {180, 50}}, host::alt);
+    EXPECT_TRUE(contents() == before);
+    EXPECT_EQ(document.history.undo.size(), 1u);
+    answer_dialog(1);
+    expect_one_step([] { drag({{15, 15}, {100, 100}, {180, 50}}); });
+    EXPECT_EQ(stored_count, 2);
+    EXPECT_EQ(object_count(), 0);
+    expect_same_replay();
+}
+
+TEST_F(Floating, ADragSurvivesAnUndoAndAClosedDocument)
+{
+    Picture& document = new_colored_document();
+    Picture& floater = add_floater(10, 10);
+    EXPECT_TRUE(play("float_move_delta x 7 y 0"));
+    const ToolActions& tool = tool_actions[floater_adjuster_tool];
+    const auto act = [&](auto action, Point point, uint32_t when = 0) {
+        Event event;
+        event.where = picture_to_window_point(document.view, point);
+        event.when = when;
+        PortScope port(document.window);
+        action(event);
+    };
+    act(tool.press, {15, 20}, 1000);
+    act(tool.drag, {65, 20});
+    EXPECT_EQ(floater.bounds.top, 60);
+    run("Undo");
+    act(tool.release, {95, 20});
+    EXPECT_EQ(floater.bounds, (Rect{10, 10, 30, 30}));
+
+    act(tool.press, {15, 20}, 2000);
+    act(tool.drag, {65, 20});
+    document.changed = false;
+    EXPECT_TRUE(close_document());
+    new_colored_document();
+    select_tool(floater_adjuster_tool);
+    click({15, 20});
+}
+
+TEST_F(Floating, PathsNameObjectsByTheirPlaces)
+{
+    Picture& document = new_colored_document();
+    Picture &a = add_floater(0, 0), &b = add_floater(30, 0), &c = add_floater(60, 0);
+    b.selected = true;
+    group_selected_floaters();
+    Group& group = *group_of(document.current_cruiser);
+    EXPECT_EQ(item_selection_path(), "(1#)~~");
+    EXPECT_FALSE(play("drop_floating_selection masked"));
+    EXPECT_EQ(take_messages().front(), "The script drops a floater that is not an image.");
+
+    group.open = true;
+    take_recorded();
+    EXPECT_TRUE(play("item_selection_path size 12\n string_data (0, 1*(1\n string_data #))~~"));
+    EXPECT_EQ(take_recorded(), "item_selection_path size 12\n  string_data  (0,1*(1#))~~\n");
+    EXPECT_TRUE(a.selected && !group.selected && !b.selected && c.selected);
+    EXPECT_EQ(document.current_cruiser, &c);
+    EXPECT_EQ(full_selection_path(), "(0,1*(1))~");
+    EXPECT_EQ(make_selection_path(b), "(1*(0))~");
+    EXPECT_EQ(find_object_by_path("(1*(0))~"), &b);
+    EXPECT_EQ(find_object_by_path(make_selection_path(document)), &document);
+
+    for (const char* path : {"", "(2)~", "(0", "(0)", "(0(0))~", "(1*(99999999999))~", "(0#)~"}) {
+        EXPECT_FALSE(apply_full_selection_path(path)) << path;
+        EXPECT_EQ(take_messages().size(), 1u);
+        EXPECT_EQ(item_selection_path(), "(0,1*(1#))~~");
+    }
+    EXPECT_EQ(find_object_by_path("(0,1)~"), nullptr);
+    EXPECT_EQ(take_messages().size(), 1u);
+    EXPECT_TRUE(apply_full_selection_path("~~"));
+    EXPECT_EQ(full_selection_path(), "~~");
+    EXPECT_FALSE(query_selection(&document));
+}
+
+}  // namespace canvora
