@@ -46,6 +46,7 @@ std::span<const Workload> document_workloads();
 std::span<const Workload> tile_workloads();
 std::span<const Workload> canvas_workloads();
 std::span<const Workload> undo_workloads();
+std::span<const Workload> mask_workloads();
 std::span<const Workload> paint_workloads();
 std::span<const Workload> brush_workloads();
 std::span<const Workload> wet_workloads();

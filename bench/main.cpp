@@ -26,6 +26,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     tile_workloads,
     canvas_workloads,
     undo_workloads,
+    mask_workloads,
     paint_workloads,
     brush_workloads,
     wet_workloads,
