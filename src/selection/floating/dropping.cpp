@@ -102,7 +102,7 @@ struct Drop {
     UndoCode code = undo_drop;
     int name_index = 0, title = 0;
     int shape_failure = not_enough_memory;      // the message
-    std::vector<Cruiser*> laid, removed;        // from back to front
+    std::vector<Cruiser*> laid = {}, removed = {};       // from back to front
 };
 
 // The old selection goes, and the pixels that it covered are saved with the step.

@@ -36,7 +36,8 @@ std::string write_container(const Group& group, bool as_items, Test&& is_named)
         const bool named = is_named(object);
         if (!named && members.empty())
             continue;
-        text += (text.empty() ? "(" : ",") + std::to_string(index);
+        text += text.empty() ? '(' : ',';
+        text += std::to_string(index);
         text.append(!named, '*');
         text.append(as_items && &object == current_picture->current_cruiser, '#');
         text += members;

@@ -16,7 +16,7 @@
 namespace canvora {
 
 constexpr int shift_pattern_step = 144;
-constexpr int16_t across_label = 106, down_label = 107;
+constexpr int16_t across_label = 301, down_label = 302;
 
 static int wrapped(int value, int size) { return (value % size + size) % size; }
 
