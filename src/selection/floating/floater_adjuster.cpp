@@ -78,7 +78,7 @@ void place_objects(int dh, int dv)
         move_selected_object(document, *object, dh, dv);
     drag.dh += dh;
     drag.dv += dv;
-    show_selection_bounds(true);
+    show_selection_bounds();
 }
 
 // Puts the objects back, if they are still in an open document.

@@ -39,7 +39,7 @@ TEST_F(Masks, ASavedSelectionShowsInRedAndIntersectsWithAnother)
     Picture& document = new_colored_document(600, 130);         // two tiles of a plane across
     select({10, 20, 100, 500});
     answer_dialog([](Dialog* dialog) {
-        EXPECT_FALSE(dialog_item(dialog, 6).control->enabled) << "a new mask can only be replaced";
+        EXPECT_NE(dialog_item(dialog, 6).control->highlight, 0) << "a new mask can only be replaced";
         return 1;
     });
     expect_one_step([] { run("Save Selection"); });
