@@ -21,10 +21,12 @@ Part read_headline(const Block& block) { return read_rows({block.headline}, {})[
 
 bool is_word(const Row& row, std::string_view word) { return row.size() == 1 && row[0].size() == 1 && row[0][0].kind == word; }
 
-// Parts that share a cell get room by what they need.
-int add_cell(PageMaker& maker, const Cell& cell, const Place& place)
+// Parts that share a cell get room by what they need. A swatch stays beside its text.
+int add_cell(PageMaker& maker, const Cell& cell, Place place)
 {
     const int needed = std::accumulate(cell.begin(), cell.end(), 0, [](int sum, const Part& part) { return sum + natural_width(part); });
+    if (cell.size() > 1 && cell.back().kind == "area")
+        place.right = std::min(place.right, place.left + needed + 2 * cell_gap);
     const int room = place.right - place.left + cell_gap;
     int height = 0, used = 0, left = place.left;
     for (const Part& part : cell) {

@@ -9,6 +9,7 @@
 #include "palettes/kit/bindings.h"
 #include "palettes/kit/control_procs.h"
 #include "palettes/kit/palette_files.h"
+#include "palettes/kit/readout_text.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/text_edit.h"
 
@@ -181,6 +182,10 @@ bool build_parts(PaletteObject& control)
     case Kind::popup: refill_popup(control); break;
     case Kind::scroll_bar: make_scroll_bar(control, 0, 0); break;
     case Kind::numeric_field: build_numeric_field(control); break;
+    case Kind::text_readout:
+        if (control.label.empty())
+            control.label = readout_text(control.format, 0);
+        break;
     case Kind::color_picker: refresh_color_picker(control); break;
     default: break;
     }
