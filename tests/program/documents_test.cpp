@@ -7,8 +7,8 @@
 
 using namespace canvora;
 
-// Under the title bar of the first window.
-static uint32_t picture_pixel() { return desktop::look().at(40, look::menu_bar_height + 60); }
+// Under the title bar of the first window, right of the Tools palette.
+static uint32_t picture_pixel() { return desktop::look().at(120, look::menu_bar_height + 60); }
 static bool alert_is_shown()
 {
     const desktop::Picture seen = desktop::look();
@@ -29,7 +29,7 @@ TEST(Documents, ANewPictureIsNotLostByQuitting)
     desktop::act("key Return");
     ASSERT_TRUE(desktop::wait_until([] { return picture_pixel() == 0xFFFFFF && !alert_is_shown(); }));
 
-    desktop::act("mousemove 40 80 keydown ctrl click 5 click 5 click 5 click 5 keyup ctrl");
+    desktop::act("mousemove 120 80 keydown ctrl click 5 click 5 click 5 click 5 keyup ctrl");
     EXPECT_TRUE(desktop::wait_until([] { return desktop::look().at(500, 80) == look::desk; })) << "zoomed out";
     desktop::act("key ctrl+l key ctrl+q");
     ASSERT_TRUE(desktop::wait_until(alert_is_shown));
