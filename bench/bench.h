@@ -52,6 +52,7 @@ std::span<const Workload> brush_workloads();
 std::span<const Workload> wet_workloads();
 std::span<const Workload> palette_workloads();
 std::span<const Workload> drawer_workloads();
+std::span<const Workload> selection_workloads();
 std::span<const Workload> fill_workloads();
 std::span<const Workload> command_workloads();
 std::span<const Workload> token_workloads();

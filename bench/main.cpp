@@ -32,6 +32,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     wet_workloads,
     palette_workloads,
     drawer_workloads,
+    selection_workloads,
     fill_workloads,
     command_workloads,
     token_workloads,

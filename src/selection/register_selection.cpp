@@ -13,6 +13,7 @@
 #include "selection/tools/pattern_shift.h"
 #include "selection/tools/rectangle_dialog.h"
 #include "selection/tools/rectangle_selection.h"
+#include "selection/tools/selection_pages.h"
 #include "selection/wand/magic_wand.h"
 
 namespace canvora {
@@ -33,6 +34,7 @@ void register_selection()
     register_floater_adjuster();
     register_rectangle_dialog();
     register_pattern_shift();
+    register_selection_pages();
 }
 
 }  // namespace canvora

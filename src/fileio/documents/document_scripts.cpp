@@ -180,7 +180,7 @@ bool restore_saved_document(Picture& document, const FileSpec& file)
         return false;
     if (later_state_was_used(document, file))
         show_message_with(file_saved_over, file.name);
-    // Files hold neither a selected rectangle nor the mask mode, but the next steps depend on them.
+    // Files don't hold which outlines are selected, nor a mask mode without any, but the next steps depend on that.
     const SelectionState selection = document.selection;
     const CompositeLook look = document.look;
     const Rect size = whole_picture(document);

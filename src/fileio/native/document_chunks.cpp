@@ -1,6 +1,7 @@
 #include "fileio/native/document_chunks.h"
 
 #include "fileio/native/layer_format.h"
+#include "fileio/native/selection_chunks.h"
 #include "foundation/dialogs/units.h"
 #include "picture/document/picture.h"
 
@@ -152,6 +153,8 @@ constexpr ChunkForm chunk_forms[] = {
     {type_code("WRAP"), read_tiling, write_tiling},
     {type_code("GUID"), read_guides, write_guides},
     {type_code("RULR"), read_rulers, write_rulers},
+    {outlines_chunk, read_outlines, write_outlines, true},
+    {selection_chunk, read_selection, write_selection, true},
 };
 
 const ChunkForm* find_form(const StoredChunk& chunk, bool of_floater)
@@ -198,8 +201,10 @@ void write_masks(ByteWriter& out, const Picture& owner)
     }
 }
 
-void take_chunks(Picture& owner, std::vector<StoredChunk>& chunks, bool of_floater)
+// Returns false when outlines were damaged.
+bool take_chunks(Picture& owner, std::vector<StoredChunk>& chunks, bool of_floater)
 {
+    bool whole = true;
     for (StoredChunk& chunk : chunks) {
         ByteReader in{chunk.data};
         if (chunk.type == type_code("MASK"))
@@ -208,7 +213,9 @@ void take_chunks(Picture& owner, std::vector<StoredChunk>& chunks, bool of_float
             form->read(owner, in);
         else
             owner.stored_chunks.push_back(std::move(chunk));
+        whole &= chunk.type != outlines_chunk || !in.failed;
     }
+    return whole;
 }
 
 void write_chunks(ByteWriter& out, const Picture& owner, bool of_floater)
@@ -282,7 +289,12 @@ void write_parameters(ByteWriter& out, const Cruiser& object, int depth)
 
 }  // namespace
 
-void read_document_chunks(Picture& document, std::vector<StoredChunk> chunks) { take_chunks(document, chunks, false); }
+bool read_document_chunks(Picture& document, std::vector<StoredChunk> chunks)
+{
+    const bool whole = take_chunks(document, chunks, false);
+    recount_mask_view(document);
+    return whole;
+}
 
 void write_document_chunks(ByteWriter& out, const Picture& document) { write_chunks(out, document, false); }
 
@@ -295,7 +307,8 @@ ObjectChunks take_object_chunks(Cruiser& object, std::vector<StoredChunk> chunks
         chunks.erase(found);
     }
     if (Picture* floater = image_of(&object)) {
-        take_chunks(*floater, chunks, true);
+        result.outlines_damaged = !take_chunks(*floater, chunks, true);
+        update_mask_view_flags(*floater);
         return result;
     }
     for (const StoredChunk& chunk : chunks) {

@@ -15,14 +15,15 @@ struct MaskPlane;
 struct Picture;
 struct StoredChunk;
 
-// A chunk that is too short for its record is left out.
-void read_document_chunks(Picture& document, std::vector<StoredChunk> chunks);
+// A chunk that is too short for its record is left out. Returns false when outlines were damaged.
+bool read_document_chunks(Picture& document, std::vector<StoredChunk> chunks);
 void write_document_chunks(ByteWriter& out, const Picture& document);
 
 // What the chunks of an image floater or a group say about its place in the file.
 struct ObjectChunks {
     int depth = 1;                  // 1: in the document itself
     bool transformed = false;       // the next layer holds the untransformed pixels
+    bool outlines_damaged = false;
 };
 ObjectChunks take_object_chunks(Cruiser& object, std::vector<StoredChunk> chunks);
 void write_object_chunks(ByteWriter& out, const Cruiser& object, int depth);

@@ -2,6 +2,7 @@
 
 #include "fileio/native/document_chunks.h"
 #include "fileio/native/layer_reader.h"
+#include "fileio/native/selection_chunks.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -24,7 +25,6 @@ enum LeftOut : int16_t {
 };
 
 constexpr int16_t texts = 1, reading_title = 1, object_name = 239;
-constexpr uint32_t outlines = type_code("QVKT");
 
 struct Reading {
     BufferedReader file;
@@ -100,7 +100,7 @@ bool clear_top_bytes(TiledBuffer& image, int rows, std::span<uint32_t> row)
     return true;
 }
 
-Failure read_canvas(Reading& reading, bool has_outlines)
+Failure read_canvas(Reading& reading, bool has_selection)
 {
     Picture& document = *reading.document;
     if (!seek_layer_section(reading.layer, section_image))
@@ -110,7 +110,7 @@ Failure read_canvas(Reading& reading, bool has_outlines)
     for (int y = 0; y < document.height; ++y) {
         if (!read_layer_row(reading.layer, row))
             return damaged_rows;
-        const bool seen_before = search.seen() || has_outlines;
+        const bool seen_before = search.seen() || has_selection;
         note_selection(search, row);
         if (!seen_before && !search.seen())
             set_top_bytes(row, 0xFF000000);
@@ -224,15 +224,21 @@ Failure read_document_layer(Reading& reading, const FileSpec& spec)
     document.selection.selection_bounds = whole_picture(document);
 
     std::vector<StoredChunk> chunks = read_good_chunks(reading);
-    const bool has_outlines = std::ranges::find(chunks, outlines, &StoredChunk::type) != chunks.end();
-    Failure part = read_canvas(reading, has_outlines);
+    const bool has_selection = std::ranges::any_of(chunks, [](const StoredChunk& chunk) {
+        return chunk.id == 0 && (chunk.type == outlines_chunk || chunk.type == selection_chunk);
+    });
+    Failure part = read_canvas(reading, has_selection);
     if (part == none)
         part = read_wet_layer(reading);
     if (part == none)
         part = read_work_plane(reading, document);
     if (part == none)
         part = read_masks(reading, document, MaskKind::stored);
-    read_document_chunks(document, std::move(chunks));
+    document.selection.pixel_selection |= has_selection;        // unless a chunk knows better
+    if (!read_document_chunks(document, std::move(chunks)))
+        leave_out(reading, settings_left_out);
+    if (has_selection)
+        settle_read_selection(document);
     return part;
 }
 
@@ -315,6 +321,8 @@ Failure read_object_layer(Reading& reading, bool& source_follows)
     }
     const ObjectChunks chunks = take_object_chunks(*object, read_good_chunks(reading));
     source_follows = chunks.transformed;
+    if (chunks.outlines_damaged)
+        leave_out(reading, settings_left_out);
     if (flags & layer_is_current)
         reading.current = object.get();
     place_object(reading, std::move(object), chunks.depth);

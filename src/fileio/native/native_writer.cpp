@@ -2,7 +2,6 @@
 
 #include "fileio/native/document_chunks.h"
 #include "fileio/native/layer_reader.h"
-#include "picture/document/frisket.h"
 #include "picture/document/picture.h"
 
 #include <algorithm>
@@ -31,9 +30,7 @@ void set_resolution(LayerHeader& header, const Picture& document)
 uint32_t kept_bits_of_canvas(const Picture& document)
 {
     const SelectionState& selection = document.selection;
-    const bool has_outlines = std::ranges::find(document.stored_chunks, type_code("QVKT"), &StoredChunk::type)
-                           != document.stored_chunks.end();
-    return selection.pixel_selection || has_active_frisket(selection.friskets) || has_outlines ? 0xFFFFFFFF : 0x00FFFFFF;
+    return selection.pixel_selection || !selection.friskets.empty() ? 0xFFFFFFFF : 0x00FFFFFF;
 }
 
 void add_masks(std::vector<LayerSection>& sections, const Picture& owner)

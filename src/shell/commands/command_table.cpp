@@ -349,6 +349,7 @@ static constexpr CommandEntry entries[] = {
     {"Set Paper Color", plain, {has_picture}},
     {"Set Paper Scale", value},
     {"Set Path", item},
+    {"Set Path Feather", value},
     {"Set Pattern", item},
     {"Set Pattern Offset", value},
     {"Set Pattern Scale", value},

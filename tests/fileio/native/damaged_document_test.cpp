@@ -148,13 +148,13 @@ TEST_F(ForeignDocument, TellsSelectionsFromTopBytes)
         {"nothing selected", with_top_bytes(255, 255, 255, 255), false, false, 0xFF000001, 0xFF000004},
         {"all but the last", with_top_bytes(0, 0, 0, 255), false, true, 0x00000001, 0xFF000004},
         {"all but the first", with_top_bytes(255, 0, 0, 0), false, true, 0xFF000001, 0x00000004},
-        {"all inside an outline", with_top_bytes(0, 0, 0, 0), true, false, 0x00000001, 0x00000004},
+        {"all inside an outline", with_top_bytes(0, 0, 0, 0), true, true, 0x00000001, 0x00000004},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         Layer layer = canvas(c.pixels);
         if (c.outlines)
-            layer.chunks.push_back({type_code("QVKT"), 0, {}, {'Q', 'V', 'K', 'T'}});
+            layer.chunks.push_back({type_code("QVKT"), 0, {}, {'Q', 'V', 'K', 'T', 0, 0, 0, 0}});
         const Owned<Picture> document = opened(file_of({layer}));
         ASSERT_TRUE(document);
         EXPECT_EQ(document->selection.pixel_selection, c.selected);

@@ -46,7 +46,7 @@ struct NativeDocument : NativeDocuments {
         dot.selected = group.selected = true;
         dot.note = "small";
         dot.annotations = {{{0, 0}, {9, 9}, "Dot"}};
-        dot.stored_chunks = {{type_code("QVKT"), 0, {}, {'Q', 'V', 'K', 'T', 0, 0, 0, 0}}};
+        dot.stored_chunks = {{type_code("XTRA"), 0, {}, {'Q', 'V', 'K', 'T', 0, 0, 0, 0}}};
         paint_mask(dot, "Of the dot");
         compute_group_bounds(document);
         target_object(document, &dot);
