@@ -200,7 +200,7 @@ static bool read_rectangle_token(const Token& token, Rect& rect, std::optional<i
     rect = {read_i16(in), read_i16(in), read_i16(in), read_i16(in)};
     if (!in.rest.empty())
         style = read_i16(in);
-    return !in.failed;
+    return !in.failed && style.value_or(0) >= 0 && style.value_or(0) <= int(CombineMode::subtract);
 }
 
 static bool play_rectangle(const PlayedToken& token)
@@ -211,8 +211,7 @@ static bool play_rectangle(const PlayedToken& token)
         return false;
     if (token.playback.maps_coordinates)
         map_short_rect(token.playback.mapping, rect);
-    const CombineMode mode = style.value_or(0) == 0 ? CombineMode::replace : style == 2 ? CombineMode::subtract : CombineMode::add;
-    finish_rectangle_selection(slide_rect_into_picture(*current_picture, rect), mode);
+    finish_rectangle_selection(slide_rect_into_picture(*current_picture, rect), CombineMode(style.value_or(0)));
     return true;
 }
 
