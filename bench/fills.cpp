@@ -2,6 +2,7 @@
 
 #include "picture/document/picture.h"
 #include "picture/tiles/tile_ring.h"
+#include "picture/undo/undo.h"
 #include "platform/base/memory.h"
 #include "selection/fills/fill_command.h"
 #include "selection/fills/paint_bucket.h"
@@ -16,6 +17,7 @@ namespace canvora::bench {
 
 static Owned<Picture> picture;
 static constexpr int side = 4000;
+static const int usual_undo_levels = undo_levels;
 
 static bool open_picture()
 {
@@ -23,6 +25,7 @@ static bool open_picture()
     if (!init_tile_pool(false) || !(picture = new_document_picture(side, side, {})))
         return false;
     fill_all_tiles(*picture, 0xFFFFFFFF);
+    set_undo_levels(1);                 // each step takes the memory of the one before
     current_picture = picture.get();
     return true;
 }
@@ -33,6 +36,7 @@ static void close_picture()
 {
     reset_magic_wand();
     current_picture = nullptr;
+    set_undo_levels(usual_undo_levels);
     picture.reset();
     while (tiles_in_pool > 0)
         dispose_tile(*take_tile(false));

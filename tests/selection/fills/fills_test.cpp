@@ -30,6 +30,13 @@ struct Fills : Painted {
     {
         return play("paint_bucket_options_5 " + options + "\npaint_bucket_click_3 x " + std::to_string(x) + " y " + std::to_string(y) + "\n");
     }
+    static std::vector<uint32_t> preview_row(Dialog* dialog, int y)
+    {
+        const PixMap& map = *dialog->map;
+        const Rect box = dialog_item(dialog, 8).rect;
+        const auto* row = reinterpret_cast<const uint32_t*>(map.pixels + (box.top + y - map.bounds.top) * map.row_bytes);
+        return {row + box.left - map.bounds.left, row + box.right - map.bounds.left};
+    }
     static void expect_color(int x, int r, int g, int b)
     {
         const uint32_t pixel = word(x, 5);
@@ -102,10 +109,7 @@ TEST_F(Fills, DialogPreviewsTheMiddleOfTheResultAndCancelForgetsItsSettings)
         Slider& slider = *dialog_slider(dialog, 7);
         set_slider_value(slider, fixed_one / 2);
         slider.change_proc();
-        const PixMap& map = *dialog->map;
-        const Rect box = dialog_item(dialog, 8).rect;
-        const auto* row = reinterpret_cast<const uint32_t*>(map.pixels + (box.top + 3 - map.bounds.top) * map.row_bytes);
-        shown.assign(row + box.left - map.bounds.left, row + box.right - map.bounds.left);
+        shown = preview_row(dialog, 3);
     };
     answer_dialog([&](Dialog* dialog) { return half_opacity(dialog), 2; });
     run("Fill");
@@ -118,6 +122,23 @@ TEST_F(Fills, DialogPreviewsTheMiddleOfTheResultAndCancelForgetsItsSettings)
     ASSERT_EQ(shown.size(), 280u);
     for (int x = 0; x < 280; ++x)
         ASSERT_EQ(shown[x] & 0xFFFFFF, word(360 + x, 198) & 0xFFFFFF) << x;
+}
+
+TEST_F(Fills, PreviewLaysASmallFloaterOverThePicture)
+{
+    Picture& document = paint(40, 40, [](int, int) { return 0xFF0000FF; });
+    Picture* floater = new_image_floater(document, 10, 10, 20, 20);
+    fill_picture_rect(*floater, {0, 0, 20, 5}, 0x00FFFFFF, true, false);
+    select_floater(document, *floater, false);
+    answer_dialog([](Dialog* dialog) {
+        update_effect_preview();
+        const std::vector<uint32_t> shown = preview_row(dialog, 3);
+        EXPECT_EQ(shown[4] & 0xFFFFFF, 0xFF0000u);
+        EXPECT_EQ(shown[5] & 0xFFFFFF, 0x0000FFu) << "the floater is clear there";
+        EXPECT_EQ(shown[20] & 0xFFFFFF, 0xFFFFFFu) << "beyond the floater";
+        return 2;
+    });
+    run("Fill");
 }
 
 TEST_F(Fills, BucketCoversEdgesAndFeatheredColorsByTheirDistance)
