@@ -1,3 +1,4 @@
+#include "materials/gradations/gradation.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -41,7 +42,7 @@ bool set_paint_bucket_options(const PlayedToken& token)
 {
     constexpr BucketKind kinds[] = {BucketKind::color_region, BucketKind::rectangle, BucketKind::masked_selection,
                                     BucketKind::floater, BucketKind::selection_region};
-    const int what = token.number(0), with = token.number(1);
+    const int what = token.number(0), with = token.number(1), direction = token.number(2);
     if (what >= 0 && what < int(std::size(kinds))) {
         const WhatToFill layer = kinds[what] == BucketKind::selection_region ? WhatToFill::by_selection : WhatToFill::by_color;
         const bool changed = kinds[what] != old_click_kind || layer != bucket_settings.what;
@@ -49,6 +50,15 @@ bool set_paint_bucket_options(const PlayedToken& token)
         set_what_to_fill(int(layer));
         if (changed)
             select_tool(paint_bucket_tool);
+    }
+    if (with - 1 == int(FillWith::gradation) && get_fill_with() != FillWith::gradation) {
+        current_gradation = {};
+        ++gradation_changes;
+    }
+    constexpr Fixed eighth_turn = 51472;        // radians; direction 0 is up
+    if (direction >= 0 && direction < 8) {
+        current_gradation.angle = (direction + 2) % 8 * eighth_turn;
+        ++gradation_changes;
     }
     if (with >= 1 && with <= 3)
         set_fill_with(FillWith(with - 1));

@@ -2,6 +2,7 @@
 
 #include "color/effects/effect_preview.h"
 #include "foundation/sliders/dialog_sliders.h"
+#include "materials/gradations/gradation.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "selection/fills/bucket_settings.h"
@@ -234,9 +235,12 @@ TEST_F(Fills, LimitOfAScriptIsClippedAndServesOneClick)
 TEST_F(Fills, OldTokensSetWhatTheyStoodFor)
 {
     new_document(10, 10);
-    ASSERT_TRUE(play("paint_bucket_options what 4 with 3 direction 8\nmask_threshold_slider 50 percent\n"));
+    current_gradation.spirality = fixed_one;
+    ASSERT_TRUE(play("paint_bucket_options what 4 with 2 direction 2\nmask_threshold_slider 50 percent\n"));
     EXPECT_EQ(bucket_settings.what, WhatToFill::by_selection);
-    EXPECT_EQ(get_fill_with(), FillWith::clone_source);
+    EXPECT_EQ(get_fill_with(), FillWith::gradation);
+    EXPECT_EQ(current_gradation.spirality, 0) << "a fresh gradation";
+    EXPECT_EQ(current_gradation.angle, 205888);
     EXPECT_EQ(current_tool, paint_bucket_tool);
     EXPECT_EQ(bucket_settings.mask_threshold, fixed_one / 2);
     const std::string rest = " saturation min 1 max 2 value min 3 max 4\n";
