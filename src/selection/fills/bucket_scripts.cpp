@@ -52,7 +52,10 @@ bool set_paint_bucket_options(const PlayedToken& token)
             select_tool(paint_bucket_tool);
     }
     if (with - 1 == int(FillWith::gradation) && get_fill_with() != FillWith::gradation) {
-        current_gradation = {};
+        if (current_gradation.kind == GradationKind::two_colors)
+            current_gradation = {};
+        current_gradation.type = GradationType::linear;
+        current_gradation.order = GradationOrder::forward;
         ++gradation_changes;
     }
     constexpr Fixed eighth_turn = 51472;        // radians; direction 0 is up
