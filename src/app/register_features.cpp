@@ -4,6 +4,7 @@
 #include "brush/register_brush.h"
 #include "color/register_colors.h"
 #include "fileio/register_files.h"
+#include "floaters/register_floaters.h"
 #include "palettes/register_palettes.h"
 #include "script/recorder/register_scripts.h"
 #include "selection/register_selection.h"
@@ -43,6 +44,7 @@ void register_features()
     register_colors();
     register_file_commands();
     register_selection();
+    register_floaters();
 }
 
 }  // namespace canvora

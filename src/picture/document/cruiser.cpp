@@ -83,6 +83,7 @@ static Owned<Cruiser> copy_image(const Cruiser& object)
     copy->look = image.look;
     copy->selection = image.selection;
     copy->paper_color = image.paper_color;
+    copy->pending = image.pending;
     copy->annotations = image.annotations;
     copy->stored_chunks = image.stored_chunks;
     return copy;
@@ -173,6 +174,21 @@ void compute_group_bounds(Group& group)
     if (group.kind == ObjectKind::group)
         group.bounds = bounds;
 }
+
+static bool holds_only(const Cruiser& object, ObjectKind kind)
+{
+    if (object.kind != ObjectKind::group)
+        return object.kind == kind;
+    const ListLink& members = static_cast<const Group&>(object).objects;
+    for (const Cruiser& member : list_items<Cruiser>(members)) {
+        if (!holds_only(member, kind))
+            return false;
+    }
+    return !list_is_empty(members);
+}
+
+bool group_is_all_shapes(const Cruiser& object) { return holds_only(object, ObjectKind::shape); }
+bool group_is_all_images(const Cruiser& object) { return holds_only(object, ObjectKind::image); }
 
 void limit_offset(const Cruiser& object, int& dh, int& dv)
 {

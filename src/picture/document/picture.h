@@ -1,5 +1,6 @@
 #pragma once
 #include "picture/document/cruiser.h"
+#include "picture/document/floater_transform.h"
 #include "picture/document/guides.h"
 #include "picture/document/masks.h"
 #include "picture/document/picture_view.h"
@@ -91,6 +92,7 @@ struct Picture : Group {
     CompositeLook look;
     SelectionState selection;
     PictureMasks masks;
+    PendingTransform pending;               // of a floater
 
     Cruiser* current_cruiser = nullptr;     // what floater commands and strokes address
     int list_scroll_row = 0;                // first object that the floater list shows
@@ -124,6 +126,11 @@ struct Picture : Group {
 inline Picture* image_of(Cruiser* object)
 {
     return object && object->kind == ObjectKind::image ? static_cast<Picture*>(object) : nullptr;
+}
+
+inline bool has_pending_transform(const Cruiser& object)
+{
+    return object.kind == ObjectKind::image && static_cast<const Picture&>(object).pending.source;
 }
 
 extern ListLink picture_list;               // documents whose windows are open

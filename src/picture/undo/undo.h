@@ -64,6 +64,9 @@ void note_cruiser_added(UndoRecord* record, Cruiser& object);
 Owned<Cruiser> note_cruiser_removed(UndoRecord* record, Cruiser& object);
 void note_cruiser_moved(UndoRecord* record, Cruiser& object);       // in the lists
 void note_cruiser_offset(UndoRecord* record, Cruiser& object, int dh, int dv);
+// Any other change, such as the points or attributes of a shape. Each Undo and Redo calls `exchange`,
+// which trades the state that it captured for that of the object.
+void note_cruiser_exchange(UndoRecord* record, Cruiser& object, std::function<void()> exchange);
 // Of codes undo_mask_added and undo_mask_removed. `owner` is the document or a floater.
 void note_mask_added(UndoRecord* record, Picture& owner, MaskPlane& plane);
 void note_mask_removed(UndoRecord* record, Picture& owner, MaskPlane& plane);   // takes it out of its list
@@ -79,6 +82,7 @@ extern UndoReplay undo_replays[undo_code_end];
 
 // Trades the saved tiles for those of a plane; for features' own replays.
 void exchange_undo_tiles(TiledBuffer& target, TiledBuffer& saved, int column_offset = 0, bool eight_bit = false);
+void replay_object_changes(UndoRecord& record);         // all that the note functions noted
 extern Rect undo_redraw_rect;           // what has to be drawn again after a replay
 
 extern FixedPoint last_stroke_point;    // where the brush's next constrained line starts

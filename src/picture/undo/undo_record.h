@@ -6,6 +6,7 @@
 #include "picture/tiles/tiled_buffer.h"
 
 #include <cstdint>
+#include <functional>
 #include <list>
 #include <optional>
 #include <string>
@@ -53,10 +54,11 @@ enum UndoCode : int16_t {
 // What was done to an object. Changes are taken back in reverse order, so each neighbor is
 // again where it was.
 struct ObjectChange {
-    enum Type { added, removed, moved, offset } type = added;
+    enum Type { added, removed, moved, offset, exchanged } type = added;
     Cruiser* object = nullptr;          // a removed one belongs to the record
     ListLink* neighbor = nullptr;       // of removed and moved: the object or list head before it
     int dh = 0, dv = 0;                 // of offset
+    std::function<void()> exchange = {};    // of exchanged; owns what it saved
 };
 
 // Made by the functions of undo.h; the caller fills in what the record's code needs.

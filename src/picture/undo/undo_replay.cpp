@@ -179,11 +179,14 @@ static void exchange_changes(std::vector<ObjectChange>& changes)
             change.dv = -change.dv;
             offset_floater(object, change.dh, change.dv);
             break;
+        case ObjectChange::exchanged:
+            change.exchange();
+            break;
         }
     }
 }
 
-static void replay_changes(UndoRecord& record)
+void replay_object_changes(UndoRecord& record)
 {
     exchange_changes(record.changes);
     compute_group_bounds(*record.picture);
@@ -191,7 +194,7 @@ static void replay_changes(UndoRecord& record)
 
 static void replay_object_list(UndoRecord& record)
 {
-    replay_changes(record);
+    replay_object_changes(record);
     if (record.saved_selection)
         restore_selection(record);
     make_first_selected_current();
@@ -199,7 +202,7 @@ static void replay_object_list(UndoRecord& record)
 
 static void replay_grouping(UndoRecord& record)
 {
-    replay_changes(record);
+    replay_object_changes(record);
     for (const ObjectChange& change : record.changes) {
         if (change.type == ObjectChange::moved)
             change.object->selected = record.code == undo_group;    // released from the group
@@ -211,7 +214,7 @@ static void replay_grouping(UndoRecord& record)
 static void replay_float(UndoRecord& record)
 {
     replay_pixels(record);
-    replay_changes(record);
+    replay_object_changes(record);
     if (record.code == undo_drop) {
         for (const ObjectChange& change : record.changes)
             change.object->selected = false;
@@ -225,7 +228,7 @@ static void replay_float(UndoRecord& record)
 static void replay_object_edits(UndoRecord& record)
 {
     Picture& picture = *record.picture;
-    replay_changes(record);
+    replay_object_changes(record);
     if (record.saved_selection)
         restore_selection(record);
     Cruiser* current = std::exchange(record.cruiser, picture.current_cruiser);
@@ -287,6 +290,13 @@ static void replay_composite_method(UndoRecord& record)
     load_object_settings();
 }
 
+static void replay_shape_attributes(UndoRecord& record)
+{
+    replay_object_changes(record);
+    follow_current_object(*record.picture);
+    load_object_settings();
+}
+
 static void replay_resolution(UndoRecord& record) { std::swap(record.picture->resolution, record.saved_resolution); }
 
 static void replay_mask_plane(UndoRecord& record)
@@ -328,7 +338,7 @@ UndoReplay undo_replays[undo_code_end] = {
     nullptr, nullptr, nullptr, nullptr, nullptr,    // mosaics
     nullptr,
     replay_object_edits, replay_object_edits,
-    nullptr,                                        // shape attributes
+    replay_shape_attributes,
     replay_mask_plane, replay_mask_plane,
 };
 

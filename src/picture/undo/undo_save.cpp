@@ -186,6 +186,12 @@ void note_cruiser_offset(UndoRecord* record, Cruiser& object, int dh, int dv)
     record->changes.push_back({.type = ObjectChange::offset, .object = &object, .dh = dh, .dv = dv});
 }
 
+void note_cruiser_exchange(UndoRecord* record, Cruiser& object, std::function<void()> exchange)
+{
+    if (record)
+        record->changes.push_back({.type = ObjectChange::exchanged, .object = &object, .exchange = std::move(exchange)});
+}
+
 static std::list<MaskPlane>::iterator find_plane(Picture& owner, const MaskPlane& plane, int& place)
 {
     std::list<MaskPlane>& planes = owner.masks.planes;

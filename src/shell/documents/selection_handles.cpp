@@ -39,16 +39,6 @@ static void draw_handles(const PictureView& view, const std::array<FixedPoint, 4
     }
 }
 
-static bool holds_only_shapes(Cruiser& object)
-{
-    bool only_shapes = object.kind == ObjectKind::shape;
-    if (Group* group = group_of(&object)) {
-        only_shapes = !list_is_empty(group->objects);
-        for_each_cruiser_in(*group, [&](Cruiser& member) { only_shapes &= member.kind == ObjectKind::shape; });
-    }
-    return only_shapes;
-}
-
 static void draw_selection_handles(const Picture& document, Group& group)
 {
     for (Cruiser& object : list_items<Cruiser>(group.objects)) {
@@ -61,7 +51,7 @@ static void draw_selection_handles(const Picture& document, Group& group)
         const auto corner = [](int v, int h) { return FixedPoint{h * fixed_one, v * fixed_one}; };
         std::array<FixedPoint, 4> corners = {corner(r.top, r.left), corner(r.top, r.right), corner(r.bottom, r.right),
                                              corner(r.bottom, r.left)};
-        if (holds_only_shapes(object) || floater_hooks.transformed_corners(object, corners))
+        if (group_is_all_shapes(object) || floater_hooks.transformed_corners(object, corners))
             draw_handles(document.view, corners);
     }
 }
