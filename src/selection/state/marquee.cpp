@@ -8,6 +8,8 @@
 #include "selection/tools/outline_drawing.h"
 #include "shell/documents/document_window.h"
 
+#include <tuple>
+
 namespace canvora {
 
 namespace {
@@ -57,15 +59,23 @@ void trace(Picture& document)
     });
 }
 
-// Makes `last` longer if `line` goes on from its end along the same row or column.
-bool extend(WindowLine& last, const WindowLine& line)
+// Joins the short lines that go on from each other in one direction: each line drawn has its cost.
+std::vector<WindowLine> join_lines(std::vector<WindowLine> lines)
 {
-    const bool level = last.from.v == last.to.v && line.to.v == last.to.v && last.from.h <= last.to.h;
-    const bool upright = last.from.h == last.to.h && line.to.h == last.to.h && last.from.v <= last.to.v;
-    if (line.from != last.to || !(level || upright))
-        return line == last;
-    last.to = line.to;
-    return true;
+    const auto course = [](const WindowLine& line) {
+        const int64_t dv = line.to.v - line.from.v, dh = line.to.h - line.from.h;
+        return std::tuple(dv, dh, line.from.v * dh - line.from.h * dv);
+    };
+    std::ranges::sort(lines, {}, [&](const WindowLine& line) { return std::tuple(course(line), line.from.v, line.from.h); });
+    std::vector<WindowLine> joined;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const bool same_course = i > 0 && course(lines[i]) == course(lines[i - 1]);
+        if (same_course && (lines[i].from == joined.back().to || lines[i] == lines[i - 1]))
+            joined.back().to = lines[i].to;
+        else
+            joined.push_back(lines[i]);
+    }
+    return joined;
 }
 
 void find_window_lines(const Picture& document)
@@ -83,9 +93,9 @@ void find_window_lines(const Picture& document)
         WindowLine line = {picture_fixed_to_window_point(document.view, from), picture_fixed_to_window_point(document.view, to)};
         if (std::pair(line.to.v, line.to.h) < std::pair(line.from.v, line.from.h))
             std::swap(line.from, line.to);
-        if (marquee.lines.empty() || !extend(marquee.lines.back(), line))
-            marquee.lines.push_back(line);
+        marquee.lines.push_back(line);
     }
+    marquee.lines = join_lines(std::move(marquee.lines));
 }
 
 }  // namespace
