@@ -36,6 +36,7 @@ struct Marquee {
     std::vector<MarqueeSegment> segments;
     ViewKey view;
     std::vector<WindowLine> lines;              // those that are in sight
+    Rect line_bounds;
 };
 
 Marquee marquee;
@@ -96,6 +97,11 @@ void find_window_lines(const Picture& document)
         marquee.lines.push_back(line);
     }
     marquee.lines = join_lines(std::move(marquee.lines));
+    marquee.line_bounds = {};
+    for (const auto& [from, to] : marquee.lines) {
+        const auto [left, right] = std::minmax(from.h, to.h);
+        mtb_union_rect(marquee.line_bounds, make_rect(from.v, left, to.v + 1, right + 1), marquee.line_bounds);
+    }
 }
 
 }  // namespace
@@ -123,6 +129,7 @@ void draw_marquee_segments(Picture& document)
     trace(document);
     find_window_lines(document);
     const OutlinePen pen(document, pen_copy, marching_pattern(phase));
+    note_damage(*mtb_get_port(), marquee.line_bounds);      // at once is cheaper than line by line
     for (const auto& [from, to] : marquee.lines) {
         mtb_move_to(from.h, from.v);
         mtb_line_to(to.h, to.v);
