@@ -4,11 +4,13 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
+#include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/script_hooks.h"
+#include "selection/floating/selection_paths.h"
 #include "selection/outlines/frisket_tree.h"
 #include "selection/outlines/mask_tracing.h"
 #include "selection/outlines/smoothing.h"
@@ -169,6 +171,30 @@ static void reselect()
     show_selection_bounds();
 }
 
+// The members of an open group are selected one by one.
+static void select_all_objects(Picture& document, Group& group)
+{
+    for (Cruiser& object : list_items<Cruiser>(group.objects)) {
+        Group* inner = group_of(&object);
+        object.selected = !inner || !inner->open;
+        if (!object.selected)
+            select_all_objects(document, *inner);
+        redraw_floater(document, object);
+    }
+}
+
+static void select_all_floaters()
+{
+    if (!current_picture || list_is_empty(current_picture->objects))
+        return;
+    if (!query_selection(current_picture).floating)
+        deselect_selection(*current_picture);
+    select_all_objects(*current_picture, *current_picture);
+    make_first_selected_current();
+    show_selection_bounds();
+    record_item_selection_path(true);
+}
+
 static void choose_mask_mode(int mode)
 {
     set_and_record_frisket_draw_mode(MaskMode(mode));
@@ -184,6 +210,7 @@ static constexpr Command commands[] = {
         if (current_picture)
             deselect_floaters_and_record(*current_picture);
     }},
+    {"Select All Floaters", [](const CommandArgs&) { select_all_floaters(); }},
     {"Reselect", [](const CommandArgs&) { reselect(); }},
     {"Invert Select", [](const CommandArgs&) {
         if (current_picture)

@@ -1,5 +1,6 @@
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
+#include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "platform/host/host.h"
 #include "script/recorder/playback.h"
@@ -187,6 +188,23 @@ TEST_F(Selecting, ScriptsCarryOutlinesAsText)
     EXPECT_FALSE(play_now(open_memory_session(damaged), SessionKind::script));
     EXPECT_EQ(take_messages().size(), 1u);
     EXPECT_TRUE(canvas() == before);
+}
+
+TEST_F(Selecting, FloatersAreAllSelectedAndKeepTheirOutlinesInFiles)
+{
+    for (const int left : {10, 150}) {
+        finish_oval_selection(make_rect(20, left, 80, left + 90), CombineMode::replace);
+        run("Float");
+    }
+    run("Select All Floaters");
+    EXPECT_EQ(find_selected_objects().count, 2);
+    const FileSpec file = path_to_spec(std::getenv("HOME") + std::string("/floating.rif"));
+    ASSERT_TRUE(save_document_to(document, file));
+    const Owned<Picture> read = open_document_by_type(file);
+    ASSERT_TRUE(read && read->current_cruiser);
+    const FrisketList& outlines = image_of(read->current_cruiser)->selection.friskets;
+    ASSERT_EQ(outlines.size(), 1u);
+    EXPECT_EQ(outlines.front().polygon, image_of(document.current_cruiser)->selection.friskets.front().polygon);
 }
 
 TEST_F(Selecting, SurvivesSaveAndOpen)
