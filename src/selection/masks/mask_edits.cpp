@@ -130,8 +130,6 @@ static MaskStep begin_generating(Picture& document, Mask& mask, bool new_plane)
         if (!added)
             return {};
         mask = *added;
-        set_current_mask(document, added);
-        rebuild_object_lists();
         return {true, newest_undo_record(&document)};
     }
     const MaskStep step = begin_mask_step(document, mask, auto_mask_step);
@@ -156,7 +154,7 @@ bool generate_auto_mask(bool ask, bool selection)
     if (take_back_if_cancelled(document, step.record))
         return false;
     if (mask.kind == MaskKind::stored) {
-        deselect_selection(document);
+        set_current_mask(document, find_mask_of_plane(document, *mask.plane));      // also deselects
     } else if (mask.kind == MaskKind::image_selection) {
         const Rect all = whole_picture(document);
         free_object_paths(document);

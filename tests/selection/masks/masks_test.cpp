@@ -1,6 +1,7 @@
 #include "brush/dabs/clone_rows.h"
 #include "brush/paper/paper.h"
 #include "color/active_colors.h"
+#include "foundation/dialogs/messages.h"
 #include "picture/compositing/sampling.h"
 #include "picture/undo/undo.h"
 #include "selection/masks/mask_edits.h"
@@ -175,6 +176,25 @@ TEST_F(Masks, WrongScriptsGetOneMessageAndChangeNothing)
         run("New Mask");
     EXPECT_EQ(take_messages().size(), 1u);
     EXPECT_EQ(count_masks(document), 1 + 32);
+}
+
+TEST_F(Masks, ACancelledCommandLeavesNothingBehind)
+{
+    Picture& document = new_colored_document();
+    select({10, 10, 50, 50});
+    const auto before = contents();
+    take_recorded();
+    for (const auto command : {+[] { return run_feather_mask(false, true); }, +[] { return generate_auto_mask(false, true); },
+                               +[] { return generate_auto_mask(false, false); }}) {
+        Desktop::key(0x2F, '.', host::control);
+        EXPECT_FALSE(command());
+        EXPECT_FALSE(user_abort);
+        EXPECT_TRUE(contents() == before);
+        EXPECT_EQ(document.history.undo.size(), 1u) << "the user's own step stays";
+        EXPECT_EQ(count_masks(document), 1);
+        EXPECT_TRUE(query_selection(&document));
+    }
+    EXPECT_EQ(take_recorded(), "");
 }
 
 TEST_F(Masks, TheRectangleIsEditedByNumbers)
