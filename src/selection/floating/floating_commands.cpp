@@ -28,7 +28,8 @@ constexpr FieldRange coordinates = {-32767, 32767};
 
 bool parse_rect(TextCursor& line, Rect& rect)
 {
-    return parse_short_param(line, "top", rect.top, coordinates) && parse_short_param(line, "left", rect.left, coordinates) &&
+    return parse_short_param(line, "top", rect.top, coordinates) &&
+           parse_short_param(line, "left", rect.left, coordinates) &&
            parse_short_param(line, "bottom", rect.bottom, coordinates) &&
            parse_short_param(line, "right", rect.right, coordinates);
 }
@@ -69,7 +70,8 @@ bool write_float_line(const Token& token, std::string& lines)
 {
     ByteReader in{token.body};
     const bool rectangular = read_u8(in), copy = read_u8(in);
-    lines += "float_selection" + rect_text(read_rect(in)) + (rectangular ? " rectangular" : "") + (copy ? " option\n" : "\n");
+    lines += "float_selection" + rect_text(read_rect(in)) + (rectangular ? " rectangular" : "");
+    lines += copy ? " option\n" : "\n";
     return !in.failed;
 }
 
@@ -195,9 +197,12 @@ constexpr ScriptCommand script_commands[] = {
      play_drop, parse_drop, write_drop_line},
     {"float_move_delta", needs_floater, "", {side(across_label), side(down_label)},
      play_move, parse_move, write_move_line, describe_move},
-    {"delete_floating_selection", needs_floater, "", {}, [](const PlayedToken&) { delete_floating_selection(); return true; }},
-    {"floating_duplicate_selection", needs_floater, "", {}, [](const PlayedToken&) { return duplicate_selected_objects(); }},
-    {"drop_command", needs_floater | recorded_again, "", {}, [](const PlayedToken&) { return drop_floaters(*current_picture); }},
+    {"delete_floating_selection", needs_floater, "", {},
+     [](const PlayedToken&) { delete_floating_selection(); return true; }},
+    {"floating_duplicate_selection", needs_floater, "", {},
+     [](const PlayedToken&) { return duplicate_selected_objects(); }},
+    {"drop_command", needs_floater | recorded_again, "", {},
+     [](const PlayedToken&) { return drop_floaters(*current_picture); }},
 };
 
 void run_float(const CommandArgs&)

@@ -78,8 +78,8 @@ void pick_floater(Picture& document, Cruiser& object, bool show_page, bool exten
         deselect_selection(document);
     select_floater(document, object, extend);
     redraw_floater(document, object);
-    if (show_page && document.current_cruiser)
-        show_tool_page(document.current_cruiser->kind == ObjectKind::shape ? shape_page : page_of_tool(floater_adjuster_tool));
+    if (const Cruiser* current = document.current_cruiser; show_page && current)
+        show_tool_page(current->kind == ObjectKind::shape ? shape_page : page_of_tool(floater_adjuster_tool));
     show_selection_bounds();
     record_item_selection_path(true);
 }

@@ -112,11 +112,13 @@ void register_pattern_shift()
 {
     static constexpr ScriptCommand commands[] = {
         {"shift_pattern", needs_document, "dx %d dy %d",
-         {{FieldType::word, {-32767, 32767}, value_row(across_label)}, {FieldType::word, {-32767, 32767}, value_row(down_label)}},
+         {{FieldType::word, {-32767, 32767}, value_row(across_label)},
+          {FieldType::word, {-32767, 32767}, value_row(down_label)}},
          play_shift},
     };
     register_script_commands(commands);
-    shift_pattern_action = {.press = shift_pattern_drag, .drag = follow_pointer, .release = end_shift, .draws_itself = false};
+    shift_pattern_action = {.press = shift_pattern_drag, .drag = follow_pointer, .release = end_shift,
+                            .draws_itself = false};
 }
 
 }  // namespace canvora

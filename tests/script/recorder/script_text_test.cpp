@@ -202,7 +202,10 @@ TEST_F(ScriptText, AllCommandsComeBackFromTheirText)
             ASSERT_EQ(again, text);
             ASSERT_EQ(tokens_of(again), token) << text;
             ASSERT_EQ(token[0] << 8 | token[1], keyword.code);
-            ASSERT_EQ(token[3], keyword.sub_code);
+            // The two forms of float_move are told apart by their length, so random bytes may make the other.
+            const uint16_t sub_code = keyword.word.starts_with("float_move") ? text.starts_with("float_move_delta")
+                                                                             : keyword.sub_code;
+            ASSERT_EQ(token[3], sub_code);
         }
     }
     EXPECT_TRUE(tried.contains("create_floater"));
