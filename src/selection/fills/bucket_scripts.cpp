@@ -277,7 +277,8 @@ void register_bucket_scripts()
          play_options_5},
         {"seed_fill_data", needs_document, {}, {}, play_ranges, parse_ranges, write_ranges, describe_ranges},
         {"paint_bucket_limit_rect", needs_document, "top %d left %d bottom %d right %d", {top, left, bottom, right}, play_limit},
-        {"mask_threshold_slider", recorded_again, "%d percent", {{FieldType::fixed, {}, value_row(threshold_label, 0, 1)}},
+        {"mask_threshold_slider", recorded_again, "%d percent",
+         {{FieldType::fixed, {0, INT16_MAX}, value_row(threshold_label, 0, 1)}},
          [](const PlayedToken& token) {
              bucket_settings.mask_threshold = std::clamp(token.number(0), 0, fixed_one);
              return true;

@@ -198,6 +198,9 @@ TEST_F(ScriptText, AllCommandsComeBackFromTheirText)
                 continue;
             }
             ASSERT_TRUE(shown.empty()) << shown.back() << "\n" << text;
+            // An older token has no style, and gets the usual one when its line is read.
+            if (keyword.word == "rectangle_selection" && text.find("style") == text.npos)
+                text.insert(text.size() - 1, " style 0");
             const std::string again = text_of(token);
             ASSERT_EQ(again, text);
             ASSERT_EQ(tokens_of(again), token) << text;
