@@ -2,10 +2,13 @@
 
 #include "fileio/documents/clone_document.h"
 #include "fileio/documents/document_scripts.h"
+#include "fileio/documents/get_info.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/revert_document.h"
 #include "fileio/documents/save_document.h"
 #include "picture/document/picture.h"
+#include "picture/view/reduced_view.h"
+#include "script/recorder/script_hooks.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_hooks.h"
 
@@ -16,6 +19,18 @@ static void open_given_file(const std::string& path)
 {
     if (open_document_file(path_to_spec(path)) == Opening::opened)
         record_opened_document();
+}
+
+static bool draw_session_thumbnail(std::span<uint32_t, session_thumbnail_pixels> pixels)
+{
+    const std::unique_ptr<Pic> pic = current_picture ? new_pic(session_thumbnail_side, session_thumbnail_side) : nullptr;
+    if (!pic)
+        return false;
+    std::ranges::fill(pic->pixels, 0xFFFFFFFF);
+    const int longer_side = std::max(current_picture->height, current_picture->width);
+    render_reduced_view(*current_picture, pic->bounds, *pic, session_thumbnail_side * fixed_one / longer_side);
+    std::ranges::copy(pic->pixels, pixels.begin());
+    return true;
 }
 
 static constexpr Command commands[] = {
@@ -29,12 +44,14 @@ static constexpr Command commands[] = {
              save_document_as(*current_picture);
      }},
     {"Revert", [](const CommandArgs&) { run_revert(); }},
+    {"Get Info", [](const CommandArgs&) { run_get_info(); }},
     {"Clone", run_clone},
 };
 
 void register_file_commands()
 {
     file_hooks = {save_document, open_given_file};
+    script_hooks.draw_thumbnail = draw_session_thumbnail;
     register_commands(commands);
     register_file_scripts();
 }

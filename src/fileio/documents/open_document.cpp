@@ -1,7 +1,11 @@
 #include "fileio/documents/open_document.h"
 
 #include "fileio/documents/document_scripts.h"
+#include "fileio/documents/file_preview.h"
+#include "fileio/documents/thumbnail_browser.h"
+#include "fileio/formats/readers.h"
 #include "fileio/native/native_reader.h"
+#include "fileio/photoshop/photoshop_reader.h"
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
@@ -20,14 +24,24 @@ namespace canvora {
 
 namespace {
 
-constexpr int16_t texts = 1;
-constexpr int open_prompt = 8, native_type_text = 105;
-constexpr int16_t native_format = 1;
+constexpr int open_prompt = 8, browse_title = 672;
 constexpr int too_many_files = 18, unknown_type = 19, could_not_open = 347;
+enum TypeText {
+    native_text = 105, tiff_text = 106, pict_text = 107, bmp_text = 109, pcx_text = 110, targa_text = 111,
+    photoshop_text = 208, gif_text = 407, jpeg_text = 414,
+};
 
-// Readers of other formats add their rows.
+// In the order in which the Open dialog offers them.
 constexpr FileFormat formats[] = {
-    {type_code("RIFF"), native_format, native_type_text, read_native_document, read_native_file_info, read_native_preview},
+    {type_code("RIFF"), native_format, native_text, read_native_document, read_native_file_info, read_native_preview},
+    {type_code("TIFF"), 2,  tiff_text,      read_tiff,       read_tiff_info},
+    {type_code("8BPS"), 4,  photoshop_text, read_photoshop,  read_photoshop_info},
+    {type_code("BMP "), 6,  bmp_text,       read_bmp_file,   read_bmp_info},
+    {type_code("PCX "), 7,  pcx_text,       read_pcx_file,   read_pcx_info},
+    {type_code("TPIC"), 8,  targa_text,     read_targa_file, read_targa_info},
+    {type_code("GIFf"), 9,  gif_text,       read_gif,        read_gif_info},
+    {type_code("JPEG"), 10, jpeg_text,      read_jpeg,       read_jpeg_info},
+    {type_code("PICT"), 3,  pict_text,      read_pict_file,  read_pict_info},
 };
 
 bool open_for_reading(const FileSpec& spec, FileRef& file)
@@ -52,12 +66,29 @@ Picture* find_open_document(const FileSpec& spec)
 
 }  // namespace
 
+const FileFormat* format_of_type(uint32_t type)
+{
+    const auto format = std::ranges::find(formats, type, &FileFormat::type);
+    return format == std::end(formats) ? nullptr : format;
+}
+
 const FileFormat* format_of_file(const FileSpec& spec)
 {
     FileInfo info;
     mtb_pb_get_file_info(spec, info);
-    const auto format = std::ranges::find(formats, info.type, &FileFormat::type);
-    return format == std::end(formats) ? nullptr : format;
+    return format_of_type(info.type);
+}
+
+bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
+{
+    FileRef file;
+    if (!open_for_reading(spec, file))
+        return false;
+    mtb_pb_close(file);
+    FileInfo info;
+    mtb_pb_get_file_info(spec, info);
+    type = info.type;
+    return true;
 }
 
 Owned<Picture> open_document_by_type(const FileSpec& spec)
@@ -105,18 +136,28 @@ void go_to_documents_folder()
     mtb_pb_set_default_dir(folder.volume, folder.folder);
 }
 
-bool choose_document(FileSpec& out)
+bool choose_document(FileSpec& out, DocumentChoice choice)
 {
-    go_to_documents_folder();
+    const bool native_only = choice == DocumentChoice::native_only;
+    const SavedFolder kept_folder = native_only ? SavedFolder::nozzles : SavedFolder::documents;
+    if (const FileSpec folder = saved_folder(kept_folder); folder != FileSpec{})
+        mtb_pb_set_default_dir(folder.volume, folder.folder);
+    else
+        go_to_documents_folder();
     FileDialogOptions options;
-    options.prompt = mtb_get_indexed_string(texts, open_prompt);
-    for (const FileFormat& format : formats)
+    options.prompt = mtb_get_indexed_string(general_strings, open_prompt);
+    for (const FileFormat& format : std::span(formats).first(native_only ? 1 : std::size(formats)))
         options.types.push_back(format.type);
+    options.extra_buttons = {mtb_get_indexed_string(general_strings, browse_title)};
     options.preview = draw_file_preview;
-    const FileReply reply = mtb_get_file_dialog(options);
-    if (!reply.good)
+    FileReply reply = mtb_get_file_dialog(options);
+    while (reply.button != 0 && !browse_thumbnails(reply.file, native_only)) {
+        mtb_pb_set_default_dir(reply.file.volume, reply.file.folder);
+        reply = mtb_get_file_dialog(options);
+    }
+    if (reply.button == 0 && !reply.good)
         return false;
-    set_saved_folder(SavedFolder::documents, reply.file);
+    set_saved_folder(kept_folder, reply.file);
     out = reply.file;
     return true;
 }

@@ -13,16 +13,23 @@ namespace canvora {
 
 struct Picture;
 
+constexpr int16_t native_format = 1;
+
 struct FileFormat {
     uint32_t type;
     int16_t number;                     // stored in DocumentFile::format
     int type_text;                      // the format's name, in string list 1
     Owned<Picture> (*read)(const FileSpec& spec, FileRef file);     // null after a message, or on a cancel
     bool (*read_size)(FileRef file, int& height, int& width);
-    // A picture of at most that many pixels a side; null when there is none.
-    std::unique_ptr<Pic> (*read_preview)(FileRef file, int longest_side);
+    // If the format has previews: a picture of at most that many pixels a side, or null.
+    std::unique_ptr<Pic> (*read_preview)(FileRef file, int longest_side) = nullptr;
 };
-const FileFormat* format_of_file(const FileSpec& spec);     // null: none that can be read
+// Null: none that can be read.
+const FileFormat* format_of_type(uint32_t type);
+const FileFormat* format_of_file(const FileSpec& spec);
+
+// Tries whether the file can be opened, and tells its type. Returns false after a message.
+bool get_openable_file_type(const FileSpec& spec, uint32_t& type);
 
 // Reads a picture but gives it no window. Null after a message, or when the user stopped it.
 Owned<Picture> open_document_by_type(const FileSpec& spec);
@@ -34,9 +41,8 @@ Opening open_document_file(const FileSpec& spec);
 void run_open_command();                // "Open File"
 void go_to_documents_folder();          // the next file dialog begins where the last document was, first at home
 // The Open dialog. False when the user cancelled.
-bool choose_document(FileSpec& out);
-// Draws the dialog's preview of the chosen file into the current port.
-void draw_file_preview(const FileSpec& file, const Rect& rect);
+enum class DocumentChoice { any_format, native_only };      // native_only has a folder of its own, that of the nozzles
+bool choose_document(FileSpec& out, DocumentChoice choice = DocumentChoice::any_format);
 
 // Adds the extension of a type. A name with another one keeps it, unless `force`: then the
 // new one follows it.

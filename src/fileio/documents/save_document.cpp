@@ -2,11 +2,12 @@
 
 #include "fileio/documents/document_scripts.h"
 #include "fileio/documents/open_document.h"
+#include "fileio/formats/bmp_writer.h"
 #include "fileio/native/native_writer.h"
-#include "foundation/dialogs/file_dialogs.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "platform/base/bytes.h"
+#include "platform/dialogs/file_panel.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
 #include "shell/commands/image_menus.h"
@@ -19,7 +20,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int16_t texts = 1, native_format = 1;
+constexpr uint32_t native_type = type_code("RIFF"), bitmap_type = type_code("BMP ");
 constexpr int saving_title = 2, save_prompt = 3;
 
 SaveFailure failure_of_file(FileResult result)
@@ -32,22 +33,24 @@ SaveFailure failure_of_file(FileResult result)
     }
 }
 
-SaveFailure write_file(const Picture& document, const FileSpec& spec)
+SaveFailure write_file(const Picture& document, const FileSpec& spec, uint32_t type)
 {
     std::unique_ptr<OpenFile> file;
     SaveFailure failure = failure_of_file(create_typed_file(spec, file));
     if (failure == SaveFailure::none)
-        failure = write_native_document(document, *file);
-    if (failure == SaveFailure::none && !check_native_document(*file))
+        failure = type == bitmap_type ? write_bmp_file(document, *file) : write_native_document(document, *file);
+    if (failure == SaveFailure::none && type == native_type && !check_native_document(*file))
         failure = SaveFailure::bad_result;
     return failure == SaveFailure::none ? failure_of_file(close_file_pb(std::move(file))) : failure;
 }
 
-bool write_with_progress(const Picture& document, const FileSpec& spec)
+bool write_with_progress(Picture& document, const FileSpec& spec, uint32_t type)
 {
+    const bool incomplete = document.file.incomplete;
     mtb_set_cursor(get_cursor(busy_cursor));
-    begin_progress(mtb_get_indexed_string(texts, saving_title));
-    const SaveFailure failure = write_file(document, spec);
+    begin_progress(mtb_get_indexed_string(general_strings, saving_title));
+    const SaveFailure failure = write_file(document, spec, type);
+    document.file.incomplete = incomplete;      // a tile that saving couldn't load spoiled nothing
     end_progress();
     mtb_init_cursor();
     user_abort = false;
@@ -82,11 +85,8 @@ void take_file_from_others(const Picture& document, const FileSpec& spec)
 
 bool save_document_to(Picture& document, const FileSpec& spec)
 {
-    const bool incomplete = document.file.incomplete;
-    if (!write_with_progress(document, spec)) {
-        document.file.incomplete = incomplete;      // a tile that saving couldn't load spoiled nothing
+    if (!write_with_progress(document, spec, native_type))
         return false;
-    }
     take_file_from_others(document, spec);
     if (movie_hooks.is_movie(document))     // a copy of the frame that it shows
         return true;
@@ -101,19 +101,30 @@ bool save_document_to(Picture& document, const FileSpec& spec)
     return true;
 }
 
-bool save_document_as(Picture& document)
+// A bitmap is only a copy: the document keeps its file and name, and stays changed.
+static bool save_bitmap_copy(Picture& document, const FileSpec& spec)
+{
+    if (!write_with_progress(document, spec, bitmap_type))
+        return false;
+    take_file_from_others(document, spec);
+    return true;
+}
+
+static bool ask_name_and_save(Picture& document, const std::vector<uint32_t>& types)
 {
     const FileSpec& old = document.file.spec;
     if (document.file.on_disk)
         mtb_pb_set_default_dir(old.volume, old.folder);
     else
         go_to_documents_folder();
-    FileSpec spec;
-    if (!ask_save_file(mtb_get_indexed_string(texts, save_prompt), old.name, type_code("RIFF"), spec))
+    const FileReply reply = put_file_dialog_with_types(mtb_get_indexed_string(general_strings, save_prompt), old.name, types);
+    if (!reply.good)
         return false;
-    set_saved_folder(SavedFolder::documents, spec);
-    return save_document_to(document, spec);
+    set_saved_folder(SavedFolder::documents, reply.file);
+    return reply.type == bitmap_type ? save_bitmap_copy(document, reply.file) : save_document_to(document, reply.file);
 }
+
+bool save_document_as(Picture& document) { return ask_name_and_save(document, {native_type, bitmap_type}); }
 
 bool save_document(Picture& document)
 {
@@ -123,7 +134,7 @@ bool save_document(Picture& document)
     }
     const DocumentFile& file = document.file;
     return file.on_disk && !file.incomplete && file.format == native_format ? save_document_to(document, file.spec)
-                                                                            : save_document_as(document);
+                                                                            : ask_name_and_save(document, {native_type});
 }
 
 }  // namespace canvora

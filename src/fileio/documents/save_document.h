@@ -12,7 +12,7 @@ struct Picture;
 
 // Saves it to its file. Asks for a name when there is none, or when the file holds more than was read.
 bool save_document(Picture& document);
-bool save_document_as(Picture& document);
+bool save_document_as(Picture& document);       // or a flattened copy as a bitmap, if the user chooses that
 // The document belongs to that file from then on.
 bool save_document_to(Picture& document, const FileSpec& spec);
 

@@ -8,9 +8,9 @@ constexpr int64_t buffer_size = 65536;
 constexpr int64_t block_size = 1024;        // loads begin at a multiple of it
 
 // Makes `position` the next byte, with the data from `load_from` on in the buffer.
-static void load(BufferedReader& reader, int64_t load_from, int64_t position)
+static void load(BufferedReader& reader, int64_t load_from, int64_t position, int64_t size = buffer_size)
 {
-    reader.buffer.resize(buffer_size);
+    reader.buffer.resize(size_t(size));
     int64_t count = 0;
     const FileResult result = mtb_pb_read(reader.file, load_from, reader.buffer, count);
     if (result != file_good && result != file_end && reader.error == file_good)
@@ -66,6 +66,25 @@ ReadResult refill_and_read(BufferedReader& reader, std::span<uint8_t> out)
         any = true;
     }
     return ReadResult::good;
+}
+
+std::span<const uint8_t> peek_buffered(BufferedReader& reader, size_t count)
+{
+    const int64_t position = buffered_position(reader), left = std::max<int64_t>(reader.length - position, 0);
+    const int64_t wanted = int64_t(std::min(count, size_t(left)));
+    // What was not used up is loaded again, so a load is much larger than a request.
+    if (wanted > int64_t(reader.filled - reader.cursor))
+        load(reader, position, position, std::min(left, wanted + 2 * buffer_size));
+    return std::span(reader.buffer).subspan(reader.cursor, reader.filled - reader.cursor);
+}
+
+std::span<const uint8_t> take_buffered(BufferedReader& reader, size_t count)
+{
+    const std::span<const uint8_t> bytes = peek_buffered(reader, count);
+    if (bytes.size() < count)
+        return {};
+    reader.cursor += count;
+    return bytes.first(count);
 }
 
 LineResult read_buffered_line(BufferedReader& reader, std::string& line, size_t max_length)

@@ -35,6 +35,12 @@ inline ReadResult read_buffered(BufferedReader& reader, std::span<uint8_t> out)
     return ReadResult::good;
 }
 
+// The bytes from the position on, without a copy and without moving on: at least `count` unless
+// the file ends first, and often more. Valid until the next call with this reader.
+std::span<const uint8_t> peek_buffered(BufferedReader& reader, size_t count);
+// Exactly `count` of them, and moves on. Empty when fewer are left.
+std::span<const uint8_t> take_buffered(BufferedReader& reader, size_t count);
+
 // Lines end at CR, LF, or both in any order; `line` comes without its end. A line of more
 // than `max_length` bytes is handed out in pieces of that size, all but the last too_long.
 enum class LineResult { good, too_long, end };

@@ -82,6 +82,16 @@ CanvasPlan plan_canvas(const Picture& picture, int step)
     return plan;
 }
 
+CanvasPlan plan_plain_canvas(const Picture& picture, int step)
+{
+    CanvasPlan plan;
+    plan.picture = &picture;
+    plan.step = step;
+    plan.adjusted = luts_identity ? nullptr : picture.current_cruiser;
+    plan_objects(plan);
+    return plan;
+}
+
 // A floater under which nothing else of the part is seen.
 static const Cruiser* find_cover(const CanvasPlan& plan, const Rect& part)
 {

@@ -24,6 +24,7 @@ struct CanvasPlan {
     bool grid = false, output_preview = false;
 };
 CanvasPlan plan_canvas(const Picture& picture, int step);
+CanvasPlan plan_plain_canvas(const Picture& picture, int step);     // without masks, Tracing Paper and grid
 
 // The pixel of the document at (x, y) of the tile lies at y / step * row_width + x / step.
 struct ComposedTile {

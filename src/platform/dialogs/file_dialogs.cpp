@@ -23,7 +23,7 @@ constexpr int all_readable_files = 1;
 enum OpenItem {
     preview_item = 6, types_label = 7, types_item = 8, check_item = 9, note_item = 10, open_name_item = 12, first_extra = 13,
 };
-enum SaveItem { name_item = 8, new_folder_item = 9 };
+enum SaveItem { name_item = 8, new_folder_item = 9, save_type_label = 10, save_type_item = 11 };
 constexpr size_t longest_path = 4095;
 
 bool exists(const FileSpec& file)
@@ -36,6 +36,17 @@ void tell_not_found(const std::string& name)
 {
     mtb_set_param_text(name);
     mtb_alert(not_found_alert, AlertStyle::stop, nullptr);
+}
+
+void fill_type_popup(Dialog* dialog, int item, const std::string& first_line, const std::vector<uint32_t>& types)
+{
+    auto menu = std::make_unique<Menu>();
+    if (!first_line.empty())
+        append_menu_item(menu.get(), {.text = first_line});
+    for (uint32_t type : types)
+        append_menu_item(menu.get(), {.text = filter_text_of_type(type)});
+    dialog_item(dialog, item).control->menu = std::move(menu);
+    set_dialog_item_value(dialog, item, 1);
 }
 
 // Open
@@ -66,17 +77,6 @@ void draw_preview(Dialog* dialog, int item)
     mtb_erase_rect(rect);
     if (!state.choice.file.name.empty())
         state.options->preview(state.choice.file, rect);
-}
-
-void build_type_popup(FilePanel& panel)
-{
-    const OpenState& state = open_state(panel);
-    auto menu = std::make_unique<Menu>();
-    append_menu_item(menu.get(), {.text = mtb_get_indexed_string(panel_strings, all_readable_files)});
-    for (uint32_t type : state.options->types)
-        append_menu_item(menu.get(), {.text = filter_text_of_type(type)});
-    dialog_item(panel.dialog, types_item).control->menu = std::move(menu);
-    set_dialog_item_value(panel.dialog, types_item, 1);
 }
 
 // Leaves out what the caller doesn't use, before the dialog is laid out.
@@ -268,7 +268,15 @@ bool take_typed_name(FilePanel& panel, std::string_view default_name, uint32_t t
     return !exists(file) || may_replace(name);
 }
 
-bool save_item_hit(FilePanel& panel, int item, std::string_view default_name, uint32_t type, FileReply& reply)
+// A name that ends in the extension of the old type gets that of the new one.
+void change_type(FilePanel& panel, uint32_t& type, uint32_t new_type)
+{
+    const std::string name = mtb_get_dialog_item_text(panel.dialog, name_item);
+    if (file_type_from_name(name) == std::exchange(type, new_type))
+        mtb_set_dialog_item_text(panel.dialog, name_item, with_extension(name.substr(0, name.rfind('.')), new_type));
+}
+
+bool save_item_hit(FilePanel& panel, int item, std::string_view default_name, FileReply& reply)
 {
     if (item == panel_cancel || item == 0)
         return true;
@@ -285,7 +293,7 @@ bool save_item_hit(FilePanel& panel, int item, std::string_view default_name, ui
         // Return on a folder opens it; from the name field it saves.
         if (panel.dialog->focus_item == panel_files && panel_item_hit(panel, item))
             return false;
-        reply.good = take_typed_name(panel, default_name, type, reply.file);
+        reply.good = take_typed_name(panel, default_name, reply.type, reply.file);
         return reply.good;
     }
     return false;
@@ -309,7 +317,7 @@ FileReply mtb_get_file_dialog(const FileDialogOptions& options)
     if (options.preview)
         dialog_item(dialog, preview_item).draw = draw_preview;
     if (options.types.size() > 1)
-        build_type_popup(panel);
+        fill_type_popup(dialog, types_item, mtb_get_indexed_string(panel_strings, all_readable_files), options.types);
     dialog_item(dialog, open_name_item).max_bytes = longest_path;
     show_choice(panel);
     set_dialog_focus(dialog, panel_files);
@@ -333,12 +341,20 @@ FileReply mtb_get_file_dialog(const FileDialogOptions& options)
 
 FileReply mtb_put_file_dialog(std::string_view prompt, std::string_view default_name, uint32_t type)
 {
+    return put_file_dialog_with_types(prompt, default_name, {type});
+}
+
+FileReply put_file_dialog_with_types(std::string_view prompt, std::string_view default_name, const std::vector<uint32_t>& types)
+{
     PortScope port(mtb_get_port());
     FileReply reply;
+    reply.type = types.front();
     std::optional<DialogPlan> plan = get_dialog_plan(save_dialog_id);
     if (!plan)
         return reply;
     plan->title = prompt;
+    if (types.size() == 1)
+        std::erase_if(plan->parts, [](const DialogPart& part) { return part.item >= save_type_label; });
     Dialog* dialog = new_dialog_from_plan(std::move(*plan), nullptr);
     if (!dialog)
         return reply;
@@ -346,15 +362,19 @@ FileReply mtb_put_file_dialog(std::string_view prompt, std::string_view default_
     panel.shows = [](const FilePanel&, const FileInfo&) { return true; };
     start_file_panel(panel, dialog);
     dialog_item(dialog, name_item).max_bytes = longest_path;
+    if (types.size() > 1)
+        fill_type_popup(dialog, save_type_item, {}, types);
     offer_name(panel, default_name);
     mtb_show_window(dialog);
     for (bool done = false; !done;) {
         enable_dialog_item(dialog, panel_confirm, !is_blank(mtb_get_dialog_item_text(dialog, name_item)));
         int item = 0;
         mtb_modal_dialog(panel_filter, item);
-        done = save_item_hit(panel, item, default_name, type, reply);
+        if (item == save_type_item)
+            change_type(panel, reply.type, types[size_t(dialog_item_value(dialog, item) - 1)]);
+        else
+            done = save_item_hit(panel, item, default_name, reply);
     }
-    reply.type = type;
     finish_file_panel(panel);
     return reply;
 }

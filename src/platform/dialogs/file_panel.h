@@ -33,4 +33,7 @@ std::string typed_path(const FilePanel& panel, const std::string& typed);
 bool open_if_folder(FilePanel& panel, const std::string& path);     // false if there is no such folder
 FileSpec panel_file(const FilePanel& panel, const std::string& name);
 
+// mtb_put_file_dialog with a popup of several types. The first is preset; the reply tells the chosen one.
+FileReply put_file_dialog_with_types(std::string_view prompt, std::string_view default_name, const std::vector<uint32_t>& types);
+
 }  // namespace canvora

@@ -9,7 +9,6 @@
 namespace canvora {
 
 constexpr Fixed frisket_flatness = fixed_one / 4;
-constexpr int32_t smooth_point = 0x10000, corner_point = 0x110000;     // flags of path points, as shapes have them
 
 FixedRect to_fixed_rect(const Rect& rect)
 {

@@ -8,6 +8,8 @@
 
 namespace canvora {
 
+constexpr int32_t smooth_point = 0x10000, corner_point = 0x110000;     // flags of path points, as shapes have them
+
 // The four points of the closed path of a rectangle, and of the oval inside it.
 std::vector<PathPoint> rectangle_path(const FixedRect& rect);
 std::vector<PathPoint> oval_path(const FixedRect& rect);

@@ -1,0 +1,107 @@
+#include "fileio/formats/import.h"
+
+#include "foundation/dialogs/messages.h"
+#include "platform/files/resources.h"
+
+namespace canvora {
+
+constexpr Outcome disk_failed = 19;
+
+Owned<Picture> import_picture(const FileSpec& spec, FileRef file, int progress_title, Outcome (*read)(Import&))
+{
+    Import import;
+    import.spec = spec;
+    import.file = reader_at(file);
+    begin_progress(mtb_get_indexed_string(general_strings, progress_title));
+    const Outcome outcome = read(import);
+    end_progress();
+    if (outcome == ends_quietly)
+        user_abort = false;
+    else if (outcome != read_well)
+        show_message_with(import.file.error == file_io_error ? disk_failed : outcome, import.detail);
+    else if (import.caution)
+        show_caution_message(import.caution);
+    return outcome == read_well ? std::move(import.document) : nullptr;
+}
+
+BufferedReader reader_at(FileRef file, int64_t position)
+{
+    BufferedReader reader;
+    begin_buffered_read(reader, file, position);
+    return reader;
+}
+
+Outcome make_document(Import& import, int64_t height, int64_t width, bool long_enough, Outcome too_short)
+{
+    if (std::max(height, width) > longest_picture_side)
+        return no_memory_for_picture;
+    if (!long_enough || std::min(height, width) < 1)
+        return too_short;
+    import.document = new_document_picture(int(height), int(width), import.spec);
+    return import.document ? read_well : no_memory_for_picture;
+}
+
+MaskPlane* add_stored_mask(Picture& document, std::string_view name)
+{
+    MaskPlane* plane = new_mask_plane(document, document, name);
+    if (plane) {
+        plane->shown = false;
+        add_mask_record(document, document, MaskKind::stored, plane->name, plane);
+    }
+    return plane;
+}
+
+void select_by_top_bytes(Picture& document)
+{
+    document.selection.pixel_selection = document.selection.marquee_shown = true;
+    document.selection.selection_bounds = whole_picture(document);
+}
+
+// Goes tile by tile, which writes long stretches of memory. Row by row is less than half as fast.
+static bool store_band(const RowTarget& target, const uint32_t* band, std::span<const int> places)
+{
+    Picture& picture = target.picture;
+    const int right = std::min(target.left + target.width, picture.width);
+    for (int x = std::max(target.left, 0); x < right; x += tile_side - x % tile_side) {
+        const int column = x / tile_side, count = std::min(tile_side - x % tile_side, right - x);
+        for (size_t i = 0; i < places.size(); ++i) {
+            const int y = places[i], row = y / tile_side;
+            if (y < 0 || y >= picture.height)
+                continue;
+            // A new tile that will be set wholly need not be cleared first.
+            const bool whole = count == tile_side && (row + 1) * tile_side <= picture.height;
+            Tile* tile = whole && !tile_entry(picture.image, column, row).has_content
+                             ? load_tile_to_fill(picture.image, column, row)
+                             : load_tile_to_change(picture.image, column, row);
+            if (!tile)
+                return false;
+            std::memcpy(tile->pixels + y % tile_side * tile_side + x % tile_side, band + i * target.width + (x - target.left),
+                        size_t(count) * sizeof(uint32_t));
+        }
+    }
+    return true;
+}
+
+Outcome fill_rows(const RowTarget& target, const std::function<Outcome(std::span<uint32_t> row)>& decode)
+{
+    constexpr int band_rows = 24;
+    const size_t width = size_t(target.width);
+    std::vector<uint32_t> band(width * std::min(band_rows, target.height));
+    int places[band_rows];
+    for (int first = 0; first < target.height; first += band_rows) {
+        const int count = std::min(band_rows, target.height - first);
+        for (int i = 0; i < count; ++i) {
+            places[i] = target.top + (target.row_at ? target.row_at(first + i) : first + i);
+            if (const Outcome failure = decode(std::span(band).subspan(i * width, width)))
+                return failure;
+        }
+        if (!store_band(target, band.data(), {places, size_t(count)}))
+            return no_memory_for_picture;
+        const int64_t range = target.progress_to - target.progress_from;
+        if (update_progress(target.progress_from + int(range * (first + count) / target.height)))
+            return ends_quietly;
+    }
+    return read_well;
+}
+
+}  // namespace canvora

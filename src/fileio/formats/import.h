@@ -1,0 +1,56 @@
+#pragma once
+#include "foundation/files/buffered_reader.h"
+#include "picture/document/picture.h"
+
+#include <functional>
+
+// What all readers of other programs' files share: the document that is being made, the progress,
+// the one message about a failure, and the way of decoded rows into the tiles.
+
+namespace canvora {
+
+// How a step of reading ended: one of these, or the number of the message that tells the failure.
+using Outcome = int;
+constexpr Outcome read_well = 0;
+constexpr Outcome ends_quietly = -1;        // the user cancelled, or has been told
+constexpr Outcome damaged_file = 17;
+
+constexpr int64_t longest_picture_side = 32767;
+constexpr uint32_t unselected = 0xFF000000;     // the top byte of a document's pixels without a selection
+
+struct Import {
+    FileSpec spec;
+    BufferedReader file;
+    Owned<Picture> document;
+    std::string detail;         // ^1 of the failure's message
+    int caution = 0;            // a message that is shown when all is read
+};
+
+// Runs `read` with a progress of that title and reports its outcome. Null unless it read well.
+Owned<Picture> import_picture(const FileSpec& spec, FileRef file, int progress_title, Outcome (*read)(Import&));
+
+BufferedReader reader_at(FileRef file, int64_t position = 0);
+inline int64_t bytes_left(const BufferedReader& file) { return file.length - buffered_position(file); }
+
+// Makes import.document. `too_short` is the outcome if the file is not `long_enough` for the
+// size that it claims: a few damaged bytes must not cost gigabytes.
+Outcome make_document(Import& import, int64_t height, int64_t width, bool long_enough, Outcome too_short);
+
+// Adds a stored mask that is not shown. Null after a message.
+MaskPlane* add_stored_mask(Picture& document, std::string_view name = {});
+// Declares the top bytes of the image to be its selection.
+void select_by_top_bytes(Picture& document);
+
+// Where rows go. What lies outside the picture is dropped. Rows that don't cover all of the
+// picture need one whose pixels are set already.
+struct RowTarget {
+    Picture& picture;
+    int height = picture.height, width = picture.width;
+    int top = 0, left = 0;
+    std::function<int(int index)> row_at = nullptr;     // the place of the file's row; null: from the top down
+    int progress_from = 0, progress_to = 0xFFFF;
+};
+// Calls `decode` for each row in the file's order, until one fails or the user cancels. May evict.
+Outcome fill_rows(const RowTarget& target, const std::function<Outcome(std::span<uint32_t> row)>& decode);
+
+}  // namespace canvora
