@@ -8,6 +8,7 @@
 #include "palettes/register_palettes.h"
 #include "script/recorder/register_scripts.h"
 #include "selection/register_selection.h"
+#include "shapes/register_shapes.h"
 #include "shell/commands/last_effect.h"
 #include "shell/commands/picture_commands.h"
 #include "shell/commands/picture_conditions.h"
@@ -45,6 +46,7 @@ void register_features()
     register_file_commands();
     register_selection();
     register_floaters();
+    register_shapes();
 }
 
 }  // namespace canvora

@@ -24,6 +24,7 @@
 #include "script/recorder/recording.h"
 #include "script/sessions/script_library.h"
 #include "selection/library/path_library.h"
+#include "shapes/paths/shape.h"
 #include "shapes/shape_preferences.h"
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
@@ -124,6 +125,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     }
     load_general_prefs();
     load_shape_prefs();
+    load_default_shape();
     load_internet_prefs();
     add_program_menus();
     load_appearance();

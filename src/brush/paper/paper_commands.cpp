@@ -1,5 +1,6 @@
 #include "brush/paper/paper.h"
 #include "brush/paper/paper_library.h"
+#include "foundation/dialogs/messages.h"
 #include "foundation/basics/text.h"
 #include "materials/library_kinds.h"
 #include "picture/pixels/pic.h"
@@ -34,10 +35,9 @@ void put_paper(Recording& recording)
 
 static void ask_for_library()
 {
-    constexpr int16_t prompts = 25;
-    constexpr int open_papers = 1;
+    constexpr int open_papers = 879;
     FileSpec file;
-    if (choose_library_file(LibraryKind::paper, mtb_get_indexed_string(prompts, open_papers), file) && open_paper_library(file) &&
+    if (choose_library_file(LibraryKind::paper, mtb_get_indexed_string(general_strings, open_papers), file) && open_paper_library(file) &&
         choose_paper(paper_names().front()))
         record_paper_texture();
 }

@@ -73,7 +73,7 @@ struct DocumentFile {
 };
 
 struct NameCounters {
-    int groups = 0, shapes = 0, plugin_art = 0, floaters = 0;
+    int groups = 0, shapes = 0, plugin_art = 0, floaters = 0, blends = 0;
 };
 
 // `bounds` and `selected` are those of a floater; for a document see selection.target_rect.

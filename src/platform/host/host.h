@@ -114,6 +114,7 @@ struct PathSegment {
 // In pixels from the baseline's start, y down, without hinting.
 std::vector<PathSegment> glyph_outline(const Font& font, char32_t character, double& advance);
 std::vector<std::string> font_families();
+bool has_font_style(const std::string& family, bool bold, bool italic);    // as a face of its own
 bool add_font_file(const std::string& path);
 
 // In the user's browser.

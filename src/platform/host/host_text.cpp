@@ -372,6 +372,26 @@ std::vector<std::string> font_families()
     return families;
 }
 
+bool has_font_style(const std::string& family, bool bold, bool italic)
+{
+    FcPattern* pattern = FcPatternCreate();
+    FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
+    FcObjectSet* wanted = FcObjectSetBuild(FC_WEIGHT, FC_SLANT, nullptr);
+    bool found = false;
+    if (FcFontSet* fonts = FcFontList(nullptr, pattern, wanted)) {
+        for (int i = 0; i < fonts->nfont; ++i) {
+            int weight = 0, slant = 0;
+            found |= FcPatternGetInteger(fonts->fonts[i], FC_WEIGHT, 0, &weight) == FcResultMatch &&
+                     FcPatternGetInteger(fonts->fonts[i], FC_SLANT, 0, &slant) == FcResultMatch &&
+                     (weight >= FC_WEIGHT_DEMIBOLD) == bold && (slant != FC_SLANT_ROMAN) == italic;
+        }
+        FcFontSetDestroy(fonts);
+    }
+    FcObjectSetDestroy(wanted);
+    FcPatternDestroy(pattern);
+    return found;
+}
+
 bool add_font_file(const std::string& path)
 {
     if (!FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str())))
