@@ -23,6 +23,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     screen_workloads,
     file_workloads,
     document_workloads,
+    other_format_workloads,
     tile_workloads,
     canvas_workloads,
     undo_workloads,

@@ -2,6 +2,8 @@
 #include "fileio/formats/pixel_rows.h"
 #include "fileio/formats/readers.h"
 
+#include <bit>
+
 namespace canvora {
 
 namespace {
@@ -84,8 +86,16 @@ bool decode_line(BufferedReader& file, ScanLine& line)
             return false;
         if (coded.size() == 1)
             *out++ = *in++;
-        // Without a branch: in a photograph nobody can predict whether a run comes.
         while (out < last && end - in >= 2) {
+            // Up to eight plain bytes at once: those before the first with both top bits set.
+            if (last - out > 8 && end - in >= 10) {
+                const uint64_t eight = little_u32(in) | uint64_t(little_u32(in + 4)) << 32;
+                const int plain = std::countr_zero(eight & eight << 1 & 0x8080808080808080) / 8;
+                std::memcpy(out, in, 8);
+                out += plain;
+                in += plain;
+            }
+            // Without a branch: in a photograph nobody can predict whether a run comes.
             const size_t is_run = (size_t(in[0]) + 0x40) >> 8, count = 1 + (-is_run & (size_t(in[0]) - 0xC1));
             const uint8_t value = in[is_run];
             std::memset(out, value, 8);

@@ -6,6 +6,8 @@
 #include "foundation/dialogs/messages.h"
 #include "platform/base/bytes.h"
 
+#include <utility>
+
 namespace canvora {
 
 namespace {

@@ -23,7 +23,7 @@ constexpr int all_readable_files = 1;
 enum OpenItem {
     preview_item = 6, types_label = 7, types_item = 8, check_item = 9, note_item = 10, open_name_item = 12, first_extra = 13,
 };
-enum SaveItem { name_item = 8, new_folder_item = 9, save_type_label = 10, save_type_item = 11 };
+enum SaveItem { name_item = 8, save_type_label = 9, save_type_item = 10, new_folder_item = 11 };
 constexpr size_t longest_path = 4095;
 
 bool exists(const FileSpec& file)
@@ -354,7 +354,7 @@ FileReply put_file_dialog_with_types(std::string_view prompt, std::string_view d
         return reply;
     plan->title = prompt;
     if (types.size() == 1)
-        std::erase_if(plan->parts, [](const DialogPart& part) { return part.item >= save_type_label; });
+        std::erase_if(plan->parts, [](const DialogPart& part) { return part.item == save_type_label || part.item == save_type_item; });
     Dialog* dialog = new_dialog_from_plan(std::move(*plan), nullptr);
     if (!dialog)
         return reply;
