@@ -73,7 +73,7 @@ bool read_knots(ByteReader& in, size_t count, int height, int width, std::vector
         const int selector = read_u16(in);
         if (selector == closed_subpath || selector == open_subpath || selector > open_corner)
             return false;
-        path[i].flags = selector == closed_corner || selector == open_corner ? corner_point : smooth_point;
+        path[i].flags = selector == closed_corner || selector == open_corner ? corner_path_point : smooth_path_point;
         path[(i + count - 1) % count].control2 = photoshop_path_point(in, height, width);
         path[i].anchor = photoshop_path_point(in, height, width);
         path[i].control1 = photoshop_path_point(in, height, width);

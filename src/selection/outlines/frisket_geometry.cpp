@@ -20,7 +20,7 @@ std::vector<PathPoint> rectangle_path(const FixedRect& rect)
     const FixedPoint corners[] = {rect.min, {rect.min.x, rect.max.y}, rect.max, {rect.max.x, rect.min.y}};
     std::vector<PathPoint> path;
     for (size_t i = 0; i < 4; ++i)
-        path.push_back({corner_point, corners[i], corners[i], corners[(i + 1) % 4]});
+        path.push_back({corner_path_point, corners[i], corners[i], corners[(i + 1) % 4]});
     return path;
 }
 
@@ -35,10 +35,10 @@ std::vector<PathPoint> oval_path(const FixedRect& rect)
     const auto [right, bottom] = rect.max;
     const Fixed x = Fixed((int64_t(left) + right) / 2), y = Fixed((int64_t(top) + bottom) / 2);
     return {
-        {smooth_point, {x, bottom}, {towards(right, x), bottom}, {right, towards(bottom, y)}},
-        {smooth_point, {right, y}, {right, towards(top, y)}, {towards(right, x), top}},
-        {smooth_point, {x, top}, {towards(left, x), top}, {left, towards(top, y)}},
-        {smooth_point, {left, y}, {left, towards(bottom, y)}, {towards(left, x), bottom}},
+        {smooth_path_point, {x, bottom}, {towards(right, x), bottom}, {right, towards(bottom, y)}},
+        {smooth_path_point, {right, y}, {right, towards(top, y)}, {towards(right, x), top}},
+        {smooth_path_point, {x, top}, {towards(left, x), top}, {left, towards(top, y)}},
+        {smooth_path_point, {left, y}, {left, towards(bottom, y)}, {towards(left, x), bottom}},
     };
 }
 

@@ -8,7 +8,7 @@
 
 namespace canvora {
 
-constexpr int32_t smooth_point = 0x10000, corner_point = 0x110000;     // flags of path points, as shapes have them
+constexpr int32_t smooth_path_point = 0x10000, corner_path_point = 0x110000;     // their flags, as shapes have them
 
 // The four points of the closed path of a rectangle, and of the oval inside it.
 std::vector<PathPoint> rectangle_path(const FixedRect& rect);
