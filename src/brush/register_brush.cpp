@@ -1,6 +1,8 @@
 #include "brush/register_brush.h"
 
+#include "brush/cloning/clone_commands.h"
 #include "brush/dabs/expressions.h"
+#include "brush/nozzles/nozzle_commands.h"
 #include "brush/paper/paper_library.h"
 #include "brush/paper/wet_layer.h"
 #include "brush/settings/brush_choice.h"
@@ -29,6 +31,8 @@ void register_brush()
     register_stroke_commands();
     register_brush_tool();
     register_size_drag();
+    register_clone_commands();
+    register_nozzle_commands();
     register_papers();
     register_wet_layer();
     (void)use_brush_variant({});

@@ -2,6 +2,7 @@
 
 #include "brush/dabs/dab_set.h"
 #include "brush/dabs/methods.h"
+#include "brush/nozzles/nozzle.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_values.h"
 #include "brush/strokes/stroke.h"
@@ -54,6 +55,10 @@ static BrushVariant scaled_to_icon(BrushVariant variant)
     const double size = double(variant.dab.max_size) / fixed_one, wanted = std::clamp(size, thinnest, thickest);
     variant.dab.min_size = Fixed(variant.dab.min_size * (wanted / size));
     variant.dab.max_size = Fixed(wanted * fixed_one);
+    if (variant.method.stroke_type == nozzle_stroke) {
+        variant.method.min_spacing = 27 * fixed_one;
+        variant.method.jitter = 0;
+    }
     return variant;
 }
 
@@ -77,11 +82,44 @@ static void fill_ground(Picture& picture, const SampleColors& colors)
     }
 }
 
+template <class Paint> static Owned<Picture> draw_picture(int size, Paint pixel_at)
+{
+    Owned<Picture> picture = new_picture(size, size);
+    std::vector<uint32_t> row(size_t(size), 0);
+    for (int y = 0; y < size; ++y) {
+        for (int x = 0; x < size; ++x)
+            row[size_t(x)] = pixel_at(x + 0.5, y + 0.5);
+        write_tiled_row(picture->image, y, 0, row);
+    }
+    return picture;
+}
+
+// What cloners paint: a chessboard.
+static Owned<Picture> sample_source()
+{
+    return draw_picture(side, [](double x, double y) { return (int(x) / 6 + int(y) / 6) % 2 ? 0xFF101010 : 0xFF909090; });
+}
+
+// What sprays paint: a flower of five petals.
+static void load_sample_nozzle()
+{
+    constexpr int size = 19;
+    const auto flower = [](double x, double y) {
+        const double dx = x - size / 2.0, dy = y - size / 2.0, distance = std::hypot(dx, dy);
+        const double rim = 4.5 + 4.5 * std::abs(std::cos(2.5 * std::atan2(dx, -dy)));
+        return uint32_t(255 * std::clamp(distance - rim + 0.5, 0.0, 1.0)) << 24 | (distance < 2.2 ? 0xFFFFFF : 0x303030);
+    };
+    use_nozzle(draw_picture(size, flower), {.element_height = size, .element_width = size});
+}
+
 SampleStroke paint_sample_stroke(const BrushVariant& variant, const SampleColors& colors)
 {
     const Owned<Picture> picture = new_document_picture(side, side, {});
     current_picture = picture.get();
     fill_ground(*picture, colors);
+    const Owned<Picture> source = sample_source();
+    clone_source_picture = source.get();
+    load_sample_nozzle();
     (void)use_brush_variant(scaled_to_icon(variant));
     set_paint_color(colors.paint);
     if (wet_brush_active)
@@ -95,6 +133,6 @@ SampleStroke paint_sample_stroke(const BrushVariant& variant, const SampleColors
     SampleStroke sample{side, std::vector<uint32_t>(side * side)};
     composite_picture_rect(*picture, make_rect(0, 0, side, side), sample.pixels.data(), side);
     leave_stroke();
-    current_picture = nullptr;
+    current_picture = clone_source_picture = nullptr;
     return sample;
 }

@@ -3,8 +3,8 @@
 #include "brush/dabs/dab_colors.h"
 #include "brush/dabs/expressions.h"
 #include "brush/dabs/methods.h"
-#include "brush/dabs/nozzle.h"
 #include "brush/dabs/wrapped_copies.h"
+#include "brush/nozzles/nozzle_dabs.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
 #include "picture/compositing/sampling.h"
@@ -105,7 +105,9 @@ static Rect write_dab_copy(const PlacedMask& dab, FixedPoint point, Picture& tar
         return {};
     dab_params.paper_color = current_picture ? uint32_t(current_picture->paper_color) : 0xFFFFFFFF;
     dab_params.selection_mode = selection_mode();
-    dab_params.position = point;
+    dab_params.clone_options = current_brush.method.clone_options;
+    dab_params.pen.x = point.x;
+    dab_params.pen.y = point.y;
     method_procs.write_dab(dab.mask, dab.place, target, dab_params);
     return make_rect(std::max(top, 0), std::max(left, 0), std::min(bottom, target.height),
                      std::min(right, target.width));
@@ -135,8 +137,7 @@ template <typename Painted> static void paint_masks(const PlacedMask& dab, Fixed
 template <typename Painted>
 static void paint_nozzle(FixedPoint point, const NozzleRanks& ranks, Painted&& painted)
 {
-    if (!draw_nozzle_element)
-        return;
+    dab_params.selection_mode = selection_mode();
     paint_copies(point, [&](CopyOffset offset, FixedPoint at) {
         return draw_nozzle_element(*stroke_target, at, ranks, offset == CopyOffset{});
     }, painted);
@@ -168,13 +169,41 @@ static bool choose_dab_color(FixedPoint point)
     return clone_source_picture;
 }
 
+static DabState as_played(DabState dab)
+{
+    dab.point.x = fixed_add(dab.point.x, stroke.playback_offset.x);
+    dab.point.y = fixed_add(dab.point.y, stroke.playback_offset.y);
+    return dab;
+}
+
+// What the dabs of strokes and of bristles share, once nib, place and color are chosen.
+static void lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed grain, Fixed opacity, int refresh_factor)
+{
+    const BrushMethodSettings& method = current_brush.method;
+    const auto value = [&](ExpressionSource source) {
+        return evaluate_expression(source, ExpressionUse::magnitude, dab);
+    };
+    dab_params.grain = dab_level(value(method.grain_expression), grain);
+    dab_params.opacity = dab_level(value(method.opacity_expression), opacity);
+    dab_params.pen = dab.point;
+
+    const auto painted = [=](const Rect& rect) { stroke.painted(rect, refresh_factor); };
+    if (method.stroke_type == nozzle_stroke) {
+        if (const auto ranks = nozzle_ranks(dab))
+            paint_nozzle(point, *ranks, painted);
+    } else if (method_procs.write_dab) {
+        const PlacedMask placed = place_nib(nib, point);
+        mix_carried_color(dab, placed.place);
+        paint_masks(placed, point, painted);
+        take_up_color(dab);
+    }
+}
+
 void paint_dab(const DabState& at)
 {
     const BrushMethodSettings& method = current_brush.method;
     const PaintColorScope restore_color;
-    DabState dab = at;
-    dab.point.x = fixed_add(dab.point.x, stroke.playback_offset.x);
-    dab.point.y = fixed_add(dab.point.y, stroke.playback_offset.y);
+    const DabState dab = as_played(at);
     const Nib* nib = stroke_target ? select_nib(dab) : nullptr;
     if (!nib)
         return;
@@ -193,22 +222,24 @@ void paint_dab(const DabState& at)
         if (!vary_dab_color())
             mix_expression_color(dab);
     }
-    const auto value = [&](ExpressionSource source) {
-        return evaluate_expression(source, ExpressionUse::magnitude, dab);
-    };
-    dab_params.grain = dab_level(value(method.grain_expression), method.grain);
-    dab_params.opacity = dab_level(value(method.opacity_expression), method.opacity);
+    lay_dab(dab, *nib, point, method.grain, method.opacity, 1);
+}
 
-    const auto painted = [](const Rect& rect) { stroke.painted(rect, 1); };
-    if (method.stroke_type == nozzle_stroke) {
-        if (const auto ranks = nozzle_ranks(dab))
-            paint_nozzle(point, *ranks, painted);
-    } else if (method_procs.write_dab) {
-        const PlacedMask placed = place_nib(*nib, point);
-        mix_carried_color(dab, placed.place);
-        paint_masks(placed, point, painted);
-        take_up_color(dab);
-    }
+void lay_rake_dab(const DabState& at, uint32_t color, BristleDab& bristle)
+{
+    const PaintColorScope restore_color;
+    const DabState dab = as_played(at);
+    const Nib* nib = stroke_target ? select_nib(dab) : nullptr;
+    if (!nib)
+        return;
+    bristle.size = current_dab_size = nib->size;
+    set_paint_color(color);
+    mix_expression_color(dab);
+    stroke.mix_color = bristle.carried_color;
+    const auto fraction = [](Fixed level) { return std::clamp(level, 0, 0xFFFF); };
+    lay_dab(dab, *nib, {dab.point.x, dab.point.y}, fraction(bristle.grain), fraction(bristle.opacity),
+            current_brush.method.bristle_count);
+    bristle.carried_color = stroke.mix_color;
 }
 
 // Settings that follow the clone source do so here too.
@@ -249,6 +280,7 @@ Rect paint_dab_at(FixedPoint point, const AutoDab& values)
     vary_dab_color();
     dab_params.grain = dab_level(dab.grain, method.grain);
     dab_params.opacity = dab_level(dab.opacity, method.opacity);
+    dab_params.pen = {.time = dab.time, .pressure = fixed_one};
 
     Rect changed;
     const auto painted = [&](const Rect& rect) {

@@ -69,13 +69,22 @@ extern Fixed current_dab_size;
 // or when it follows the direction of the stroke and this is the first dab.
 void paint_dab(const DabState& dab);
 
+// What a bristle of a rake brings to its dab in place of the stroke's own.
+struct BristleDab {
+    Fixed grain = 0, opacity = 0;
+    Fixed size = fixed_one;             // gets that of the nib
+    uint32_t carried_color = 0;         // gets what the dab leaves on the bristle
+};
+void lay_rake_dab(const DabState& dab, uint32_t color, BristleDab& bristle);
+
 // For effects that paint by themselves: what the expressions would give, each 0 to 1.0.
 struct AutoDab {
     Fixed size = fixed_one, angle = 0, grain = fixed_one, opacity = fixed_one;
     std::array<Fixed, 3> ranks = {};    // choose the picture of a nozzle
+    int32_t time = 0;                   // ticks; for a clone source that strays
     bool angle_given = false;           // keep `angle` even if the brush takes its angle from the clone source
 };
-// Returns the rectangle that changed; empty if nothing did.
+// Returns the rectangle that changed; empty if nothing did. `stroke.painted` is not called.
 Rect paint_dab_at(FixedPoint point, const AutoDab& dab);
 
 // Notes that a wet brush has painted in `rect`, so that the target shows and dries that area.
@@ -91,7 +100,8 @@ struct DabParams {
     uint32_t paper_color = 0xFFFFFFFF;
     ScaledLevel grain, opacity;
     SelectionMode selection_mode = SelectionMode::everywhere;
-    FixedPoint position;
+    StrokePoint pen;                    // where the dab lies, and how the pen was held
+    uint8_t clone_options = 0;
     const uint32_t* color_ramp = nullptr;           // 256 colors from the second one to the paint color
     const int32_t* densities = density_table.data();    // dye density of each level, see color_math.h
     const uint8_t* levels = level_table.data();

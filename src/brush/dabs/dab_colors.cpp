@@ -1,6 +1,6 @@
 #include "brush/dabs/dab_colors.h"
 
-#include "brush/dabs/clone_mapping.h"
+#include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab.h"
 #include "brush/dabs/expressions.h"
 #include "foundation/basics/random.h"
@@ -24,9 +24,7 @@ Fixed clone_source_luminance(FixedPoint point)
 {
     if (!clone_source_picture)
         return fixed_one;
-    const uint32_t color = clone_source_color(point);
-    const int red = color >> 16 & 255, green = color >> 8 & 255, blue = color & 255;
-    return (30 * red + 59 * green + 11 * blue + 50) / 100 * 257;
+    return Fixed(luminance_of(clone_source_color(point)) * 257);
 }
 
 // get_picture_pixel and its averages read wet paint while a wet brush asks.
@@ -39,23 +37,26 @@ struct WetReading {
 static uint32_t target_pixel(DabPlace place)
 {
     if (stroke.mask && stroke.mask->plane)
-        return sample_mask_plane(*stroke_target, *stroke.mask->plane, place.column, place.row);
+        return sample_mask_plane(*stroke_target, *stroke.mask->plane, place.column, place.row) * 0x010101u;
     const WetReading reading;
     return get_picture_pixel(*stroke_target, place.column, place.row) & 0xFFFFFF;
 }
 
-uint32_t color_at_stroke_start(FixedPoint point)
+uint32_t color_dipped_at(DabPlace place)
 {
-    const BrushMethodSettings& method = current_brush.method;
-    const uint16_t taken_up = method.resaturation_complement;
-    if (method.use_clone_color && clone_source_picture) {
-        const DabPlace place = map_clone_point(whole_pixel(point));
-        return get_composite_pixel(*clone_source_picture, place.column, place.row) & 0xFFFFFF;
-    }
+    const uint16_t taken_up = current_brush.method.resaturation_complement;
     if (taken_up == 0)
         return dab_params.paint_color;
-    const uint32_t beneath = target_pixel(whole_pixel(point));
+    const uint32_t beneath = target_pixel(place);
     return taken_up == 0xFFFF ? beneath : mix_pixels(dab_params.paint_color, beneath, taken_up);
+}
+
+uint32_t color_at_stroke_start(FixedPoint point)
+{
+    if (!current_brush.method.use_clone_color || !clone_source_picture)
+        return color_dipped_at(whole_pixel(point));
+    const DabPlace place = map_clone_point(whole_pixel(point));
+    return get_composite_pixel(*clone_source_picture, place.column, place.row) & 0xFFFFFF;
 }
 
 // From -1.0 to 1.0, times the amount. More than 1.0 is that of a damaged variant.

@@ -10,13 +10,20 @@ namespace canvora {
 struct DabPlace;
 struct DabState;
 
+constexpr uint32_t luminance_of(uint32_t color)         // 0 to 255
+{
+    return ((color >> 16 & 255) * 30 + (color >> 8 & 255) * 59 + (color & 255) * 11 + 50) / 100;
+}
+
 // Returns the luminance of the clone source at the point; 1.0 without a clone source.
 Fixed clone_source_luminance(FixedPoint point);
 // Returns the mean color of the clone source under a dab. Needs a clone source.
 uint32_t clone_source_color(FixedPoint point);
 
+// Returns the paint color, mixed with as much of the target as the brush takes up there.
+uint32_t color_dipped_at(DabPlace place);
 // Returns the color that a brush carries when its stroke begins: the clone source's if the brush
-// uses clone color, else the paint color mixed with as much of the picture as the brush takes up.
+// uses clone color, else the one above.
 uint32_t color_at_stroke_start(FixedPoint point);
 
 // Changes the paint color at random by the brush's variabilities. Returns false if it has none.

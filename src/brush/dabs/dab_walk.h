@@ -1,6 +1,7 @@
 #pragma once
 #include "brush/dabs/dab.h"
 #include "brush/dabs/dab_writers.h"
+#include "brush/paper/paper.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 
@@ -23,20 +24,21 @@ inline DabArea dab_area(const DabMask& mask, DabPlace place)
 }
 
 // Calls `visit(tile)` for each tile of a plane of the target under the dab. Tiles that can't
-// be loaded are left out.
-template <typename Visit>
+// be loaded are left out. Pixel is uint8_t for a stored mask.
+template <typename Pixel = uint32_t, typename Visit>
 void for_each_dab_tile(const DabMask& mask, DabPlace place, const Picture& target, TiledBuffer& plane, Visit&& visit)
 {
+    constexpr int tile_width = tile_width_of<Pixel>;
     const DabArea area = dab_area(mask, place);
-    const int first_column = std::max(area.left, 0) / tile_side, first_row = std::max(area.top, 0) / tile_side;
+    const int first_column = std::max(area.left, 0) / tile_width, first_row = std::max(area.top, 0) / tile_side;
     const int right = std::min(area.right, target.width), bottom = std::min(area.bottom, target.height);
     for (int row = first_row; row * tile_side < bottom; ++row) {
-        for (int column = first_column; column * tile_side < right; ++column) {
+        for (int column = first_column; column * tile_width < right; ++column) {
             DabTile tile;
             tile.tile = save_tile_before_write(stroke.undo, plane, column, row);
-            tile.left = column * tile_side;
+            tile.left = column * tile_width;
             tile.top = row * tile_side;
-            tile.width = std::min(tile_side, target.width - tile.left);
+            tile.width = std::min(tile_width, target.width - tile.left);
             tile.height = std::min(tile_side, target.height - tile.top);
             tile.dab = {area.top - tile.top, area.left - tile.left};
             if (tile.tile)
@@ -68,6 +70,39 @@ void for_each_run(const DabMask& mask, DabPlace place, int height, int width, Vi
     }
 }
 
+// Spans write back pixels beyond the end of a run. At the end of a tile there are none.
+void paint_span_in_copy(const SpanRecord& span, const DabParams& params);
+
+// Hands the runs in a tile of 32-bit pixels to the span function. `source`, for cloning, has a
+// pixel for each byte of the mask's coverage.
+template <bool with_grain, bool with_canvas = false>
+void drive_rows(const DabMask& mask, const DabTile& tile, const DabParams& params, const uint32_t* source = nullptr)
+{
+    SpanFunction* const paint = method_procs.paint_span;
+    const uint8_t* const coverage = mask.coverage.data();
+    SpanRecord span;
+    span.selection_mode = params.selection_mode;
+    for_each_run(mask, tile.dab, tile.height, tile.width, [&](const ClippedRun& run) {
+        const int place = run.row * tile_side + run.column;
+        span.pixels = tile.tile->pixels + place;
+        span.count = run.count;
+        span.coverage = coverage + run.coverage;
+        span.x = tile.left + run.column;
+        span.y = tile.top + run.row;
+        if (source)
+            span.source = source + run.coverage;
+        if constexpr (with_grain)
+            span.grain = get_paper_grain_row(span.x, span.y, span.count);
+        if constexpr (with_canvas)
+            span.canvas = tile.canvas->pixels + place;
+        if (place + span.count + run_slack <= tile_pixels)
+            paint(span, params);
+        else
+            paint_span_in_copy(span, params);
+    });
+}
+
+inline bool paints_a_mask() { return stroke.mask && stroke.mask->kind != MaskKind::image_selection; }
 void mark_document_changed();
 
 }  // namespace canvora

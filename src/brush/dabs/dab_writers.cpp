@@ -1,6 +1,7 @@
 #include "brush/dabs/dab_writers.h"
 
 #include "brush/dabs/dab.h"
+#include "brush/dabs/dab_colors.h"
 #include "brush/dabs/dab_walk.h"
 #include "brush/paper/paper.h"
 #include "brush/paper/wet_layer.h"
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 
 namespace canvora {
 
@@ -17,8 +19,6 @@ void mark_document_changed()
     if (current_picture)
         current_picture->changed = true;
 }
-
-static bool paints_a_mask() { return stroke.mask && stroke.mask->kind != MaskKind::image_selection; }
 
 void write_dab_image(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
 {
@@ -47,8 +47,26 @@ void write_dab_wet(const DabMask& mask, DabPlace place, Picture& target, const D
     });
 }
 
-// Spans write back pixels beyond the end of a run. At the end of a tile there are none.
-static void paint_in_copy(const SpanRecord& span, const DabParams& params)
+// The transparency of a floater lies in the top bytes of its pixels.
+void write_dab_channel(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
+{
+    if (!paints_a_mask())
+        return;
+    place_paper_grain();
+    mark_document_changed();
+    MaskPlane* stored = stroke.mask->plane;
+    DabParams byte_params = params;
+    byte_params.paint_color = luminance_of(params.paint_color);
+    byte_params.channel_step = stored ? 1 : 4;
+    byte_params.channel_offset = stored || std::endian::native == std::endian::big ? 0 : 3;
+    const auto drive = [&](const DabTile& tile) { method_procs.drive_rows(mask, tile, byte_params); };
+    if (stored)
+        for_each_dab_tile<uint8_t>(mask, place, target, stored->plane, drive);
+    else
+        for_each_dab_tile(mask, place, target, target.image, drive);
+}
+
+void paint_span_in_copy(const SpanRecord& span, const DabParams& params)
 {
     std::array<uint32_t, tile_side + run_slack> pixels;
     std::copy_n(span.pixels, span.count, pixels.begin());
@@ -56,31 +74,6 @@ static void paint_in_copy(const SpanRecord& span, const DabParams& params)
     copy.pixels = pixels.data();
     method_procs.paint_span(copy, params);
     std::copy_n(pixels.begin(), span.count, span.pixels);
-}
-
-template <bool with_grain, bool with_canvas = false>
-static void drive_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
-{
-    SpanFunction* const paint = method_procs.paint_span;
-    const uint8_t* const coverage = mask.coverage.data();
-    SpanRecord span;
-    span.selection_mode = params.selection_mode;
-    for_each_run(mask, tile.dab, tile.height, tile.width, [&](const ClippedRun& run) {
-        const int place = run.row * tile_side + run.column;
-        span.pixels = tile.tile->pixels + place;
-        span.count = run.count;
-        span.coverage = coverage + run.coverage;
-        span.x = tile.left + run.column;
-        span.y = tile.top + run.row;
-        if constexpr (with_grain)
-            span.grain = get_paper_grain_row(span.x, span.y, span.count);
-        if constexpr (with_canvas)
-            span.canvas = tile.canvas->pixels + place;
-        if (place + span.count + run_slack <= tile_pixels)
-            paint(span, params);
-        else
-            paint_in_copy(span, params);
-    });
 }
 
 void drive_rows_image(const DabMask& mask, const DabTile& tile, const DabParams& params)
@@ -96,6 +89,28 @@ void drive_rows_image_grain(const DabMask& mask, const DabTile& tile, const DabP
 void drive_rows_wet(const DabMask& mask, const DabTile& tile, const DabParams& params)
 {
     drive_rows<true, true>(mask, tile, params);
+}
+
+template <bool with_grain> static void drive_byte_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
+{
+    uint8_t* const bytes = reinterpret_cast<uint8_t*>(tile.tile->pixels) + params.channel_offset;
+    for_each_run(mask, tile.dab, tile.height, tile.width, [&](const ClippedRun& run) {
+        SpanRecord span = {.bytes = bytes + run.row * tile_row_bytes + run.column * params.channel_step, .count = run.count,
+                           .coverage = &mask.coverage[run.coverage], .x = tile.left + run.column, .y = tile.top + run.row};
+        if constexpr (with_grain)
+            span.grain = get_paper_grain_row(span.x, span.y, span.count);
+        method_procs.paint_span(span, params);
+    });
+}
+
+void drive_rows_channel(const DabMask& mask, const DabTile& tile, const DabParams& params)
+{
+    drive_byte_rows<false>(mask, tile, params);
+}
+
+void drive_rows_channel_grain(const DabMask& mask, const DabTile& tile, const DabParams& params)
+{
+    drive_byte_rows<true>(mask, tile, params);
 }
 
 void build_color_ramp()

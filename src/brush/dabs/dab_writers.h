@@ -21,8 +21,9 @@ struct DabTile {
 DabWriter write_dab_image;
 DabWriter write_dab_direct;             // pushes pixels along the stroke
 DabWriter write_dab_wet;                // paints on the wet layer; does nothing while wet paint is off
+DabWriter write_dab_channel;            // paints the luminance of the color into the current mask, if there is one
 
-RowDriver drive_rows_image, drive_rows_image_grain, drive_rows_wet;
+RowDriver drive_rows_image, drive_rows_image_grain, drive_rows_wet, drive_rows_channel, drive_rows_channel_grain;
 
 // Builds dab_params.color_ramp, from the second color to the paint color. Call it when they change.
 void build_color_ramp();

@@ -1,8 +1,8 @@
 #include "brush/dabs/methods.h"
 
+#include "brush/cloning/clone_dabs.h"
 #include "brush/dabs/dab.h"
 #include "brush/dabs/dab_writers.h"
-#include "brush/dabs/nozzle.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/masks.h"
 #include "picture/document/picture.h"
@@ -14,8 +14,7 @@ namespace canvora {
 BrushMethodProcs method_procs;
 bool wet_brush_active = false;
 
-// By the number of the method. Empty rows can't paint: 11 to 14 and 18 clone, and 28 to 33
-// paint only into masks.
+// By the number of the method. 28 to 33 paint only into masks.
 static constexpr std::array<BrushMethodProcs, 35> image_methods = {{
     {},
     {write_dab_image, drive_rows_image, span_cover_flat},
@@ -28,11 +27,14 @@ static constexpr std::array<BrushMethodProcs, 35> image_methods = {{
     {write_dab_image, drive_rows_image_grain, span_cover_grainy},
     {write_dab_image, drive_rows_image_grain, span_buildup_grainy},
     {write_dab_image, drive_rows_image, span_buildup_steep},            // 10
-    {}, {}, {}, {},
+    {write_dab_from_source, drive_rows_clone, span_clone_soft},
+    {write_dab_from_source, drive_rows_clone_grain, span_clone_soaked},
+    {write_dab_from_source, drive_rows_clone, span_clone_flat},
+    {write_dab_from_source, drive_rows_clone_grain, span_clone_grainy},
     {write_dab_image, drive_rows_image, span_cover_paper},              // 15
     {write_dab_image, drive_rows_image, span_cover_ramp_top, true},
     {write_dab_direct},
-    {},
+    {write_dab_from_source, drive_rows_none},
     {write_dab_image, drive_rows_image, span_bleach},
     {write_dab_image, drive_rows_image, span_darken},                   // 20
     {write_dab_image, drive_rows_image_grain, span_buildup_threshold},
@@ -46,30 +48,49 @@ static constexpr std::array<BrushMethodProcs, 35> image_methods = {{
     {write_dab_image, drive_rows_image_grain, span_cover_ramp_grain, true},
 }};
 
-static bool paints_image()
+static BrushMethodProcs mask_procs(int method)
 {
-    const Mask* mask = get_current_mask(current_picture);
-    return !mask || mask->kind == MaskKind::image_selection;
+    const auto plain = [](SpanFunction* span) { return BrushMethodProcs{write_dab_channel, drive_rows_channel, span}; };
+    const auto grainy = [](SpanFunction* span) { return BrushMethodProcs{write_dab_channel, drive_rows_channel_grain, span}; };
+    switch (method) {
+    case cover_flat_method: case clone_flat_method: case mask_flat_method:
+        return plain(span8_cover_flat);
+    case cover_light_grain_method: case cover_soaked_method: case mask_soaked_method:
+        return grainy(span8_cover_soaked);
+    case cover_hard_grain_method: case mask_hard_grain_method:
+        return grainy(span8_threshold);
+    case cover_grainy_method: case clone_soaked_method: case clone_grainy_method: case mask_grainy_method:
+        return grainy(span8_cover_grainy);
+    case buildup_soft_method: return plain(span8_buildup_soft);
+    case buildup_soaked_method: return grainy(span8_buildup_soaked);
+    case buildup_grainy_method: return grainy(span8_buildup_grainy);
+    case buildup_steep_method: return plain(span8_buildup_steep);
+    case buildup_hard_grain_method: return grainy(span8_buildup_threshold);
+    case mask_raise_method: return plain(span8_max);
+    default: return plain(span8_cover_soft);
+    }
 }
 
 void set_brush_method_procs()
 {
     const int method = current_brush.method.method;
-    wet_brush_active = is_wet_method(method);
-    const bool known = method >= 0 && method < int(image_methods.size()) && paints_image();
-    method_procs = known ? image_methods[size_t(method)] : BrushMethodProcs{};
+    const Mask* mask = get_current_mask(current_picture);
+    const bool into_mask = is_mask_method(method) || (mask && mask->kind != MaskKind::image_selection && !is_wet_method(method));
+    // Nozzles paint into the image, whatever the method.
+    wet_brush_active = is_wet_method(method) && current_brush.method.stroke_type != nozzle_stroke;
+    if (method <= no_method || method >= int(image_methods.size()))
+        method_procs = {};
+    else
+        method_procs = into_mask ? mask_procs(method) : image_methods[size_t(method)];
     if (method_procs.has_ramp)
         build_color_ramp();
 }
 
-// Multi strokes and rakes can't.
-static bool stroke_type_paints()
+bool brush_can_paint()
 {
     const StrokeType type = current_brush.method.stroke_type;
-    return type == single_stroke || (type == nozzle_stroke && draw_nozzle_element);
+    return method_procs.write_dab && type >= single_stroke && type <= nozzle_stroke;
 }
-
-bool brush_can_paint() { return method_procs.write_dab && stroke_type_paints(); }
 
 bool brush_is_refused()
 {

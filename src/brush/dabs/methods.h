@@ -32,7 +32,7 @@ extern bool wet_brush_active;           // the current method paints on the wet 
 // before every stroke.
 void set_brush_method_procs();
 
-// Returns false for a method or stroke type that the program can't paint with.
+// Returns false for the methods and stroke types of plug-ins, and for unknown ones.
 bool brush_can_paint();
 // Returns true, after a message, if the current brush can't paint. Call it before a
 // stroke begins, after set_brush_method_procs.

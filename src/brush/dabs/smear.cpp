@@ -37,9 +37,9 @@ struct Surroundings {
         for (int y = area.top; y < area.bottom; ++y) {
             const bool crosses = y >= inside.top && y < inside.bottom;
             for (int x = area.left; x < (crosses ? inside.left : area.right); ++x)
-                *at(x, y) = pixel_beyond_edges(picture, x, y);
+                *at(x, y) = get_picture_pixel(picture, x, y);
             for (int x = inside.right; crosses && x < area.right; ++x)
-                *at(x, y) = pixel_beyond_edges(picture, x, y);
+                *at(x, y) = get_picture_pixel(picture, x, y);
         }
     }
 };
@@ -158,7 +158,7 @@ struct Smear {
             const bool inside = column >= 0 && column < picture.width && row >= 0 && row < picture.height;
             const Tile* tile = inside ? load_tile(picture.image, int(column) / tile_side, int(row) / tile_side) : nullptr;
             return tile ? tile->pixels[row % tile_side * tile_side + column % tile_side]
-                        : pixel_beyond_edges(picture, int(column), int(row));
+                        : get_picture_pixel(picture, int(column), int(row));
         };
         const int64_t from_x = across.from(x, weight), from_y = down.from(y, weight);
         if (!smooth)

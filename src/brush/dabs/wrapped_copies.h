@@ -18,10 +18,6 @@ struct CopyOffset {
 bool picture_wraps(const Picture& picture);
 std::array<CopyOffset, 9> wrapped_copy_offsets(const Picture& picture);     // the first one is (0, 0)
 
-// Returns the pixel that paint at (x, y) lands on if the picture tiles, else the nearest pixel.
-// get_picture_pixel shifts bricks the other way. May evict.
-uint32_t pixel_beyond_edges(const Picture& picture, int x, int y);
-
 template <typename Visit> void for_each_wrapped_copy(const Picture& picture, Visit&& visit)
 {
     if (!picture_wraps(picture)) {

@@ -1,5 +1,7 @@
 #include "brush/settings/brush_controls.h"
 
+#include "brush/cloning/clone_commands.h"
+#include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab_set.h"
 #include "brush/dabs/expressions.h"
 #include "brush/settings/brush_sliders.h"
@@ -204,7 +206,7 @@ void enable_brush_controls()
         {bristles, {"Bristle Clumpiness", "Bristle Hair Scale", "Bristle Scale Size", "Bristle Thickness"}},
         {clones, {"Clone Location Randomness", "Clone How Often Randomness", "Clone Source Random", "Clone Type",
                     "Obey Source Selection", "Copy Source Selection"}},
-        {clones && (method.clone_type == 7 || method.clone_type == 8), {"4-Point Tiling"}},
+        {clones && (method.clone_type == clone_bend || method.clone_type == clone_perspective), {"4-Point Tiling"}},
         {!method.use_clone_color, {"Current Color", "Background Color"}},
         {dab_set_is_stale(), {"Built Brush"}},
     };
@@ -236,6 +238,7 @@ void push_brush_to_controls()
     for (const BrushSwitch& which : switches)
         announce_state(which.shown_as, which.get(current_brush.method));
     announce_state("Clone Source Random", current_brush.method.flags & method_random_clone_source);
+    announce_clone_settings();
     announce_int("Stroke Type", current_brush.method.stroke_type);
     announce_int("Dab Type", int(dab_type(current_brush.dab)));
     announce_int("Brush Tip", current_brush.dab.tip_profile - 1);

@@ -57,6 +57,12 @@ enum MethodFlag : uint16_t {
     method_soft_bristle_edge = 0x20,
 };
 
+enum CloneOption : uint8_t {
+    clone_obeys_selection = 1,          // only what is selected in the source is painted
+    clone_copies_selection = 2,         // and it becomes selected where it is painted
+    clone_four_point_tiling = 4,
+};
+
 enum StrokeType : int16_t {             // from 10 on served by plug-ins
     single_stroke, multi_stroke, rake_stroke, nozzle_stroke,
     first_plugin_stroke = 10,
@@ -75,7 +81,10 @@ enum BrushMethod : int16_t {
     grainy_color_ramp_method = 34,
     smear_smooth_method = 17, smear_smooth_grain_method = 25, smear_rough_method = 26, smear_rough_grain_method = 27,
     wet_paint_method = 22, wet_bleach_method = 23, wet_buildup_method = 24,
-    first_mask_method = 28, last_mask_method = 33,      // of old variants; they paint only into masks
+    // Of old variants; they paint only into masks.
+    mask_soft_method = 28, mask_flat_method = 29, mask_grainy_method = 30, mask_hard_grain_method = 31,
+    mask_soaked_method = 32, mask_raise_method = 33,
+    first_mask_method = mask_soft_method, last_mask_method = mask_raise_method,
     first_plugin_method = 100,
 };
 
@@ -114,8 +123,8 @@ struct BrushMethodSettings {
     Fixed dryout = 0;                       // pixels until the color is used up
 
     bool use_clone_color = false;
-    uint8_t clone_type = 1;                 // 1 to 8
-    uint8_t clone_options = 0;              // 1 obey source selection, 2 copy it, 4 four-point tiling
+    uint8_t clone_type = 0;                 // CloneType
+    uint8_t clone_options = 0;              // CloneOption
     int16_t clone_location_randomness = 0, clone_time_randomness = 0;   // pixels, ticks
 
     Fixed wet_fringe = 0;                   // 0 to 1.0

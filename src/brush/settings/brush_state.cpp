@@ -1,5 +1,6 @@
 #include "brush/settings/brush_state.h"
 
+#include "brush/nozzles/nozzle_commands.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_controls.h"
@@ -65,9 +66,9 @@ constexpr StateRow method_rows[] = {
     {"method", [](const BrushSettings& brush) { return method_for_scripts(brush.method.method); }},
     {"stroke_type", [](const BrushSettings& brush) -> int { return brush.method.stroke_type; }},
     {"clone_type", [](const BrushSettings& brush) -> int { return brush.method.clone_type; }},
-    {"obey_source_selection", clone_option<1>},
-    {"copy_source_selection", clone_option<2>},
-    {"4_pt_tiling", clone_option<4>},
+    {"obey_source_selection", clone_option<clone_obeys_selection>},
+    {"copy_source_selection", clone_option<clone_copies_selection>},
+    {"4_pt_tiling", clone_option<clone_four_point_tiling>},
     {"random_grain", flag<method_random_grain>},
     {"edge_soften", flag<method_soft_bristle_edge>},
     {"penetration_slider"},
@@ -147,6 +148,7 @@ void put_brush_state(Recording& recording)
     put_changed(recording, method_rows, stored);
     put_paper(recording);
     put_path_library_change(recording);
+    put_nozzle_state(recording);
     put_known(recording, "new_tool", current_tool);
 }
 

@@ -1,5 +1,6 @@
 #include "brush/settings/brush_values.h"
 
+#include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab.h"
 #include "brush/dabs/methods.h"
 #include "brush/settings/brush_sliders.h"
@@ -18,6 +19,7 @@ bool use_brush_variant(const BrushVariant& variant)
         set_color(ColorSide::background, variant.background_color);
         set_color(ColorSide::current, variant.color);
     }
+    use_clone_type(current_brush.method.clone_type);
     set_brush_method_procs();
     return build_dab_set(current_brush.dab);
 }

@@ -100,8 +100,17 @@ constexpr Halves halves;
 
 Rounding next_noise(int count) { return use_mmx ? Rounding{take_lane_noise(count), 9} : Rounding{take_noise(count)}; }
 
-// Moves each channel towards the color by its weight of 32,768. `color_at` returns the colors
-// of the lanes from that pixel on.
+// Moves each channel towards the color by `part` of 32,768.
+[[gnu::always_inline]] inline Words cover_step(Words pixels, Words to, Ints part, Ints round)
+{
+    const Ints blue = Ints((to & 255) - (pixels & 255)), green = Ints((to >> 8 & 255) - (pixels >> 8 & 255)),
+               red = Ints((to >> 16 & 255) - (pixels >> 16 & 255));
+    // The way of a channel ends between where it begins and the color: nothing is carried.
+    return pixels + Words((blue * part + round) >> 15) + (Words((green * part + round) >> 15) << 8) +
+           (Words((red * part + round) >> 15) << 16);
+}
+
+// `color_at` returns the colors of the lanes from that pixel on.
 template <bool selected, class Weight, class ColorAt>
 [[gnu::always_inline]] inline void cover_run(const SpanRecord& record, Weight weight, ColorAt color_at,
                                              Rounding rounding)
@@ -112,12 +121,7 @@ template <bool selected, class Weight, class ColorAt>
         const Words pixels = widen(span.pixels + i), to = color_at(i);
         const Ints part = Ints(weigh<selected>(span, i, weight, pixels, flip) & first_lanes(span.count - i));
         const Ints round = Ints(widen(rounding.values + i) << rounding.shift);
-        const Ints blue = Ints((to & 255) - (pixels & 255)), green = Ints((to >> 8 & 255) - (pixels >> 8 & 255)),
-                   red = Ints((to >> 16 & 255) - (pixels >> 16 & 255));
-        // The way of a channel ends between where it begins and the color: nothing is carried.
-        const Words change = Words((blue * part + round) >> 15) + (Words((green * part + round) >> 15) << 8) +
-                             (Words((red * part + round) >> 15) << 16);
-        store(span.pixels + i, pixels + change);
+        store(span.pixels + i, cover_step(pixels, to, part, round));
     }
 }
 
@@ -139,9 +143,9 @@ template <class Weight>
 }
 
 // By coverage, or by another byte. The two arithmetics scale it differently.
-auto soft_weight(const ScaledLevel& opacity)
+auto soft_weight(const ScaledLevel& opacity, bool four_lane = use_mmx)
 {
-    const uint32_t factor = use_mmx ? opacity.x257 : opacity.x16447, half = use_mmx ? 0 : 64, shift = use_mmx ? 1 : 7;
+    const uint32_t factor = four_lane ? opacity.x257 : opacity.x16447, half = four_lane ? 0 : 64, shift = four_lane ? 1 : 7;
     const uint32_t selected_factor = opacity.x516;
     const auto open = [=](Words coverage, Words) { return (coverage * factor + half) >> shift; };
     const auto selected = [=](Words coverage, Words, Words free) {
@@ -204,7 +208,7 @@ auto soaking(const ScaledLevel& level)
     return [=](Words grain) { return 255 - ((255 - grain) * by >> 16); };
 }
 
-void cover_soaked(const SpanRecord& span, const DabParams& params)
+auto soaked_weight(const DabParams& params)
 {
     const auto soak = soaking(params.grain);
     const uint32_t x516 = params.opacity.x516, x257 = params.opacity.x257;
@@ -212,14 +216,16 @@ void cover_soaked(const SpanRecord& span, const DabParams& params)
     const auto selected = [=](Words coverage, Words grain, Words free) {
         return free * x257 * soak(grain) * coverage >> 17;
     };
-    cover(span, Formula{open, selected}, params.paint_color);
+    return Formula{open, selected};
 }
+
+void cover_soaked(const SpanRecord& span, const DabParams& params) { cover(span, soaked_weight(params), params.paint_color); }
 
 // How far coverage rises above the grain, in coarse steps and up to 255, times the opacity: a
 // fraction of 65,536 >> shift.
-auto grain_rise(const DabParams& params, uint32_t shift)
+auto grain_rise(const ScaledLevel& level, uint32_t opacity, uint32_t shift)
 {
-    const uint32_t fraction = params.grain.fraction, x257 = params.grain.x257, opacity = params.opacity.x257;
+    const uint32_t fraction = level.fraction, x257 = level.x257;
     const auto strength = [=](Words height, Words grain) {
         return at_most(minus_or_zero(height, grain >> 3) * 8, 255) * opacity >> shift;
     };
@@ -229,6 +235,8 @@ auto grain_rise(const DabParams& params, uint32_t shift)
     };
     return Formula{open, selected};
 }
+
+auto grain_rise(const DabParams& params, uint32_t shift) { return grain_rise(params.grain, params.opacity.x257, shift); }
 
 void cover_grainy(const SpanRecord& span, const DabParams& params)
 {
@@ -348,10 +356,66 @@ void darken(const SpanRecord& span, const DabParams& params)
                    [](uint32_t density, int, uint32_t growth) { return density * growth >> 15; });
 }
 
+// Cloning with one of the options that read the source's selection. Pixels stay untouched where
+// `reach` gives 0. With `all_or_nothing`, half selected counts as selected.
+template <bool selected, bool all_or_nothing, class Weight, class Reach>
+void clone_selected_run(const SpanRecord& record, uint8_t options, Weight weight, Reach reach)
+{
+    const SpanRecord span = record;
+    const uint32_t flip = span.selection_mode == SelectionMode::inside ? 255 : 0;
+    for (int i = 0; i < span.count; i += SPAN_LANES) {
+        const Words pixels = widen(span.pixels + i), source = widen(span.source + i), unselected = source >> 24;
+        Words touched = first_lanes(span.count - i) & all_where(weigh<selected>(span, i, reach, pixels, flip) > 0);
+        Words part = weigh<selected>(span, i, weight, pixels, flip);
+        if (options & clone_obeys_selection && all_or_nothing)
+            touched &= all_where(unselected < 128);
+        else if (options & clone_obeys_selection)
+            part = part * (255 - unselected) / 255;
+        Words painted = cover_step(pixels, source, Ints(part & touched), Ints(all_of(0x4000)));
+        if (options & clone_copies_selection)
+            painted -= (minus_or_zero(pixels >> 24, unselected) & touched) << 24;
+        store(span.pixels + i, painted);
+    }
+}
+
+uint8_t selection_options(const DabParams& params) { return params.clone_options & (clone_obeys_selection | clone_copies_selection); }
+
+template <bool all_or_nothing = false, class Weight, class Reach>
+void clone(const SpanRecord& span, const DabParams& params, const Weight& weight, const Reach& reach)
+{
+    const uint8_t options = selection_options(params);
+    if (!options)
+        cover(span, weight, [source = span.source](int i) { return widen(source + i); }, Rounding{halves.row.values});
+    else if (span.selection_mode == SelectionMode::everywhere)
+        clone_selected_run<false, all_or_nothing>(span, options, weight, reach);
+    else if (span.selection_mode == SelectionMode::outside || span.selection_mode == SelectionMode::inside)
+        clone_selected_run<true, all_or_nothing>(span, options, weight, reach);
+}
+
+auto whole_run() { return Formula{[](Words, Words) { return all_of(1); }, [](Words, Words, Words) { return all_of(1); }}; }
+
+auto soft_clone_weight(const DabParams& params) { return soft_weight(params.opacity, use_mmx && !selection_options(params)); }
+
+void clone_soft(const SpanRecord& span, const DabParams& params) { clone(span, params, soft_clone_weight(params), whole_run()); }
+void clone_soaked(const SpanRecord& span, const DabParams& params) { clone(span, params, soaked_weight(params), whole_run()); }
+
+void clone_flat(const SpanRecord& span, const DabParams& params)
+{
+    const auto open = [weight = params.opacity.fraction >> 1](Words, Words) { return all_of(weight); };
+    const auto selected = [soft = soft_clone_weight(params)](Words, Words, Words free) { return soft.open(free, free); };
+    clone<true>(span, params, Formula{open, selected}, whole_run());
+}
+
+void clone_grainy(const SpanRecord& span, const DabParams& params)
+{
+    clone(span, params, grain_rise(params, 1), grain_rise(params.grain, 1, 0));
+}
+
 }  // namespace
 
 const SpanSet SPAN_SET = {cover_flat, cover_soft, cover_grain_weighted, cover_soaked, cover_grainy, cover_threshold,
                           cover_paper, cover_ramp_top, cover_ramp_grain, buildup_soft, buildup_soaked, buildup_grainy,
-                          buildup_threshold, buildup_steep, bleach, darken};
+                          buildup_threshold, buildup_steep, bleach, darken,
+                          clone_soft, clone_soaked, clone_flat, clone_grainy};
 
 }  // namespace canvora

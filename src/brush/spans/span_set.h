@@ -18,6 +18,7 @@ struct SpanSet {
         *cover_paper, *cover_ramp_top, *cover_ramp_grain;
     SpanFunction *buildup_soft, *buildup_soaked, *buildup_grainy, *buildup_threshold, *buildup_steep;
     SpanFunction *bleach, *darken;
+    SpanFunction *clone_soft, *clone_soaked, *clone_flat, *clone_grainy;
 };
 extern const SpanSet plain_spans, avx2_spans, avx512_spans;
 

@@ -36,6 +36,10 @@ SPAN(buildup_threshold)
 SPAN(buildup_steep)
 SPAN(bleach)
 SPAN(darken)
+SPAN(clone_soft)
+SPAN(clone_soaked)
+SPAN(clone_flat)
+SPAN(clone_grainy)
 #undef SPAN
 
 }  // namespace canvora

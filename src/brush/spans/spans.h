@@ -4,8 +4,8 @@
 #include <cstdint>
 
 // A span function blends one run of a dab into the pixels beneath it. They work in blocks of
-// 16 pixels: beyond the end of the run they may read run_slack bytes of coverage and grain,
-// and write back as many pixels as they were. Coverage, grain and tiles have room for that.
+// 16 pixels: beyond the end of the run they may read run_slack of coverage, grain and source,
+// and write back as many pixels as they were. All of these have room for that.
 
 namespace canvora {
 
@@ -63,6 +63,14 @@ SpanFunction span_buildup_soft, span_buildup_soaked, span_buildup_grainy, span_b
 SpanFunction span_buildup_steep;        // soon reaches full strength
 
 SpanFunction span_bleach, span_darken;  // less and more of the dye that is there
+
+// These mix towards the pixels of the source, and mind the brush's clone options.
+SpanFunction span_clone_soft, span_clone_soaked, span_clone_flat, span_clone_grainy;
+
+// The same for the bytes of a mask; they don't work in blocks.
+SpanFunction span8_cover_flat, span8_cover_soft, span8_cover_soaked, span8_cover_grainy, span8_threshold;
+SpanFunction span8_buildup_soft, span8_buildup_soaked, span8_buildup_grainy, span8_buildup_steep, span8_buildup_threshold;
+SpanFunction span8_max;                 // raises values to the coverage
 
 // On the wet layer, where high grain takes more dye.
 SpanFunction span_wet_paint, span_wet_buildup, span_wet_bleach;

@@ -1,6 +1,8 @@
 #include "brush/strokes/stroke.h"
 
+#include "brush/cloning/clone_dabs.h"
 #include "brush/dabs/methods.h"
+#include "brush/nozzles/nozzle.h"
 #include "brush/paper/wet_layer.h"
 #include "brush/strokes/stroke_recording.h"
 #include "foundation/basics/fixed_math.h"
@@ -15,6 +17,9 @@
 #include "picture/view/canvas_redraw.h"
 #include "platform/base/time.h"
 #include "script/recorder/playback.h"
+#include "selection/outlines/contour_cells.h"
+#include "selection/state/frisket_rendering.h"
+#include "selection/state/selection_changes.h"
 #include "shell/preferences/preferences.h"
 
 #include <utility>
@@ -66,6 +71,38 @@ void begin_stroke_target()
     paints_wet = wet_brush_active;
 }
 
+// Such brushes change the top bytes where they paint.
+static bool paints_selection()
+{
+    const BrushMethodSettings& method = current_brush.method;
+    const MaskKind kind = stroke.mask ? stroke.mask->kind : MaskKind::image_selection;
+    if (kind != MaskKind::image_selection)
+        return kind == MaskKind::floater;
+    if (method.stroke_type == nozzle_stroke)
+        return nozzle_add_to_mask;
+    return is_clone_method(method.method) && method.clone_options & clone_copies_selection;
+}
+
+// Top bytes that were painted no longer follow from outlines.
+static void adopt_painted_selection(const Rect& painted)
+{
+    Picture& target = *stroke_target;
+    if (&target == stroke_document) {
+        const Rect selected = find_selection_bounds(target.image, painted);
+        if (mtb_empty_rect(selected))
+            return;
+        free_object_paths(target);
+        retrace_selection_marquee(&selected);
+        invalidate_picture_rect(target, target.selection.selection_bounds);
+    } else {
+        free_object_paths(target);
+        target.selection.pixel_selection = true;
+        target.selection.selection_bounds = whole_picture(target);
+        invalidate_picture_rect(*stroke_document, target.bounds);
+    }
+    check_selection_outlines(&target != stroke_document);
+}
+
 void prepare_stroke_undo(int name_index)
 {
     const bool stored_mask = stroke.mask && stroke.mask->plane;
@@ -74,6 +111,8 @@ void prepare_stroke_undo(int name_index)
     stroke.undo = stroke_target == stroke_document
                       ? new_image_undo_record(*stroke_document, stored_mask, name_index)
                       : new_floater_undo_record(*stroke_document, stroke_target, stored_mask, name_index);
+    if (paints_selection())
+        keep_selection_in_undo(stroke.undo);
     own_step = undo_step_serial;
 }
 
@@ -234,6 +273,14 @@ static void spread_wet_paint()
     flush_stroke_damage();
 }
 
+static void finish_painting()
+{
+    if (paints_selection() && !mtb_empty_rect(damage.all))
+        adopt_painted_selection(damage.all);
+    reset_clone_offset();
+    finish_undo_step();
+}
+
 void end_stroke()
 {
     constexpr int16_t stroke_is_outside = 29;
@@ -244,8 +291,8 @@ void end_stroke()
         flush_stroke_damage();
         if (wet_brush_active)
             spread_wet_paint();
-        finish_undo_step();
         missed = missed_selection();
+        finish_painting();
     }
     leave_stroke();
     if (missed)

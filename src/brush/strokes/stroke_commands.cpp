@@ -1,5 +1,6 @@
 #include "brush/dabs/dab_set.h"
 #include "brush/dabs/methods.h"
+#include "brush/nozzles/nozzle_commands.h"
 #include "brush/strokes/point_blocks.h"
 #include "brush/strokes/stroke.h"
 #include "brush/strokes/stroke_recording.h"
@@ -25,7 +26,6 @@ namespace canvora {
 
 // Alerts that offer to stop the script.
 static constexpr int16_t needs_clone_source = 110, needs_wet_layer_alert = 111;
-static constexpr int16_t needs_nozzle = 136;
 
 enum class StrokeCheck { good, refused, stops };
 
@@ -44,13 +44,8 @@ static StrokeCheck check_stroke()
         return StrokeCheck::refused;
     if (brush_hooks.clones() && !clone_source_picture)
         return tell(needs_clone_source);
-    if (brush_hooks.lacks_nozzle()) {
-        constexpr int load_button = 1;
-        if (show_caution_alert(needs_nozzle) == load_button)
-            brush_hooks.load_nozzle();
-        if (brush_hooks.lacks_nozzle())
-            return StrokeCheck::stops;
-    }
+    if (!ask_for_missing_nozzle())
+        return StrokeCheck::stops;
     if (brush_hooks.paints_wet() && !current_picture->wet.plane.table)
         return tell(needs_wet_layer_alert);
     const Cruiser* target = get_stroke_target();

@@ -1,3 +1,4 @@
+#include "brush/cloning/clone_dabs.h"
 #include "brush/dabs/dab_colors.h"
 #include "brush/dabs/expressions.h"
 #include "brush/strokes/stroke.h"
@@ -49,7 +50,9 @@ void stroke_first_point(const StrokePoint& point)
     reset_velocity_expression();
     // Replays must not depend on the stroke before.
     current_dab_size = current_brush.dab.max_size;
-    stroke.mix_color = color_at_stroke_start({point.x, point.y});
+    const FixedPoint start = {fixed_add(point.x, stroke.playback_offset.x), fixed_add(point.y, stroke.playback_offset.y)};
+    begin_clone_stroke(start);
+    stroke.mix_color = color_at_stroke_start(start);
     paint_dab({point});
     stroke.axes = dab_set.axes;
     tip = {.point = point, .velocity = first_dab_velocity, .last_time = point.time};

@@ -35,9 +35,9 @@ PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y)
     if (!tiling.on || picture.width <= 0 || picture.height <= 0)
         return clamped_place(picture, x, y);
     if (tiling.mode == TilingMode::shifted_rows)
-        x += floor_divide(y, picture.height) * tiling.offset;
+        x -= floor_divide(y, picture.height) * tiling.offset;
     else if (tiling.mode == TilingMode::shifted_columns)
-        y += floor_divide(x, picture.width) * tiling.offset;
+        y -= floor_divide(x, picture.width) * tiling.offset;
     return {floor_modulo(x, picture.width), floor_modulo(y, picture.height)};
 }
 

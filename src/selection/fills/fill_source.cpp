@@ -1,6 +1,6 @@
 #include "selection/fills/fill_source.h"
 
-#include "brush/dabs/clone_rows.h"
+#include "brush/cloning/clone_rows.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/sampling.h"

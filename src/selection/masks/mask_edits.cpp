@@ -1,6 +1,6 @@
 #include "selection/masks/mask_edits.h"
 
-#include "brush/dabs/clone_rows.h"
+#include "brush/cloning/clone_rows.h"
 #include "brush/paper/paper.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/messages.h"

@@ -182,7 +182,7 @@ bool open_document_window(Picture* taken)
     return true;
 }
 
-static FileSpec untitled_file()
+FileSpec untitled_file()
 {
     static int count = 0;
     FileSpec file;

@@ -7,6 +7,7 @@
 
 namespace canvora {
 
+struct FileSpec;
 struct Picture;
 struct Window;
 
@@ -21,6 +22,7 @@ struct NewDocument {
 // Both make it the current document. False after a message.
 bool new_untitled_document(const NewDocument& wanted);
 bool open_document_window(Picture* picture);        // from new_document_picture, taken over even if it fails
+FileSpec untitled_file();                           // the next "Untitled-N"
 
 void open_startup_document(const std::string& path);        // given at the start, or dropped on the program
 

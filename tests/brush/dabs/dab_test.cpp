@@ -1,7 +1,7 @@
 #include "brush/canvas.h"
 #include "brush/dabs/dab_colors.h"
 #include "brush/dabs/expressions.h"
-#include "brush/dabs/nozzle.h"
+#include "brush/nozzles/nozzle_dabs.h"
 #include "brush/settings/brush_values.h"
 #include "foundation/basics/random.h"
 
@@ -323,8 +323,8 @@ TEST_F(Dabs, ScatterAroundThePen)
     const Fixed grain = random_u16(), opacity = random_u16();
     set_random_state(77);
     paint_dab(dab_at(100, 100));
-    EXPECT_NEAR(dab_params.position.x, fixed(100 + radius * std::cos(angle)), 30);
-    EXPECT_NEAR(dab_params.position.y, fixed(100 + radius * std::sin(angle)), 30);
+    EXPECT_NEAR(dab_params.pen.x, fixed(100 + radius * std::cos(angle)), 30);
+    EXPECT_NEAR(dab_params.pen.y, fixed(100 + radius * std::sin(angle)), 30);
     EXPECT_EQ(dab_params.grain.level, grain);
     EXPECT_EQ(dab_params.opacity.level, opacity);
 }

@@ -1,4 +1,4 @@
-#include "brush/dabs/clone_rows.h"
+#include "brush/cloning/clone_rows.h"
 #include "brush/paper/paper.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/messages.h"

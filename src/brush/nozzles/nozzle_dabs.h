@@ -19,8 +19,8 @@ using NozzleRanks = std::array<Fixed, 3>;           // each below 1.0, or next_i
 std::optional<NozzleRanks> nozzle_ranks(const DabState& dab);
 NozzleRanks nozzle_ranks_from(const NozzleRanks& values);   // the same from given values, up to 1.0
 
-// Returns what it changed of the target. With `advance` sequences go on to their next picture.
-// Null while no nozzle is loaded.
-extern Rect (*draw_nozzle_element)(Picture& target, FixedPoint point, const NozzleRanks& ranks, bool advance);
+// Draws an element of the loaded nozzle around the point, as dab_params tell. Returns what it changed
+// of the target. With `advance` sequences first go on to their next element.
+Rect draw_nozzle_element(Picture& target, FixedPoint point, const NozzleRanks& ranks, bool advance);
 
 }  // namespace canvora

@@ -1,0 +1,115 @@
+#include "brush/cloning/clone_dabs.h"
+
+#include "brush/cloning/clone_mapping.h"
+#include "brush/cloning/clone_rows.h"
+#include "brush/cloning/clone_sampling.h"
+#include "brush/dabs/dab_walk.h"
+#include "brush/paper/paper.h"
+#include "foundation/basics/random.h"
+#include "picture/compositing/sampling.h"
+#include "shell/documents/document_keys.h"
+
+#include <vector>
+
+namespace canvora {
+
+// Where the source strays
+
+static std::optional<int32_t> last_jump;        // in the time of the stroke's points
+
+void reset_clone_offset()
+{
+    clone_state.offset = clone_state.base_offset;
+    last_jump.reset();
+}
+
+void begin_clone_stroke(FixedPoint point)
+{
+    if (clone_state.type == clone_offset && clone_state.destination_pending > 0)
+        add_clone_dest_point({int16_t(point.y >> 16), int16_t(point.x >> 16)});
+    reset_clone_offset();
+}
+
+// For developers: the source trails behind the pen, by up to 10 pixels as it is pressed.
+static DabPlace trailing_offset(Fixed pressure)
+{
+    const auto behind = [&](Fraction part) { return -((mtb_fraction_mul(10 * pressure, part) + 0x8000) >> 16); };
+    return {behind(mtb_fraction_sin(stroke.direction)), behind(mtb_fraction_cos(stroke.direction))};
+}
+
+static void update_clone_offset(const StrokePoint& pen)
+{
+    const BrushMethodSettings& method = current_brush.method;
+    if (developer_flag && stroke.direction != no_direction)
+        clone_state.offset = trailing_offset(pen.pressure);
+    const int range = method.clone_location_randomness;
+    if (range <= 0 || (last_jump && int64_t(pen.time) - *last_jump <= method.clone_time_randomness))
+        return;
+    last_jump = pen.time;
+    const auto stray = [range] { return (random_u16() * range >> 16) - range / 2; };
+    const int across = stray();
+    random_u16();                       // scripts count on three numbers for a jump
+    clone_state.offset = {clone_state.base_offset.row + stray(), clone_state.base_offset.column + across};
+}
+
+// Returns the way from a pixel of the dab to its pixel in the source.
+static DabPlace source_offset(const DabMask& mask, const DabArea& area, const Picture& source)
+{
+    const bool random = current_brush.method.flags & method_random_clone_source;
+    if (!random || mask.width >= source.width || mask.height >= source.height)
+        return clone_state.offset;
+    const int left = (source.width - mask.width) * random_u16() >> 16;
+    const int top = (source.height - mask.height) * random_u16() >> 16;
+    return {top - area.top, left - area.left};
+}
+
+// The dab
+
+// The source's pixel for each byte of the dab's coverage.
+static std::vector<uint32_t> source_pixels;
+
+static void read_source(const DabMask& mask, const DabArea& area, const Picture& target, const Picture& source)
+{
+    source_pixels.resize(std::max(source_pixels.size(), mask.coverage.size()));
+    CloneSampler* const sample = current_clone_sampler();
+    const DabPlace offset = source_offset(mask, area, source);
+    const bool inside = area.top + offset.row >= 0 && area.bottom + offset.row <= source.height &&
+                        area.left + offset.column >= 0 && area.right + offset.column <= source.width;
+    // Where the source has no pixel, the target's own stands in.
+    const bool has_gaps = sample || !(inside || source.tiling.on);
+    for_each_run(mask, {area.top, area.left}, target.height, target.width, [&](const ClippedRun& run) {
+        const std::span<uint32_t> pixels(&source_pixels[run.coverage], size_t(run.count));
+        if (has_gaps)
+            read_tiled_row(target.image, run.row, run.column, pixels);
+        if (sample)
+            sample(run.column, run.row, pixels);
+        else
+            read_clone_source_composite_row(run.row + offset.row, run.column + offset.column, pixels);
+    });
+}
+
+void write_dab_from_source(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
+{
+    if (!clone_source_picture || paints_a_mask())
+        return;
+    update_clone_offset(params.pen);
+    place_paper_grain();
+    mark_document_changed();
+    read_source(mask, dab_area(mask, place), target, *clone_source_picture);
+    for_each_dab_tile(mask, place, target, target.image,
+                      [&](const DabTile& tile) { method_procs.drive_rows(mask, tile, params); });
+}
+
+void drive_rows_clone(const DabMask& mask, const DabTile& tile, const DabParams& params)
+{
+    drive_rows<false>(mask, tile, params, source_pixels.data());
+}
+
+void drive_rows_clone_grain(const DabMask& mask, const DabTile& tile, const DabParams& params)
+{
+    drive_rows<true>(mask, tile, params, source_pixels.data());
+}
+
+void drive_rows_none(const DabMask&, const DabTile&, const DabParams&) {}
+
+}  // namespace canvora

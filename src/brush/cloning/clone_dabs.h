@@ -1,0 +1,18 @@
+#pragma once
+#include "brush/dabs/methods.h"
+#include "foundation/basics/rects.h"
+
+// Dabs that paint with the pixels of the clone source.
+
+namespace canvora {
+
+// Reads the source under the whole dab first: it may be the picture that is painted.
+DabWriter write_dab_from_source;
+RowDriver drive_rows_clone, drive_rows_clone_grain, drive_rows_none;
+
+// Call where a stroke begins. If a single source point waits for its partner, this becomes it.
+void begin_clone_stroke(FixedPoint point);
+// Takes back how far the source has strayed during a stroke.
+void reset_clone_offset();
+
+}  // namespace canvora

@@ -1,0 +1,17 @@
+#pragma once
+#include <cstdint>
+#include <span>
+
+// Runs of a clone source that is turned, scaled or bent. Each pixel of a run is the source's
+// image, without its floaters, between the four pixels around the place where its center maps.
+
+namespace canvora {
+
+// The run begins at (x, y) of the painted picture. A pixel that maps beyond a source that doesn't
+// tile keeps its color and gets a top byte of 255. Nothing happens without a clone source. May evict.
+using CloneSampler = void(int x, int y, std::span<uint32_t> run);
+CloneSampler sample_clone_affine, sample_clone_bilinear, sample_clone_perspective;
+
+CloneSampler* current_clone_sampler();  // by the clone type; null for those that only shift
+
+}  // namespace canvora

@@ -1,0 +1,76 @@
+#include "brush/nozzles/nozzle.h"
+
+#include "foundation/basics/text.h"
+#include "foundation/dialogs/adjust_menus.h"
+#include "picture/document/picture.h"
+#include "script/tokens/text_line.h"
+#include "shell/commands/announcements.h"
+
+namespace canvora {
+
+Nozzle nozzle;
+bool nozzle_use_brush_grid = false, nozzle_add_to_mask = false;
+
+bool nozzle_grid_fits(const NozzleGrid& grid, const Picture& picture)
+{
+    const auto in_range = [](int count) { return count >= 1 && count <= max_nozzle_rank_count; };
+    if (grid.ranks < 1 || grid.ranks > int(grid.counts.size()) || !std::ranges::all_of(grid.counts, in_range) ||
+        grid.element_height <= 0 || grid.element_width <= 0)
+        return false;
+    int elements = 1;
+    for (int rank = 0; rank < grid.ranks; ++rank)
+        elements *= grid.counts[size_t(rank)];
+    return (picture.height / grid.element_height) * (picture.width / grid.element_width) >= elements;
+}
+
+std::optional<NozzleGrid> parse_nozzle_description(std::string_view note, const Picture& picture)
+{
+    const std::string small_letters = lower_case_ascii(note);
+    std::string_view rest = small_letters;
+    const auto take = [&](std::string_view text) {
+        skip_blanks(rest);
+        const bool found = rest.starts_with(text);
+        rest.remove_prefix(found ? text.size() : 0);
+        return found;
+    };
+    const auto number = [&](int32_t& value) {
+        skip_blanks(rest);
+        return read_integer(rest, value);
+    };
+    NozzleGrid grid;
+    if (!take("image") || !take("nozzle") || !number(grid.counts[0]))
+        return std::nullopt;
+    while (grid.ranks < int(grid.counts.size()) && take("by")) {
+        if (!number(grid.counts[size_t(grid.ranks++)]))
+            return std::nullopt;
+    }
+    const bool whole = take("items") && take("(") && take("height") && number(grid.element_height) && take(",") &&
+                       take("width") && number(grid.element_width) && take(")");
+    skip_blanks(rest);
+    return whole && rest.empty() && nozzle_grid_fits(grid, picture) ? std::optional(grid) : std::nullopt;
+}
+
+std::string nozzle_description(const NozzleGrid& grid)
+{
+    std::string text = "image nozzle";
+    for (int rank = 0; rank < grid.ranks; ++rank)
+        text += (rank > 0 ? " by " : " ") + std::to_string(grid.counts[size_t(rank)]);
+    return text + " items (height " + std::to_string(grid.element_height) + ", width " + std::to_string(grid.element_width) + ")";
+}
+
+void describe_nozzle(Picture& picture, const NozzleGrid& grid)
+{
+    picture.note = nozzle_description(grid);
+    for (char& letter : picture.note)
+        letter = letter >= 'a' && letter <= 'z' ? char(letter - 'a' + 'A') : letter;
+}
+
+void use_nozzle(Owned<Picture> picture, const NozzleGrid& grid, bool from_file)
+{
+    dispose_cruiser(nozzle.picture);
+    nozzle = {picture.release(), grid, from_file, {}};
+    announce_text("Nozzle Name", nozzle.picture ? nozzle.picture->name : "");
+    adjust_menus();
+}
+
+}  // namespace canvora

@@ -1,0 +1,222 @@
+#include "brush/nozzles/nozzle_making.h"
+
+#include "brush/nozzles/nozzle.h"
+#include "foundation/basics/frame_mapping.h"
+#include "foundation/dialogs/adjust_menus.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/number_fields.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/resample.h"
+#include "picture/undo/undo.h"
+#include "selection/outlines/frisket_geometry.h"
+#include "shell/documents/documents.h"
+
+#include <cmath>
+
+namespace canvora {
+
+constexpr int group_in_group = 352, too_many_elements = 831;        // messages
+constexpr int16_t scale_group_dialog = 162;
+constexpr int scale_undo_name = 78;
+
+// From back to front, also those in inner groups.
+static std::vector<Picture*> images_in(Group& group)
+{
+    std::vector<Picture*> images;
+    for_each_cruiser_in(group, [&](Cruiser& member) {
+        if (Picture* image = image_of(&member))
+            images.push_back(image);
+    });
+    return images;
+}
+
+// Make Nozzle From Group
+
+NozzleLayout nozzle_layout_for(int elements)
+{
+    for (int cells = elements;; ++cells) {
+        int rows = int(std::sqrt(cells));
+        while (cells % rows != 0)
+            --rows;
+        if (cells / (rows * rows) < 3)
+            return {rows, cells / rows};
+    }
+}
+
+static bool holds_group(Group& group)
+{
+    for (Cruiser& member : list_items<Cruiser>(group.objects))
+        if (group_of(&member))
+            return true;
+    return false;
+}
+
+static void copy_centered(const Picture& image, Picture& sheet, const Rect& cell)
+{
+    const int top = cell.top + (rect_height(cell) - image.height) / 2, left = cell.left + (rect_width(cell) - image.width) / 2;
+    std::vector<uint32_t> row(size_t(image.width));
+    for (int y = 0; y < image.height; ++y) {
+        read_tiled_row(image.image, y, 0, row);
+        write_tiled_row(sheet.image, top + y, left, row);
+    }
+}
+
+static Owned<Picture> new_nozzle_sheet(const std::vector<Picture*>& images)
+{
+    NozzleGrid grid = {.counts = {int(images.size()), 1, 1}};
+    for (const Picture* image : images) {
+        grid.element_height = std::max(grid.element_height, image->height);
+        grid.element_width = std::max(grid.element_width, image->width);
+    }
+    const auto [rows, columns] = nozzle_layout_for(int(images.size()));
+    Owned<Picture> sheet = new_document_picture(rows * grid.element_height, columns * grid.element_width, untitled_file());
+    if (!sheet)
+        return nullptr;
+    fill_all_tiles(*sheet, 0xFF000000);
+    for (int cell = 0; const Picture* image : images) {
+        const int top = cell / columns * grid.element_height, left = cell % columns * grid.element_width;
+        copy_centered(*image, *sheet, make_rect(top, left, top + grid.element_height, left + grid.element_width));
+        ++cell;
+    }
+    // The transparency of the elements is saved only as the document's selection.
+    sheet->selection.pixel_selection = true;
+    sheet->selection.selection_bounds = whole_picture(*sheet);
+    describe_nozzle(*sheet, grid);
+    return sheet;
+}
+
+void make_nozzle_from_group()
+{
+    Group* group = current_picture ? group_of(current_picture->current_cruiser) : nullptr;
+    if (!group || holds_group(*group)) {
+        show_message(group_in_group);
+        return;
+    }
+    const std::vector<Picture*> images = images_in(*group);
+    if (images.empty())
+        return;
+    const bool too_many = images.size() > max_nozzle_rank_count;
+    Owned<Picture> sheet = too_many ? nullptr : new_nozzle_sheet(images);
+    if (!sheet) {
+        show_message(too_many ? too_many_elements : not_enough_memory);
+        return;
+    }
+    if (!open_document_window(sheet.release()))
+        return;
+    current_picture->changed = true;
+    rebuild_object_lists();
+    load_object_settings();
+    adjust_menus();
+}
+
+// Scaling a group
+
+static bool scale_plane(const Picture& image, const MaskPlane& mask, Picture& scaled)
+{
+    MaskPlane& copy = scaled.masks.planes.emplace_back(MaskPlane{{}, mask.name, mask.shown, mask.opacity, mask.color});
+    if (!new_tiled_buffer(copy.plane, (scaled.width + 3) / 4, scaled.height))
+        return false;
+    int read = 0, written = 0;
+    return resample_top_bytes(
+               true, {image.height, image.width}, {scaled.height, scaled.width},
+               [&](std::span<uint32_t> row) { read_plane_row_to_alpha(mask.plane, read++, 0, row); },
+               [&](std::span<const uint32_t> row) { return !write_plane_row_from_alpha(copy.plane, written++, 0, row); },
+               false) == ResampleResult::done;
+}
+
+// Returns null if it would be too large for a picture or for the coordinates.
+static Owned<Picture> scaled_floater(const Picture& image, double scale, Point center)
+{
+    const auto size = [&](int pixels) { return int(std::max(std::lround(pixels * scale), 1L)); };
+    const auto edge = [&](int at, int middle) { return middle + int(std::lround((at - middle) * scale)); };
+    const int height = size(image.height), width = size(image.width);
+    const int top = edge(image.bounds.top, center.v), left = edge(image.bounds.left, center.h);
+    if (std::min(top, left) < INT16_MIN || std::max(top + height, left + width) > INT16_MAX)
+        return nullptr;
+    Owned<Picture> scaled = new_picture(height, width);
+    int read = 0, written = 0;
+    const auto source = [&](std::span<uint32_t> row) { read_tiled_row(image.image, read++, 0, row); };
+    const auto sink = [&](std::span<const uint32_t> row) { return !write_tiled_row(scaled->image, written++, 0, row); };
+    if (!scaled || resample_rows(true, {image.height, image.width}, {height, width}, source, sink, false) != ResampleResult::done)
+        return nullptr;
+    for (const MaskPlane& mask : image.masks.planes)
+        if (!scale_plane(image, mask, *scaled))
+            return nullptr;
+    scaled->bounds = make_rect(top, left, top + height, left + width);
+    scaled->name = image.name;
+    scaled->note = image.note;
+    scaled->flags = image.flags;
+    scaled->look = image.look;
+    scaled->paper_color = image.paper_color;
+    scaled->selection = image.selection;
+    const Fixed factor = Fixed(std::lround(scale * fixed_one));
+    const FrameMapping mapping = {.scale_x = factor, .scale_y = factor};
+    transform_frisket_list(scaled->selection.friskets, mapping);
+    map_short_rect(mapping, scaled->selection.selection_bounds);
+    return scaled;
+}
+
+bool scale_floater_group(Group& group, int percent)
+{
+    Picture& document = *current_picture;
+    const Rect before = group.bounds;
+    const Point center = {int16_t((before.top + before.bottom) / 2), int16_t((before.left + before.right) / 2)};
+    const std::vector<Picture*> images = images_in(group);
+    std::vector<Owned<Picture>> scaled;
+    for (const Picture* image : images) {
+        if (!scaled.emplace_back(scaled_floater(*image, percent / 100.0, center))) {
+            show_message(not_enough_memory);
+            return false;
+        }
+    }
+    UndoRecord* record = begin_object_undo(document, scale_undo_name);
+    if (record)
+        record->cruiser = document.current_cruiser;
+    for (size_t i = 0; i < images.size(); ++i) {
+        Picture& replacement = *scaled[i].release();
+        list_insert_after(*images[i], replacement);
+        note_cruiser_added(record, replacement);
+        replacement.selected = images[i]->selected;
+        if (document.current_cruiser == images[i])
+            document.current_cruiser = &replacement;
+        note_cruiser_removed(record, *images[i]);
+    }
+    finish_undo_step();
+    compute_group_bounds(document);
+    target_object(document, document.current_cruiser);
+    document.changed = true;
+    invalidate_picture_rect(document, whole_picture(document));
+    rebuild_object_lists();
+    load_object_settings();
+    adjust_menus();
+    return true;
+}
+
+std::optional<int> scale_floater_group_dialog(Group& group)
+{
+    enum { ok = 1, cancel = 2, percent_field = 3 };
+    static int16_t last_percent = 100;
+    Dialog* dialog = show_dialog(scale_group_dialog);
+    if (!dialog)
+        return std::nullopt;
+    set_item_text_int(dialog, percent_field, last_percent);
+    select_dialog_text(dialog, percent_field, 0, INT16_MAX);
+    int16_t percent = 0;
+    int item = 0;
+    while ((item = next_dialog_hit()) != 0 && item != cancel) {
+        if (item == ok && get_item_short(dialog, percent_field, percent) && percent > 0)
+            break;
+        if (item == ok)
+            mtb_beep(1);
+    }
+    mtb_dispose_dialog(dialog);
+    if (item != ok)
+        return std::nullopt;
+    last_percent = percent;
+    return scale_floater_group(group, percent) ? std::optional<int>(percent) : std::nullopt;
+}
+
+}  // namespace canvora
