@@ -88,7 +88,7 @@ uint32_t sample_anywhere(const Picture& source, Fixed x, Fixed y, uint32_t outsi
 void sample_piece(const Picture& source, const Places& places, std::span<uint32_t> run)
 {
     const int count = int(run.size());
-    Neighbors around;
+    static Neighbors around;            // what lies beyond `count` is blended too, and not used
     TileAtHand tile;
     for (int i = 0; i < count; ++i) {
         const uint32_t x = (uint32_t(places.x[i]) - 0x8000) >> 16, y = (uint32_t(places.y[i]) - 0x8000) >> 16;

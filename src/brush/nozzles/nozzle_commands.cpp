@@ -5,6 +5,7 @@
 #include "brush/settings/brush_settings.h"
 #include "fileio/documents/open_document.h"
 #include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/file_dialogs.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
 #include "foundation/files/folder_search.h"
@@ -55,23 +56,6 @@ void use_file_as_nozzle(Owned<Picture> picture, const NozzleGrid& grid)
     make_opaque_unless_selected(*picture);
     record_command("load_nozzle", {name_for_scripts(picture->file.spec)});
     use_nozzle(std::move(picture), grid, true);
-}
-
-bool ask_for_nozzle_file(FileSpec& file)
-{
-    const FileSpec folder = saved_folder(SavedFolder::nozzles);
-    if (folder == FileSpec{})
-        go_to_documents_folder();
-    else
-        mtb_pb_set_default_dir(folder.volume, folder.folder);
-    FileDialogOptions options;
-    options.prompt = mtb_get_indexed_string(general_strings, nozzle_prompt);
-    options.types = {type_code("RIFF")};
-    options.preview = draw_file_preview;
-    const FileReply reply = mtb_get_file_dialog(options);
-    if (reply.good)
-        set_saved_folder(SavedFolder::nozzles, file = reply.file);
-    return reply.good;
 }
 
 // Returns nothing if the user cancels.
@@ -134,10 +118,12 @@ std::optional<FileSpec> find_nozzle_file(std::string_view name)
     if (saved_folder(SavedFolder::nozzles) != FileSpec{} && file_exists(in_folder()))
         return in_folder();
     FileSpec chosen;
-    if (ask_for_nozzle_file(chosen))
-        return file_exists(in_folder()) ? in_folder() : chosen;
-    show_message(no_nozzle_chosen);
-    return std::nullopt;
+    if (!ask_open_file(mtb_get_indexed_string(general_strings, nozzle_prompt), {type_code("RIFF")}, chosen)) {
+        show_message(no_nozzle_chosen);
+        return std::nullopt;
+    }
+    set_saved_folder(SavedFolder::nozzles, chosen);
+    return file_exists(in_folder()) ? in_folder() : chosen;
 }
 
 template <void (*set)(bool), const bool& now> void run_option(const CommandArgs& args)
@@ -157,7 +143,7 @@ void load_nozzle_file()
 {
     use_nozzle(nullptr);
     FileSpec file;
-    Owned<Picture> picture = ask_for_nozzle_file(file) ? open_document_by_type(file) : nullptr;
+    Owned<Picture> picture = choose_document(file, DocumentChoice::native_only) ? open_document_by_type(file) : nullptr;
     mtb_init_cursor();
     if (!picture)
         return;
@@ -187,7 +173,7 @@ bool brush_lacks_nozzle() { return current_brush.method.stroke_type == nozzle_st
 bool ask_for_missing_nozzle()
 {
     constexpr int load_button = 1;
-    if (brush_lacks_nozzle() && show_caution_alert(no_nozzle_alert) == load_button)
+    if (brush_hooks.lacks_nozzle() && show_caution_alert(no_nozzle_alert) == load_button)
         load_nozzle_file();
     return !brush_lacks_nozzle();
 }
@@ -206,13 +192,11 @@ void set_nozzle_add_to_mask(bool on)
     announce_state("Nozzle Add To Mask", on);
 }
 
-void put_nozzle_state(Recording& recording)
+void put_load_nozzle(Recording& recording)
 {
     nozzle.sequence = {};
     if (nozzle.picture && nozzle.from_file)
         put_command(recording, "load_nozzle", {name_for_scripts(nozzle.picture->file.spec)});
-    put_command(recording, "use_brush_grid", {nozzle_use_brush_grid});
-    put_command(recording, "add_to_mask", {nozzle_add_to_mask});
 }
 
 void register_nozzle_commands()

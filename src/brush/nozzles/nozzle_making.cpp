@@ -153,7 +153,7 @@ static Owned<Picture> scaled_floater(const Picture& image, double scale, Point c
     scaled->paper_color = image.paper_color;
     scaled->selection = image.selection;
     const Fixed factor = Fixed(std::lround(scale * fixed_one));
-    const FrameMapping mapping = {.scale_x = factor, .scale_y = factor};
+    const FrameMapping mapping = {{}, factor, factor, {}};
     transform_frisket_list(scaled->selection.friskets, mapping);
     map_short_rect(mapping, scaled->selection.selection_bounds);
     return scaled;

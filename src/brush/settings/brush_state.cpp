@@ -1,5 +1,6 @@
 #include "brush/settings/brush_state.h"
 
+#include "brush/nozzles/nozzle.h"
 #include "brush/nozzles/nozzle_commands.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
@@ -148,7 +149,9 @@ void put_brush_state(Recording& recording)
     put_changed(recording, method_rows, stored);
     put_paper(recording);
     put_path_library_change(recording);
-    put_nozzle_state(recording);
+    put_load_nozzle(recording);
+    put_known(recording, "use_brush_grid", nozzle_use_brush_grid);
+    put_known(recording, "add_to_mask", nozzle_add_to_mask);
     put_known(recording, "new_tool", current_tool);
 }
 

@@ -392,7 +392,10 @@ void clone(const SpanRecord& span, const DabParams& params, const Weight& weight
         clone_selected_run<true, all_or_nothing>(span, options, weight, reach);
 }
 
-auto whole_run() { return Formula{[](Words, Words) { return all_of(1); }, [](Words, Words, Words) { return all_of(1); }}; }
+auto whole_run()
+{
+    return Formula{[one = 1u](Words, Words) { return all_of(one); }, [one = 1u](Words, Words, Words) { return all_of(one); }};
+}
 
 auto soft_clone_weight(const DabParams& params) { return soft_weight(params.opacity, use_mmx && !selection_options(params)); }
 

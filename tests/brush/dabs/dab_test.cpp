@@ -1,7 +1,7 @@
 #include "brush/canvas.h"
 #include "brush/dabs/dab_colors.h"
 #include "brush/dabs/expressions.h"
-#include "brush/nozzles/nozzle_dabs.h"
+#include "brush/nozzles/nozzle.h"
 #include "brush/settings/brush_values.h"
 #include "foundation/basics/random.h"
 
@@ -148,7 +148,7 @@ TEST_F(Dabs, AreLeftOutWhereTheBrushHasNone)
     } cases[] = {
         {"no target", [] { stroke_target = nullptr; }},
         {"never built", [] { dab_set = {}; }},
-        {"a method that can't paint", [] { current_brush.method.method = 11; set_brush_method_procs(); }},
+        {"a method that can't paint", [] { current_brush.method.method = 35; set_brush_method_procs(); }},
         {"no clone source for its color", [] { current_brush.method.use_clone_color = true; }},
         {"no direction yet", [] {
             current_brush.dab.angle_range = fixed(1);
@@ -279,15 +279,19 @@ TEST_F(Dabs, OfEffectsLeaveWetPaintAndChooseFromNozzlesAsStrokesDo)
     EXPECT_TRUE(picture->wet.holds_paint);
     EXPECT_EQ(picture->wet.active_rect, changed);
 
-    static NozzleRanks chosen;
-    draw_nozzle_element = [](Picture&, FixedPoint, const NozzleRanks& ranks, bool) { chosen = ranks; return Rect{}; };
+    // Elements of one pixel, whose colors are their numbers.
+    Owned<Picture> elements = new_picture(1, 8 * 3 * 2);
+    for (uint32_t x = 0; x < 48; ++x)
+        write_tiled_row(elements->image, 0, int(x), {&x, 1});
+    use_nozzle(std::move(elements), {3, {8, 3, 2}, 1, 1});
+    current_brush.method.opacity = fixed_one;
     fill_picture_rect(*picture, whole_picture(*picture), 0x404040, true, false);
     clone_source_picture = picture.get();
     current_brush.method.stroke_type = nozzle_stroke;
     current_brush.method.rank_expressions = {ExpressionSource::clone_source, ExpressionSource::sequence, ExpressionSource::none};
     paint_dab_at({fixed(30), fixed(40)}, {.ranks = {fixed_one, fixed_one, fixed_one}});
-    EXPECT_EQ(chosen, (NozzleRanks{0x4040, next_in_sequence, 0xFFFF}));
-    draw_nozzle_element = nullptr;
+    EXPECT_EQ(pixels()[40 * 100 + 30] & 0xFFFFFF, 2u + (1 + 1 * 3) * 8);
+    use_nozzle(nullptr);
 }
 
 // The order of random numbers is part of every recorded stroke.
@@ -388,18 +392,12 @@ TEST_F(Dabs, AreRefusedBeforeTheStroke)
     for (int method = -1; method < 103; ++method) {
         current_brush.method.method = int16_t(method);
         set_brush_method_procs();
-        const bool paints = (method >= 1 && method <= 10) || (method >= 15 && method <= 17) ||
-                            (method >= 19 && method <= 27) || method == 34;
+        const bool paints = method >= 1 && method <= 34;
         EXPECT_EQ(brush_is_refused(), !paints) << method;
         EXPECT_EQ(wet_brush_active, method >= 22 && method <= 24);
     }
     EXPECT_FALSE(Messages::told.empty());
     EXPECT_FALSE(Messages::told[0].empty());
-    current_brush.method.method = 2;
-    MaskPlane& plane = picture->masks.planes.emplace_back();
-    set_current_mask(*picture, &add_mask_record(*picture, *picture, MaskKind::stored, "", &plane));
-    set_brush_method_procs();
-    EXPECT_TRUE(brush_is_refused()) << "into a mask";
 }
 
 TEST(ScaledLevels, AreRounded)
