@@ -43,11 +43,11 @@ static bool prepare_sample()
     make_scratch_folder();
     path = (files.empty() ? scratch : files + '/') + samples[index].name;
     setenv("SAMPLE", path.c_str(), true);
-    const std::string command = std::string("convert rose: -resize 500x500! -seed 1 -attenuate 0.3 +noise Gaussian -resize 1000x1000 ")
-                              + "-depth 8 -write mpr:tile +delete -size 4000x4000 tile:mpr:tile -alpha off -depth 8 "
-                              + samples[index].options + " \"$SAMPLE\"";
+    const std::string grainy = "convert rose: -resize 500x500! -seed 1 -attenuate 0.3 +noise Gaussian -resize 1000x1000 -depth 8 "
+                               "-write mpr:tile +delete -size 4000x4000 tile:mpr:tile -alpha off -depth 8 ";
+    const bool exists = !files.empty() || std::system((grainy + samples[index].options + " \"$SAMPLE\"").c_str()) == 0;
     memory_budget = {5000 * tile_bytes + 500'000, 0};
-    if ((!files.empty() || std::system(command.c_str()) == 0) && init_tile_pool(false) && open_document_by_type(path_to_spec(path)))
+    if (exists && init_tile_pool(false) && open_document_by_type(path_to_spec(path)))
         return true;
     std::fprintf(stderr, "%s could not be made or read\n", path.c_str());
     remove_scratch_folder();

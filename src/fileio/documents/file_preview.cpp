@@ -74,7 +74,8 @@ void draw_thumbnail(Pic* thumbnail_or_null, const Rect& box)
     if (!thumbnail_or_null) {
         set_fore_color(look::edge);
         draw_text_lines(mtb_get_indexed_string(general_strings, no_preview_text),
-                        make_rect((box.top + box.bottom - text_line_height) / 2, box.left, box.bottom, box.right), TextAlign::center);
+                        make_rect((box.top + box.bottom - text_line_height) / 2, box.left, box.bottom, box.right),
+                        TextAlign::center);
         return;
     }
     PixMap map;

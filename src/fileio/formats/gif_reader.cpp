@@ -28,7 +28,10 @@ int read_byte(BufferedReader& file)
 }
 
 // Empty at the end of the sub-blocks, and at that of the file.
-std::span<const uint8_t> read_sub_block(BufferedReader& file) { return take_buffered(file, size_t(std::max(read_byte(file), 0))); }
+std::span<const uint8_t> read_sub_block(BufferedReader& file)
+{
+    return take_buffered(file, size_t(std::max(read_byte(file), 0)));
+}
 
 bool read_color_table(BufferedReader& file, uint8_t flags, Palette& palette)
 {
@@ -123,7 +126,10 @@ Outcome read_first_image(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_gif(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_first_image); }
+Owned<Picture> read_gif(const FileSpec& spec, FileRef file)
+{
+    return import_picture(spec, file, progress_title, read_first_image);
+}
 
 bool read_gif_info(FileRef file, int& height, int& width)
 {

@@ -21,7 +21,9 @@ Outcome read_image(Import& import)
     constexpr int64_t pixels_of_any_file = 4096 * 4096, pixels_per_byte = 512;
     bool cancelled = false;
     host::JpegSource source = source_of(import.file);
-    source.cancelled = [&] { return cancelled = update_progress(int(buffered_position(import.file) * 0xFFFF / import.file.length)); };
+    source.cancelled = [&] {
+        return cancelled = update_progress(int(buffered_position(import.file) * 0xFFFF / import.file.length));
+    };
     const host::OwnedJpegDecoder decoder = host::new_jpeg_decoder(source);
     const auto outcome_of = [&](int error) {
         if (error == 0)
@@ -43,7 +45,9 @@ Outcome read_image(Import& import)
     if (const Outcome failure = make_document(import, info.height, info.width, true, damaged_file))
         return failure;
     import.document->resolution = info.resolution;
-    return fill_rows({*import.document}, [&](std::span<uint32_t> row) { return outcome_of(host::read_jpeg_row(*decoder, row.data())); });
+    return fill_rows({*import.document}, [&](std::span<uint32_t> row) {
+        return outcome_of(host::read_jpeg_row(*decoder, row.data()));
+    });
 }
 
 }  // namespace

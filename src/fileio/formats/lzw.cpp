@@ -119,7 +119,11 @@ void begin_lzw(LzwDecoder& decoder, int minimum_code_size)
 }
 
 bool decode_gif_lzw(LzwDecoder& decoder, std::span<const uint8_t>& in, size_t count) { return decode<false>(decoder, in, count); }
-bool decode_lzw_strip(LzwDecoder& decoder, std::span<const uint8_t>& in, size_t count) { return decode<true>(decoder, in, count); }
+
+bool decode_lzw_strip(LzwDecoder& decoder, std::span<const uint8_t>& in, size_t count)
+{
+    return decode<true>(decoder, in, count);
+}
 
 const uint8_t* take_lzw_bytes(LzwDecoder& decoder, size_t count)
 {

@@ -113,7 +113,10 @@ Outcome read_pict(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_pict_file(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_pict); }
+Owned<Picture> read_pict_file(const FileSpec& spec, FileRef file)
+{
+    return import_picture(spec, file, progress_title, read_pict);
+}
 
 bool read_pict_info(FileRef file, int& height, int& width)
 {

@@ -177,7 +177,10 @@ Outcome read_targa(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_targa_file(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_targa); }
+Owned<Picture> read_targa_file(const FileSpec& spec, FileRef file)
+{
+    return import_picture(spec, file, progress_title, read_targa);
+}
 
 bool read_targa_info(FileRef file, int& height, int& width)
 {

@@ -17,7 +17,9 @@ constexpr Outcome unknown_compression = 37, unknown_depth = 38, unknown_planes =
                   damaged_tiff = 42, unknown_photometric = 211;
 constexpr int64_t largest_lzw_strip = 262144;       // decoded bytes
 
-enum Compression : uint32_t { uncompressed = 1, ccitt = 2, lzw = 5, pack_bits = 32773, thunderscan = 32809, private_jpeg = 32865 };
+enum Compression : uint32_t {
+    uncompressed = 1, ccitt = 2, lzw = 5, pack_bits = 32773, thunderscan = 32809, private_jpeg = 32865,
+};
 enum Photometric : uint32_t { white_is_zero = 0, black_is_zero = 1, rgb = 2, palette_colors = 3 };
 
 struct TiffImage {
@@ -239,7 +241,10 @@ Outcome read_first_image(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_tiff(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_first_image); }
+Owned<Picture> read_tiff(const FileSpec& spec, FileRef file)
+{
+    return import_picture(spec, file, progress_title, read_first_image);
+}
 
 bool read_tiff_info(FileRef file, int& height, int& width)
 {

@@ -10,7 +10,9 @@ namespace canvora {
 
 namespace {
 
-enum ResourceId { resolution_id = 1005, names_id = 1006, displays_id = 1007, guides_id = 1032, first_path_id = 2000, last_path_id = 2998 };
+enum ResourceId {
+    resolution_id = 1005, names_id = 1006, displays_id = 1007, guides_id = 1032, first_path_id = 2000, last_path_id = 2998,
+};
 
 void read_resolution(ByteReader in, ImageResources& out)
 {
@@ -33,7 +35,8 @@ void read_displays(ByteReader in, ImageResources& out)
         const int64_t percent = read_u16(in);
         const bool inverted = read_u8(in) != 0;
         skip_bytes(in, 1);
-        out.channel_displays.push_back({pixel_of(red, green, blue), uint16_t(std::min<int64_t>(percent * fixed_one / 100, 0xFFFF)), inverted});
+        const uint16_t opacity = uint16_t(std::min<int64_t>(percent * fixed_one / 100, 0xFFFF));
+        out.channel_displays.push_back({pixel_of(red, green, blue), opacity, inverted});
     }
 }
 
@@ -56,7 +59,9 @@ bool read_guides(ByteReader in, ImageResources& out)
 // Both coordinates are 8.24 fractions of the picture's sides, the vertical one first.
 FixedPoint photoshop_path_point(ByteReader& in, int height, int width)
 {
-    const auto coordinate = [&](int64_t side) { return Fixed(std::clamp<int64_t>((read_i32(in) * side + 128) >> 8, -INT32_MAX, INT32_MAX)); };
+    const auto coordinate = [&](int64_t side) {
+        return Fixed(std::clamp<int64_t>((read_i32(in) * side + 128) >> 8, -INT32_MAX, INT32_MAX));
+    };
     const Fixed y = coordinate(height), x = coordinate(width);
     return {x, y};
 }
@@ -103,7 +108,8 @@ bool read_path(ByteReader in, const std::string& name, int height, int width, Fr
         if (selector > open_corner)
             continue;
         Frisket subpath;
-        if ((selector != closed_subpath && selector != open_subpath) || !read_knots(in, read_u16(record), height, width, subpath.path))
+        if ((selector != closed_subpath && selector != open_subpath)
+            || !read_knots(in, read_u16(record), height, width, subpath.path))
             return false;
         subpath.name = cut_text(name, 63);
         subpath.flags = selector == closed_subpath ? frisket_path_closed : 0;

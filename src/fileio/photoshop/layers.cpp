@@ -13,11 +13,13 @@ constexpr int default_layer_name = 239;
 constexpr int transparency_id = -1, mask_id = -2;
 
 constexpr struct { uint32_t key; CompositeMethod method; } blend_keys[] = {
-    {type_code("norm"), composite_normal_again}, {type_code("diss"), composite_dissolve},   {type_code("mul "), composite_multiply_again},
-    {type_code("scrn"), composite_screen},       {type_code("over"), composite_overlay},    {type_code("sLit"), composite_soft_light},
-    {type_code("hLit"), composite_hard_light},   {type_code("dark"), composite_darken},     {type_code("lite"), composite_lighten},
-    {type_code("diff"), composite_difference},   {type_code("hue "), composite_hue},        {type_code("sat "), composite_saturation},
-    {type_code("colr"), composite_color},        {type_code("lum "), composite_luminosity},
+    {type_code("norm"), composite_normal_again},   {type_code("diss"), composite_dissolve},
+    {type_code("mul "), composite_multiply_again}, {type_code("scrn"), composite_screen},
+    {type_code("over"), composite_overlay},        {type_code("sLit"), composite_soft_light},
+    {type_code("hLit"), composite_hard_light},     {type_code("dark"), composite_darken},
+    {type_code("lite"), composite_lighten},        {type_code("diff"), composite_difference},
+    {type_code("hue "), composite_hue},            {type_code("sat "), composite_saturation},
+    {type_code("colr"), composite_color},          {type_code("lum "), composite_luminosity},
 };
 
 // Records
@@ -90,8 +92,8 @@ Outcome find_layer_channels(BufferedReader& file, int64_t end, int colors, Layer
         const bool is_mask = id == mask_id && record.mask_in_use;
         layer.masked |= is_mask;
         const LayerArea& area = is_mask ? layer.mask_area : layer.area;
-        std::optional<Channel>* place = is_mask                  ? &layer.mask
-                                      : id == transparency_id    ? &layer.transparency
+        std::optional<Channel>* place = is_mask                ? &layer.mask
+                                      : id == transparency_id  ? &layer.transparency
                                       : id >= 0 && id < colors ? &layer.colors[id] : nullptr;
         if (place && area.height > 0 && layer.area.height > 0) {
             if (std::max(layer.area.height, layer.area.width) > longest_picture_side)
@@ -166,8 +168,9 @@ void describe_floater(const Layer& layer, int number, Picture& floater)
 {
     const LayerArea& area = layer.area;
     floater.bounds = make_rect(int(area.top), int(area.left), int(area.top + area.height), int(area.left + area.width));
-    floater.name = !layer.name.empty() ? layer.name
-                                       : fill_format(mtb_get_indexed_string(general_strings, default_layer_name), {std::to_string(number)});
+    floater.name = layer.name;
+    if (floater.name.empty())
+        floater.name = fill_format(mtb_get_indexed_string(general_strings, default_layer_name), {std::to_string(number)});
     if (layer.hidden)
         floater.flags |= object_hidden;
     floater.look.floater_mask_on = layer.transparency || layer.masked;

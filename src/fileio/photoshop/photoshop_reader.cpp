@@ -81,7 +81,9 @@ Outcome read_composite(Import& import, const PhotoshopFile& file)
     std::vector<ChannelReader> colors;
     for (int i = 0; i < color_count(file); ++i)
         colors.push_back(begin_channel(import.file.file, &file.composite[size_t(i)]));
-    return fill_rows({*import.document}, [&](std::span<uint32_t> row) { return read_color_row(colors, row) ? read_well : damaged_photoshop; });
+    return fill_rows({*import.document}, [&](std::span<uint32_t> row) {
+        return read_color_row(colors, row) ? read_well : damaged_photoshop;
+    });
 }
 
 Outcome read_mask(Import& import, const Channel& channel, std::string_view name, const ImageResources::Display* display_or_null)
@@ -115,7 +117,8 @@ Outcome read_extra_channels(Import& import, const PhotoshopFile& file)
     const auto& displays = file.resources.channel_displays;
     for (size_t i = first; i < std::min(extras.size(), first + max_mask_planes); ++i) {
         // Some programs list the composite's transparency with the others, and some don't.
-        const size_t name = names.size() < extras.size() ? i - first : i, display = displays.size() < extras.size() ? i - first : i;
+        const size_t name = names.size() < extras.size() ? i - first : i;
+        const size_t display = displays.size() < extras.size() ? i - first : i;
         if (const Outcome failure = read_mask(import, extras[i], name < names.size() ? names[name] : "",
                                               display < displays.size() ? &displays[display] : nullptr))
             return failure;
@@ -164,7 +167,10 @@ Outcome read_document(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_photoshop(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_document); }
+Owned<Picture> read_photoshop(const FileSpec& spec, FileRef file)
+{
+    return import_picture(spec, file, progress_title, read_document);
+}
 
 bool read_photoshop_info(FileRef file, int& height, int& width)
 {

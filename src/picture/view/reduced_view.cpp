@@ -16,7 +16,8 @@ static int reduction_for(Fixed scale)
 void render_reduced_view(const Picture& document, const Rect& rect, Pic& target, Fixed scale)
 {
     const int step = reduction_for(scale);
-    const int height = std::min(document.height / step, rect_height(rect)), width = std::min(document.width / step, rect_width(rect));
+    const int height = std::min(document.height / step, rect_height(rect));
+    const int width = std::min(document.width / step, rect_width(rect));
     const bool centered = rect.top == 0 && rect.left == 0;
     const int top = centered ? (rect.bottom - height) / 2 : rect.top, left = centered ? (rect.right - width) / 2 : rect.left;
     const CanvasPlan plan = plan_plain_canvas(document, step);

@@ -354,7 +354,7 @@ FileReply put_file_dialog_with_types(std::string_view prompt, std::string_view d
         return reply;
     plan->title = prompt;
     if (types.size() == 1)
-        std::erase_if(plan->parts, [](const DialogPart& part) { return part.item == save_type_label || part.item == save_type_item; });
+        std::erase_if(plan->parts, [](auto& part) { return part.item == save_type_label || part.item == save_type_item; });
     Dialog* dialog = new_dialog_from_plan(std::move(*plan), nullptr);
     if (!dialog)
         return reply;
