@@ -132,7 +132,7 @@ TEST_F(Chooser, ChangesTheLibrary)
 {
     record("old", {});
     steps = {[](Dialog* dialog) { press(dialog, 5); },
-             [](Dialog* dialog) { press(dialog, 11); },     // New
+             [](Dialog* dialog) { press(dialog, 13); },     // New
              [](Dialog*) { type("Second\r"); },
              [](Dialog* dialog) {
                  EXPECT_EQ(mtb_get_dialog_item_text(dialog, 7), "Second.ssd");
@@ -146,7 +146,7 @@ TEST_F(Chooser, ChangesTheLibrary)
 
     // What is still recorded into the first one must not go.
     steps = {[](Dialog* dialog) { press(dialog, 5); },
-             [](Dialog* dialog) { press(dialog, 11); },
+             [](Dialog* dialog) { press(dialog, 13); },
              [](Dialog*) { type("Test.SSD\r"); },
              [](Dialog* dialog) { press(dialog, 2); }};
     EXPECT_EQ(script_chooser_dialog(), -1);
