@@ -35,6 +35,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     drawer_workloads,
     selection_workloads,
     fill_workloads,
+    material_workloads,
     command_workloads,
     token_workloads,
 };

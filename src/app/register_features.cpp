@@ -5,6 +5,7 @@
 #include "color/register_colors.h"
 #include "fileio/register_files.h"
 #include "floaters/register_floaters.h"
+#include "materials/register_materials.h"
 #include "palettes/register_palettes.h"
 #include "script/recorder/register_scripts.h"
 #include "selection/register_selection.h"
@@ -45,6 +46,7 @@ void register_features()
     register_colors();
     register_file_commands();
     register_selection();
+    register_materials();
     register_floaters();
     register_shapes();
 }

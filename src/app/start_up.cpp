@@ -8,6 +8,8 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/byte_order.h"
 #include "foundation/files/program_files.h"
+#include "materials/color_sets/color_set_files.h"
+#include "materials/register_materials.h"
 #include "palettes/appearance.h"
 #include "palettes/register_palettes.h"
 #include "picture/document/picture.h"
@@ -139,6 +141,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     open_default_paper_library();
     open_default_brush_library();
     open_default_path_library();
+    open_default_materials();
     if (!open_palettes())               // their drawers choose the brush and the paper of the last run
         return false;
     const std::string scripts = mtb_get_indexed_string(file_name_strings, script_library_name);
@@ -185,7 +188,7 @@ bool quit_application()
     const MenuChoice quit = find_command_item(command_number("Quit"));
     if (quit.menu && !mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
         return false;                   // something runs that must end first
-    if (!close_all_documents())
+    if (!close_all_documents() || !ask_save_changed_color_set())
         return false;
     shut_down_scripts();
     close_brush_library();

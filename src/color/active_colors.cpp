@@ -3,6 +3,8 @@
 #include "brush/dabs/dab.h"
 #include "brush/dabs/dab_colors.h"
 #include "brush/dabs/dab_writers.h"
+#include "materials/gradations/gradation_editor.h"
+#include "materials/gradations/gradation_library.h"
 #include "picture/pixels/color_math.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/announcements.h"
@@ -52,19 +54,21 @@ void show_colors()
     announce_redraw("Background Color");
 }
 
-static void give_colors_to_brush()
+static void hand_out_colors()
 {
     set_paint_color(current_color());
     set_paint_color2(background_color());
     if (method_procs.has_ramp)
         build_color_ramp();
+    refresh_two_color_gradation();
+    store_color_in_ramp_point();
 }
 
 static void change_color(ColorSide side, uint32_t rgb)
 {
     rgb &= 0xFFFFFF;
     color_of(side) = {rgb, rgb_to_hls(rgb)};
-    give_colors_to_brush();
+    hand_out_colors();
     show_colors();
 }
 
@@ -85,7 +89,7 @@ void set_active_color(uint32_t rgb) { set_color(active_colors.active, rgb); }
 void set_active_hls(uint32_t hls)
 {
     active_color() = {hls_to_rgb(hls) & 0xFFFFFF, hls};
-    give_colors_to_brush();
+    hand_out_colors();
     show_colors();
 }
 
@@ -102,7 +106,7 @@ void activate_color(ColorSide side)
 void swap_colors()
 {
     std::swap(active_colors.current, active_colors.background);
-    give_colors_to_brush();
+    hand_out_colors();
     show_colors();
     record_color(ColorSide::current);
     record_color(ColorSide::background);
@@ -118,7 +122,7 @@ uint32_t varied_current_color()
 void set_printable_colors_only(bool on)
 {
     printable_colors_only = on;
-    give_colors_to_brush();
+    hand_out_colors();
     show_colors();
     announce_state("Printable Color Only", on);
 }

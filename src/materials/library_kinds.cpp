@@ -8,6 +8,7 @@
 #include "platform/host/host.h"
 #include "script/sessions/script_library.h"
 #include "shell/preferences/preferences.h"
+#include "shell/preferences/preferences_file.h"
 #include "shell/preferences/saved_folders.h"
 
 #include <algorithm>
@@ -153,6 +154,8 @@ std::string library_name_for_scripts(std::string_view file_name) { return other_
 std::string library_name_from_script(std::string_view name, LibraryKind kind)
 {
     std::string file = other_file_name(name, 0, 1);
+    if (kind == LibraryKind::nozzle || equal_ignoring_case(file, preferences_name()))
+        return file;
     const std::string extension = '.' + extension_of_type(library_file_type(kind));
     const std::string_view ending = std::string_view(file).substr(std::min(file.rfind('.'), file.size()));
     if (!equal_ignoring_case(ending, extension))

@@ -32,7 +32,8 @@ ResFile open_library_res_file(const FileSpec& file, int message = library_damage
 
 // Scripts name the program's own libraries by names that stay the same wherever it runs.
 std::string library_name_for_scripts(std::string_view file_name);
-std::string library_name_from_script(std::string_view name, LibraryKind kind);      // with the kind's extension
+// Adds the kind's extension, except to the preferences and to libraries of nozzles.
+std::string library_name_from_script(std::string_view name, LibraryKind kind);
 
 // Asks the user what to do when a script names an item that no library has. Returns true if the
 // script is to go on without it.

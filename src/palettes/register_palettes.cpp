@@ -29,6 +29,9 @@
 namespace canvora {
 
 static std::vector<void (*)()> state_announcers;
+static bool are_open = false;
+
+bool palettes_are_open() { return are_open; }
 
 void announce_when_palettes_open(void (*announce)()) { state_announcers.push_back(announce); }
 
@@ -68,6 +71,7 @@ bool open_palettes()
         show_message(no_palettes);
         return false;
     }
+    are_open = true;
     register_palette_commands();
     for (const auto announce : state_announcers)
         announce();

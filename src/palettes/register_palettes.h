@@ -10,6 +10,7 @@ void announce_when_palettes_open(void (*announce)());
 // After the libraries are open: builds the standard palettes where they stood at the last Quit,
 // and lets them show the program's state. False after a message.
 bool open_palettes();
+bool palettes_are_open();               // false while they are being built
 void store_palette_layout();            // into the preferences, which are still to be written
 
 }  // namespace canvora

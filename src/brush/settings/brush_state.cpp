@@ -8,7 +8,9 @@
 #include "brush/settings/brush_sliders.h"
 #include "brush/settings/brush_values.h"
 #include "brush/settings/method_choice.h"
+#include "materials/gradations/gradation_library.h"
 #include "materials/library_kinds.h"
+#include "materials/weaves/weave_library.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/script_hooks.h"
 #include "selection/library/path_library.h"
@@ -138,7 +140,7 @@ bool put_changed(Recording& recording, std::span<const StateRow> rows, const std
 
 }  // namespace
 
-void put_brush_state(Recording& recording)
+static void put_state(Recording& recording, bool with_fill_materials)
 {
     const std::optional<BrushVariant> stored = stored_brush_variant();
     if (stored)
@@ -148,17 +150,25 @@ void put_brush_state(Recording& recording)
         put_known(recording, "build", 0);
     put_changed(recording, method_rows, stored);
     put_paper(recording);
+    if (with_fill_materials) {
+        put_item_choice(gradation_library, recording);
+        put_item_choice(weave_library, recording);
+    }
     put_path_library_change(recording);
     put_load_nozzle(recording);
     put_known(recording, "use_brush_grid", nozzle_use_brush_grid);
     put_known(recording, "add_to_mask", nozzle_add_to_mask);
     put_known(recording, "new_tool", current_tool);
+    if (with_fill_materials && gradation_library.file != no_res_file)
+        put_gradation_options(recording);
 }
+
+void put_brush_state(Recording& recording) { put_state(recording, true); }
 
 void record_brush_state()
 {
     const auto state = create_memory_recording();
-    put_brush_state(*state);
+    put_state(*state, false);           // choosing them again would undo their changes in a replay
     std::span<const uint8_t> rest = state->tokens;
     for (Token token; token_at(rest, token) == TokenResult::good; rest = rest.subspan(token_header_size + token.body.size()))
         record_token(token);

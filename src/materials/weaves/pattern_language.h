@@ -27,7 +27,7 @@ enum class PatternError : int16_t {
     block_too_long = 434, template_too_long = 435, repeat_too_long = 436, palindrome_too_long = 437,
     reverse_too_long = 438, rotate_too_long = 439, upward_too_long = 440, downward_too_long = 441,
     interleave_too_long = 442, concat_too_long = 443,
-    no_symbols = 444, outside_alphabet = 445,
+    no_symbols = 807, outside_alphabet = 808,
     after_last_group = 447, operator_first = 454,
 };
 

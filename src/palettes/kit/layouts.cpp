@@ -3,6 +3,7 @@
 #include "foundation/basics/rects.h"
 #include "foundation/files/program_files.h"
 #include "foundation/files/rect_fields.h"
+#include "materials/color_sets/color_set_window.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/palette_files.h"
 #include "palettes/kit/palette_format.h"
@@ -232,6 +233,7 @@ void write_palette_layout(int16_t id, std::string_view name, bool arrangement)
     if (palette_ring.empty())
         return;
     PaletteLayout layout = current_layout;
+    note_color_set_place(layout);
     layout.entries.clear();
     for (const auto& palette : palette_ring) {
         close_open_drawer(*palette);

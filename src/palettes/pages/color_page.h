@@ -4,6 +4,9 @@
 
 namespace canvora {
 
+struct PaletteObject;
+struct Point;
+
 void register_color_page();
 void register_color_pickers();          // a part of it
 
@@ -11,5 +14,7 @@ void refresh_varied_swatches();         // after another brush became current
 
 // After the user chose another layout: shows its page, unless another material is shown.
 void show_color_layout();
+
+bool hits_picker_picture(const PaletteObject& picker, Point where);     // where it isn't transparent
 
 }  // namespace canvora

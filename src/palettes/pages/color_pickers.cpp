@@ -29,7 +29,7 @@ static void center_marker(PaletteObject& picker, int v, int h)
     move_marker(picker, v - rect_height(picker.marker_bounds) / 2, h - rect_width(picker.marker_bounds) / 2);
 }
 
-static bool hits_picture(const PaletteObject& picker, Point where)
+bool hits_picker_picture(const PaletteObject& picker, Point where)
 {
     const Pic* picture = picker.pictures[main_picture].get();
     const Point at = {int16_t(where.v - picker.bounds.top), int16_t(where.h - picker.bounds.left)};
@@ -73,7 +73,7 @@ static uint32_t ring_color(const PaletteObject& ring, Point where)
 static bool track_color_hue_ring(PaletteObject& ring, Event& event)
 {
     const Point first = {int16_t(event.where.v + 1), int16_t(event.where.h + 1)};
-    return hits_picture(ring, event.where) && drag_color(ring, event.where, ring_color(ring, first), ring_color);
+    return hits_picker_picture(ring, event.where) && drag_color(ring, event.where, ring_color(ring, first), ring_color);
 }
 
 static void place_hue_ring_indicator(PaletteObject& ring)
@@ -182,7 +182,7 @@ static uint32_t triangle_color(const PaletteObject& picker, Point where)
 
 static bool track_color_triangle(PaletteObject& picker, Event& event)
 {
-    return triangle_of(picker) && hits_picture(picker, event.where)
+    return triangle_of(picker) && hits_picker_picture(picker, event.where)
         && drag_color(picker, event.where, triangle_color(picker, event.where), triangle_color);
 }
 

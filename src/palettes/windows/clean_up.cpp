@@ -43,12 +43,11 @@ static void move_and_show(WindowObject& object, int left, int top)
 // The color set, if there is one, stands above it.
 static void place_controls_palette(PaletteRecord& palette, const Rect& screen)
 {
-    constexpr int color_set_rise = 66;
     const int left = screen.left + margin, top = screen.bottom - rect_height(palette.window->port_rect) - margin;
     move_and_show(palette.window_object, left, top);
     for (WindowObject& object : list_items<WindowObject>(window_ring)) {
         if (window_object_is_class(&object, color_set_class))
-            return move_and_show(object, left, top - color_set_rise);
+            return move_and_show(object, left, top - look::palette_title_height - margin - rect_height(object.window->port_rect));
     }
 }
 

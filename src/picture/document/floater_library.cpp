@@ -1,13 +1,13 @@
 #include "picture/document/floater_library.h"
 
-#include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/name_dialog.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 
 namespace canvora {
 
-constexpr int name_too_long = 335, only_images_in_library = 540, commit_plugin_floaters_first = 570;
+constexpr int only_images_in_library = 540, commit_plugin_floaters_first = 570;
 constexpr int16_t floater_name_dialog = 126, replace_item_alert = 131;
 constexpr int keep_old_item = 2;        // the Cancel button of that alert
 
@@ -32,40 +32,12 @@ static bool selection_can_be_stored()
     return !others;
 }
 
-static bool name_is_accepted(std::string_view name)
-{
-    if (name.size() <= max_object_name)
-        return true;
-    show_message(name_too_long);
-    return false;
-}
-
-static bool ask_for_name(std::string& name)
-{
-    enum { ok = 1, cancel, field };
-    Dialog* dialog = open_dialog(floater_name_dialog);
-    if (!dialog)
-        return false;
-    mtb_set_dialog_item_text(dialog, field, name);
-    select_dialog_text(dialog, field, 0, 32767);
-    enable_dialog_item(dialog, ok, !name.empty());
-    mtb_show_window(dialog);
-    int item = 0;
-    do {
-        mtb_modal_dialog(nullptr, item);
-        name = mtb_get_dialog_item_text(dialog, field);
-        enable_dialog_item(dialog, ok, !name.empty());
-    } while (item != 0 && item != cancel && (item != ok || !name_is_accepted(name)));
-    mtb_dispose_dialog(dialog);
-    return item == ok;
-}
-
 LibraryAnswer add_floater_to_library(const Cruiser& floater)
 {
     if (!floater_library.is_open() || !selection_can_be_stored())
         return LibraryAnswer::refused;
     std::string name = current_picture->current_cruiser ? current_picture->current_cruiser->name : floater.name;
-    if (!ask_for_name(name))
+    if (!ask_for_name(floater_name_dialog, name))
         return LibraryAnswer::refused;
     if (floater_library.has_item(name) && show_caution_alert(replace_item_alert) == keep_old_item)
         return LibraryAnswer::refused;

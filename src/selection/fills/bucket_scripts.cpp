@@ -1,4 +1,4 @@
-#include "materials/gradations/gradation.h"
+#include "materials/gradations/gradation_library.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -56,12 +56,12 @@ bool set_paint_bucket_options(const PlayedToken& token)
             current_gradation = {};
         current_gradation.type = GradationType::linear;
         current_gradation.order = GradationOrder::forward;
-        ++gradation_changes;
+        show_gradation();
     }
     constexpr Fixed eighth_turn = 51472;        // radians; direction 0 is up
     if (direction >= 0 && direction < 8) {
         current_gradation.angle = (direction + 2) % 8 * eighth_turn;
-        ++gradation_changes;
+        show_gradation();
     }
     if (with >= 1 && with <= 3)
         set_fill_with(FillWith(with - 1));

@@ -65,7 +65,7 @@ bool change_target(const FillTarget& target, const TargetChange& change)
                                     : new_image_undo_record(document, target.plane, change.undo_name);
     const NoisePlace noise = noise_place();
     bool failed = false, cancelled = false;
-    begin_progress(mtb_get_indexed_string(general_strings, filling_title));
+    begin_progress(mtb_get_indexed_string(general_strings, change.progress_title ? change.progress_title : filling_title));
     visit_tiles(rect, [&](int, int, const Rect& part) {
         // Without a record there is no way back, so the fill goes on to its end.
         if (part.left == rect.left && record && !cancelled)

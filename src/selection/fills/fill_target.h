@@ -37,6 +37,7 @@ struct TargetChange {
     int undo_name = 0;
     RowChange change;
     std::function<bool(const Rect& part)> touches = {};     // if set, tiles that it refuses are left alone
+    int progress_title = 0;             // a message; 0: that of fills
 };
 // Makes the change as one undo step, with progress, marks the document changed and redraws it.
 // When the user cancels, or after a message, the old pixels are back and false is returned.

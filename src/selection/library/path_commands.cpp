@@ -4,6 +4,7 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/name_dialog.h"
 #include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
 #include "picture/document/object_selection.h"
@@ -35,35 +36,13 @@ namespace {
 
 constexpr int16_t name_dialog = 24, replace_alert = 25;
 constexpr int16_t x_label = 188, y_label = 189, library_label = 225, path_label = 375;
-constexpr int untitled_text = 6, open_prompt = 131, could_not_open = 251, name_too_long = 335, path_damaged = 731;
+constexpr int untitled_text = 6, open_prompt = 131, could_not_open = 251, path_damaged = 731;
 constexpr int place_path_undo_name = 233;
 constexpr size_t max_path_name = 31;
 constexpr TokenName path_body = "path_body";
 
 int index_of(std::string_view name) { return int(std::ranges::find(path_library.names, name) - path_library.names.begin()); }
 bool library_has(std::string_view name) { return index_of(name) < int(path_library.names.size()); }
-
-bool ask_path_name(std::string& name)
-{
-    enum { ok = 1, cancel = 2, name_item = 3 };
-    Dialog* dialog = open_dialog(name_dialog);
-    if (!dialog)
-        return false;
-    mtb_set_dialog_item_text(dialog, name_item, name);
-    select_dialog_text(dialog, name_item, 0, int(name.size()));
-    mtb_show_window(dialog);
-    int item = next_dialog_hit();
-    for (; item != 0 && item != cancel; item = next_dialog_hit()) {
-        name = mtb_get_dialog_item_text(dialog, name_item);
-        enable_dialog_item(dialog, ok, !name.empty());
-        if (item == ok && name.size() > max_path_name)
-            show_message(name_too_long);
-        else if (item == ok && !name.empty())
-            break;
-    }
-    mtb_dispose_dialog(dialog);
-    return item == ok;
-}
 
 bool open_and_record(const FileSpec& file)
 {
@@ -239,7 +218,7 @@ void store_selected_friskets_as_path()
     FrisketList& friskets = current_picture->selection.friskets;
     const auto named = std::ranges::find_if(friskets, [](const Frisket& f) { return f.flags & frisket_selected && !f.name.empty(); });
     std::string name = named != friskets.end() ? named->name : mtb_get_indexed_string(general_strings, untitled_text);
-    if (!has_selected_frisket(friskets) || !ask_path_name(name))
+    if (!has_selected_frisket(friskets) || !ask_for_name(name_dialog, name))
         return;
     constexpr int cancel = 2;
     mtb_set_param_text(name);

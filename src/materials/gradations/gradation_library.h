@@ -1,0 +1,24 @@
+#pragma once
+#include "materials/gradations/gradation.h"
+#include "materials/libraries/item_library.h"
+
+// The user's gradations: their library, the commands that change the current one, and what scripts
+// say of them. Scripts name gradations and hold their options, but not the edits of a ramp.
+
+namespace canvora {
+
+extern const ItemFormat gradation_format;
+extern ItemLibrary gradation_library;
+
+void register_gradations();
+void open_default_grad_library();
+
+void show_gradation();                  // call after any change of the current one
+void refresh_two_color_gradation();     // call after the active colors have changed
+void record_gradation_options();        // its type, order, angle and spirality
+void put_gradation_options(Recording& recording);
+
+// Takes the colors and their order from the library's gradation of that name, if it has one.
+void load_named_gradation(std::string_view name);
+
+}  // namespace canvora

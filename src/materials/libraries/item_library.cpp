@@ -1,0 +1,276 @@
+#include "materials/libraries/item_library.h"
+
+#include "foundation/basics/text.h"
+#include "foundation/dialogs/adjust_menus.h"
+#include "foundation/dialogs/file_dialogs.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/name_dialog.h"
+#include "foundation/files/folder_search.h"
+#include "palettes/drawers/drawer.h"
+#include "palettes/register_palettes.h"
+#include "platform/dialogs/dialogs.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/describe_rows.h"
+#include "script/tokens/text_line.h"
+#include "selection/fills/fill_source.h"
+#include "shell/commands/announcements.h"
+#include "shell/preferences/preferences_file.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+static void close_library_file(ResFile file)
+{
+    const ResFileScope scope(mtb_current_res_file());
+    if (file != no_res_file)
+        mtb_close_res_file(file);
+}
+
+int current_item_index(const ItemLibrary& library)
+{
+    const auto found = std::ranges::find(library.names, library.kind.current_name());
+    return found == library.names.end() ? -1 : int(found - library.names.begin());
+}
+
+void refresh_item_library(ItemLibrary& library)
+{
+    update_library_icons(library.items());
+    library.names = library_item_names(library.items());
+    refresh_library_drawer(find_library_drawer(library.kind.drawer));
+}
+
+static bool load_item(ItemLibrary& library, std::string_view name)
+{
+    const auto data = read_library_item(library.items(), name);
+    const bool good = data && library.kind.make_current(name, *data);
+    if (!good)
+        show_message_with(data ? item_is_damaged : library.kind.no_such_item, name);
+    announce_int(library.kind.binding, current_item_index(library));
+    adjust_menus();
+    return good;
+}
+
+// Returns whether it is another one.
+static bool take_library_file(ItemLibrary& library, const FileSpec& spec, ResFile file)
+{
+    const ResFile before = std::exchange(library.file, file);
+    close_library_file(before);
+    library.spec = spec;
+    refresh_item_library(library);
+    return before != file;
+}
+
+bool open_item_library(ItemLibrary& library, const FileSpec& spec)
+{
+    const ResFile file = open_library_res_file(spec, library.kind.cannot_open);
+    if (file == no_res_file)
+        return false;
+    if (take_library_file(library, spec, file) && !library.names.empty() && load_item(library, library.names.front()))
+        record_item_choice(library);
+    return true;
+}
+
+void open_default_item_library(ItemLibrary& library) { (void)open_item_library(library, file_spec_in_app_folder(preferences_name())); }
+
+bool ask_for_item_library(ItemLibrary& library)
+{
+    FileSpec spec;
+    const std::string prompt = mtb_get_indexed_string(general_strings, library.kind.open_prompt);
+    const bool opened = choose_library_file(library.kind.format.kind, prompt, spec) && open_item_library(library, spec);
+    announce_int(library.kind.binding, current_item_index(library));
+    return opened;
+}
+
+bool choose_library_item(ItemLibrary& library, std::string_view name)
+{
+    if (!load_item(library, name))
+        return false;
+    set_fill_with(library.kind.fill_source);
+    record_item_choice(library);
+    return true;
+}
+
+void choose_library_item_by_index(ItemLibrary& library, int index)
+{
+    const int count = int(library.names.size());
+    if (index > count)
+        (void)ask_for_item_library(library);
+    else if (index >= 0 && index < count)
+        (void)choose_library_item(library, library.names[size_t(index)]);
+}
+
+void choose_drawer_item(ItemLibrary& library, int id)
+{
+    const FillWith before = get_fill_with();
+    choose_library_item_by_index(library, id - 1);
+    if (!palettes_are_open())           // it is only the item of the last run
+        set_fill_with(before);
+}
+
+bool save_library_item(ItemLibrary& library, std::string_view name, std::span<const uint8_t> data)
+{
+    constexpr int replace = 1;
+    if (!token_is_being_played() && has_library_item(library.items(), name)) {
+        mtb_set_param_text(name);
+        if (show_caution_alert(library.kind.replace_alert) != replace)
+            return false;
+    }
+    if (!store_library_item(library.items(), name, data))
+        return false;
+    refresh_item_library(library);
+    return choose_library_item(library, name);
+}
+
+// Scripts
+
+// An item that no library has would only make the replay ask for it.
+void record_item_choice(const ItemLibrary& library)
+{
+    if (current_item_index(library) >= 0)
+        record_command(library.kind.token, {library_name_for_scripts(library.spec.name), library.kind.current_name()});
+}
+
+void put_item_choice(const ItemLibrary& library, Recording& recording)
+{
+    if (current_item_index(library) >= 0)
+        put_command(recording, library.kind.token, {library_name_for_scripts(library.spec.name), library.kind.current_name()});
+}
+
+// Other libraries than the preferences are looked for beside the open one.
+static FileSpec library_of_script(const ItemLibrary& library, std::string_view name)
+{
+    const std::string file = library_name_from_script(name, library.kind.format.kind);
+    if (equal_ignoring_case(file, library.spec.name))
+        return library.spec;
+    if (equal_ignoring_case(file, preferences_name()))
+        return file_spec_in_app_folder(preferences_name());
+    return {library.spec.volume, library.spec.folder, file};
+}
+
+static bool library_holds(const ItemLibrary& library, const FileSpec& spec, std::string_view name)
+{
+    const ResFileScope scope(mtb_current_res_file());
+    const ResFile file = mtb_open_res_file(file_path(spec), false);
+    const bool holds = has_library_item({library.kind.format, file}, name);
+    close_library_file(file);
+    return holds;
+}
+
+bool play_item_choice(ItemLibrary& library, const PlayedToken& token)
+{
+    const FileSpec spec = library_of_script(library, token.text(0));
+    const std::string& name = token.text(1);
+    if (!library_holds(library, spec, name)) {
+        user_abort = !ask_missing_library_item(library.kind.format.kind, name);
+        if (!user_abort)
+            record_item_choice(library);        // the one that takes its place
+        return !user_abort;
+    }
+    if (spec != library.spec) {
+        const ResFile file = open_library_res_file(spec, library.kind.cannot_open);
+        if (file == no_res_file)
+            return false;
+        (void)take_library_file(library, spec, file);
+    }
+    return choose_library_item(library, name);
+}
+
+static bool parse_names(TextCursor& line, ByteWriter& out)
+{
+    std::string library, item;
+    if (!parse_string_param(line, library) || !parse_string_param(line, item))
+        return false;
+    write_padded_text(out, library_name_for_scripts(library));
+    write_padded_text(out, item);
+    return true;
+}
+
+bool parse_item_choice(TextCursor& line, TokenName name, Recording& out)
+{
+    ByteWriter names;
+    if (!parse_names(line, names) || !parse_end_of_line(line))
+        return false;
+    put_token(out, {name.code, 0, names.bytes});
+    return true;
+}
+
+namespace {
+
+struct ItemBody {
+    std::string library, name;
+    std::span<const uint8_t> data;
+};
+
+}  // namespace
+
+static std::optional<ItemBody> read_body(const Token& token)
+{
+    ByteReader in{token.body};
+    skip_bytes(in, 2);                  // the length of the names
+    ItemBody body;
+    body.library = read_padded_text(in);
+    body.name = read_padded_text(in);
+    body.data = in.rest;
+    return in.failed ? std::nullopt : std::optional(body);
+}
+
+bool play_item_body(ItemLibrary& library, const PlayedToken& token)
+{
+    const std::optional<ItemBody> body = read_body(token);
+    if (!body || body->name.empty() || body->name.size() > max_item_name || !library.kind.format.draw_sample(body->data)) {
+        show_message_with(item_is_damaged, body ? body->name : "");
+        return false;
+    }
+    const FileSpec spec = library_of_script(library, body->library);
+    if (FileInfo info; !mtb_pb_get_file_info(spec, info))
+        (void)create_resource_file(spec);
+    const ItemFile items{library.kind.format, open_library_res_file(spec, library.kind.cannot_open)};
+    if (items.file == no_res_file)
+        return false;
+    const bool good = has_library_item(items, body->name) || store_library_item(items, body->name, body->data);
+    close_library_file(items.file);
+    if (items.file == library.file)
+        refresh_item_library(library);
+    return good;
+}
+
+bool parse_item_body(TextCursor& line, TokenName name, Recording& out)
+{
+    constexpr FieldRange sizes = {0, 1000000};
+    ByteWriter names, body;
+    int32_t size = 0;
+    std::vector<uint8_t> data;
+    if (!parse_names(line, names) || !parse_long_param(line, "size", size, sizes) || !parse_end_of_line(line) ||
+        !parse_hex_data(line, size_t(size), data))
+        return false;
+    write_u16(body, uint16_t(names.bytes.size()));
+    write_bytes(body, names.bytes);
+    write_bytes(body, data);
+    put_token(out, {name.code, 0, body.bytes});
+    return true;
+}
+
+bool write_item_body(const Token& token, std::string& lines)
+{
+    const std::optional<ItemBody> body = read_body(token);
+    if (!body)
+        return false;
+    lines += std::string(keyword_of(token)) + ' ';
+    write_quoted_string(lines, body->library);
+    lines += ' ';
+    write_quoted_string(lines, body->name);
+    lines += " size " + std::to_string(body->data.size()) + '\n';
+    write_hex_data(lines, body->data);
+    return true;
+}
+
+bool describe_item_body(const ItemLibrary& library, DescribeRows& rows)
+{
+    const int16_t label = library.kind.library_label;
+    return describe_field(rows, FieldType::word, {}) && describe_field(rows, FieldType::text, value_row(label)) &&
+           describe_field(rows, FieldType::text, value_row(int16_t(label + 1)));
+}
+
+}  // namespace canvora
