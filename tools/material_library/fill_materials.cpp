@@ -38,7 +38,10 @@ void make_gradation(const Block& block, Words& headline, Output& out)
     gradation.spirality = take_word(headline, "turns") ? real_to_fixed(next_real(headline, -10, 10)) : fixed_one;
     RampSegment segment;
     segment.linear = !take_word(headline, "eased");
-    segment.blend = take_word(headline, "rising") ? RampBlend::rising_hue : take_word(headline, "falling") ? RampBlend::falling_hue : RampBlend::rgb;
+    if (take_word(headline, "rising"))
+        segment.blend = RampBlend::rising_hue;
+    else if (take_word(headline, "falling"))
+        segment.blend = RampBlend::falling_hue;
     expect_end(headline);
     for (const Line& line : block.body) {
         Words words(line);

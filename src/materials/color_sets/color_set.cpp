@@ -119,7 +119,8 @@ std::string color_set_text(const ColorSet& set)
         text += std::string(keyword.word) + ' ' + std::to_string(set.*keyword.value) + '\n';
     for (const ColorSetEntry& entry : set.entries) {
         char color[32];
-        std::snprintf(color, sizeof color, "R: %03u, G:%03u, B:%03u", entry.color >> 16 & 255, entry.color >> 8 & 255, entry.color & 255);
+        std::snprintf(color, sizeof color, "R: %03u, G:%03u, B:%03u", entry.color >> 16 & 255, entry.color >> 8 & 255,
+                      entry.color & 255);
         text += color;
         for (size_t i = 0; i < 3; ++i) {
             text += (i ? ", " : " ") + std::string(variance_labels[i]) + ':';

@@ -66,13 +66,14 @@ ColorSet* set_to_change()
 
 ColorSetEntry* entry_at(int index)
 {
-    return current_color_set && index >= 0 && index < int(current_color_set->entries.size()) ? &current_color_set->entries[size_t(index)]
-                                                                                            : nullptr;
+    const bool exists = current_color_set && index >= 0 && index < int(current_color_set->entries.size());
+    return exists ? &current_color_set->entries[size_t(index)] : nullptr;
 }
 
 std::array<Fixed, 3> current_variances()
 {
-    return {color_variability(Variability::hue), color_variability(Variability::saturation), color_variability(Variability::value)};
+    return {color_variability(Variability::hue), color_variability(Variability::saturation),
+            color_variability(Variability::value)};
 }
 
 // Colors
@@ -121,11 +122,12 @@ void find_color(const CommandArgs&)
             choose_dialog_radio(dialog, by_name, by_color, item == by_color ? by_color : by_name);
             continue;
         }
+        const std::string wanted = mtb_get_dialog_item_text(dialog, name_field);
         found = dialog_item_value(dialog, by_color) ? nearest_color_set_index(*current_color_set, current_color())
-                                                    : find_color_set_name(*current_color_set, mtb_get_dialog_item_text(dialog, name_field));
+                                                    : find_color_set_name(*current_color_set, wanted);
         const ColorSetEntry* entry = entry_at(found);
-        mtb_set_dialog_item_text(dialog, result_text,
-                                 !entry ? "" : entry->name.empty() ? mtb_get_indexed_string(general_strings, unnamed_text) : entry->name);
+        const std::string unnamed = mtb_get_indexed_string(general_strings, unnamed_text);
+        mtb_set_dialog_item_text(dialog, result_text, !entry ? "" : entry->name.empty() ? unnamed : entry->name);
         enable_dialog_item(dialog, ok, entry);
     }
     mtb_dispose_dialog(dialog);
@@ -144,7 +146,8 @@ bool posterize_with_color_set()
         return false;
     }
     NearestColors nearest(*current_color_set);
-    if (recolor_effect_target(posterize_undo_name, posterizing_title, [&](std::span<uint32_t> pixels) { nearest.replace(pixels); }))
+    if (recolor_effect_target(posterize_undo_name, posterizing_title,
+                              [&](std::span<uint32_t> pixels) { nearest.replace(pixels); }))
         record_command("posterize_using_color_set");
     return true;
 }
@@ -210,7 +213,8 @@ template <int ColorSet::*value, Step step> void change_measure(const CommandArgs
     ColorSet* set = set_to_change();
     if (!set)
         return;
-    const int now = set->*value, limit = value == &ColorSet::rows || value == &ColorSet::columns ? max_grid_side : max_square_side;
+    const int now = set->*value;
+    const int limit = value == &ColorSet::rows || value == &ColorSet::columns ? max_grid_side : max_square_side;
     const int stepped[] = {now + 1, now - 1, now * 2, now / 2};
     set->*value = std::clamp(stepped[step], 1, limit);
     finish_change();
@@ -225,7 +229,8 @@ void register_color_set_scripts()
              add_current_color_to_color_set();
              return true;
          }},
-        {"color_set_square_store", no_rule, "index %d", {{FieldType::word, {0, max_set_colors}, value_row(index_label, 0, 10000)}},
+        {"color_set_square_store", no_rule, "index %d",
+         {{FieldType::word, {0, max_set_colors}, value_row(index_label, 0, 10000)}},
          [](const PlayedToken& token) {
              store_color_set_square(token.number(0));
              return true;
@@ -344,7 +349,9 @@ void register_color_sets()
     register_commands(commands);
     register_color_set_scripts();
     register_color_set_window();
-    add_condition_source([](Conditions& conditions) { conditions[Condition::color_set_palette_shown] = color_set_palette_is_shown(); });
+    add_condition_source([](Conditions& conditions) {
+        conditions[Condition::color_set_palette_shown] = color_set_palette_is_shown();
+    });
     key_hooks.convert_color_sets = convert_old_color_sets;
     announce_when_palettes_open(announce_color_set);
 }

@@ -119,7 +119,8 @@ bool write_color_set_file()
 static ColorSet converted_set(std::span<const uint8_t> data)
 {
     constexpr size_t color_count = 14, record_size = 16;
-    ColorSet set{.name = {}, .entries = {}, .rows = 5, .columns = 3, .square_width = 22, .square_height = 19, .text_height = 0, .spacing = 5};
+    ColorSet set{.name = {}, .entries = {}, .rows = 5, .columns = 3, .square_width = 22, .square_height = 19, .text_height = 0,
+                 .spacing = 5};
     for (size_t i = 0; i < std::min(color_count, data.size() / record_size); ++i) {
         ColorSetEntry entry{hls_to_rgb(get_field<uint32_t>(data, i * record_size)) & 0xFFFFFF, "color " + std::to_string(i + 1)};
         for (size_t k = 0; k < 3; ++k)
@@ -137,7 +138,8 @@ static FileSpec unused_set_file(std::string_view set_name)
     std::ranges::replace_if(stem, [](char c) { return uint8_t(c) <= ' ' || c == '.' || c == '/'; }, '_');
     FileInfo info;
     for (int number = stem.empty() ? 1 : 0;; ++number) {
-        const FileSpec file = file_spec_in_app_folder(stem + (number ? std::to_string(number) : "") + '.' + extension_of_type(color_set_type));
+        const FileSpec file =
+            file_spec_in_app_folder(stem + (number ? std::to_string(number) : "") + '.' + extension_of_type(color_set_type));
         if (!mtb_pb_get_file_info(file, info))
             return file;
     }

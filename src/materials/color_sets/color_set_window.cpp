@@ -102,7 +102,9 @@ void scroll_to_row(int row)
 void fill_operations(WindowObject* object)
 {
     object->click = click_squares;
-    object->wheel = [](WindowObject*, Event& event) { scroll_to_row(squares().top_row + (event.wheel_v < 0) - (event.wheel_v > 0)); };
+    object->wheel = [](WindowObject*, Event& event) {
+        scroll_to_row(squares().top_row + (event.wheel_v < 0) - (event.wheel_v > 0));
+    };
     object->close = [](WindowObject* self) {
         hide_floating_window(self);
         adjust_menus();
@@ -112,7 +114,8 @@ void fill_operations(WindowObject* object)
 void move_to(int left, int top)
 {
     const Rect size = dialog()->port_rect;
-    Rect place = place_on_desktop(make_rect(top - look::palette_title_height, left, top + rect_height(size), left + rect_width(size)));
+    Rect place = place_on_desktop(make_rect(top - look::palette_title_height, left, top + rect_height(size),
+                                            left + rect_width(size)));
     mtb_move_window(dialog(), place.left, place.top + look::palette_title_height, false);
 }
 
@@ -152,7 +155,8 @@ void layout_color_set_palette()
     const int count = int(set.entries.size());
     const int cell_width = set.square_width + set.spacing, cell_height = set.square_height + set.text_height + set.spacing;
     const Rect screen = screen_rect();
-    const int columns = std::max(std::min(set.columns, (rect_width(screen) - screen_margin - look::scroll_bar_width) / cell_width), 1);
+    const int columns =
+        std::max(std::min(set.columns, (rect_width(screen) - screen_margin - look::scroll_bar_width) / cell_width), 1);
     const int rows = std::max(std::min({set.rows, (rect_height(screen) - menu_bar_height() - screen_margin) / cell_height,
                                         (count + columns - 1) / columns}), 1);
     const Rect bounds = make_rect(0, 0, rows * cell_height + frame, columns * cell_width + look::scroll_bar_width + frame);
@@ -164,8 +168,10 @@ void layout_color_set_palette()
     list.selected = selected_square;
     list.rect = dialog_item(dialog(), list_item).rect = bounds;
     if (bounds != dialog()->port_rect) {
+        // It grows towards the middle of the screen, not under the palettes at the edge.
+        const int left = dialog()->origin.h, right = left + rect_width(dialog()->port_rect);
         mtb_size_window(dialog(), rect_width(bounds), rect_height(bounds), true);
-        move_to(dialog()->origin.h, dialog()->origin.v);
+        move_to(left + right > screen.left + screen.right ? right - rect_width(bounds) : left, dialog()->origin.v);
     }
     scroll_to_row(list.top_row);
 }

@@ -79,15 +79,19 @@ void draw_gradation_editor(Dialog* dialog, int item)
     constexpr uint32_t ground = 0xB0B0B0;
     constexpr int tick_top = 6, tick_bottom = 11;
     const Rect area = dialog_item(dialog, item).rect;
-    const auto column = [&](int h, int top, int bottom) { return make_rect(area.top + top, area.left + h, area.top + bottom, area.left + h + 1); };
+    const auto column = [&](int h, int top, int bottom) {
+        return make_rect(area.top + top, area.left + h, area.top + bottom, area.left + h + 1);
+    };
     fill_rect(area, ground);
     for (int h = first_column; h <= first_column + strip_steps; ++h)
         fill_rect(column(h, strip_top, strip_bottom), editor_color_at(current_gradation, position_of(h)));
     for (int i = 0; i <= last_point(); ++i) {
         const int h = column_of(point_at(i).position);
-        const float x = float(area.left + h) + 0.5f, tip = float(area.top + marker_top), base = float(area.top + marker_bottom) - 0.5f;
+        const float x = float(area.left + h) + 0.5f;
+        const float tip = float(area.top + marker_top), base = float(area.top + marker_bottom) - 0.5f;
         fill_rect(column(h, tick_top, tick_bottom), look::black);
-        draw_marker({{x, tip}, {x + marker_reach, tip + 3}, {x + marker_reach, base}, {x - marker_reach, base}, {x - marker_reach, tip + 3}},
+        draw_marker({{x, tip}, {x + marker_reach, tip + 3}, {x + marker_reach, base}, {x - marker_reach, base},
+                     {x - marker_reach, tip + 3}},
                     i == editor.point);
     }
     for (int i = 0; i < last_point(); ++i) {
@@ -299,8 +303,9 @@ void edit_gradation_dialog()
         } const session;
         dialog_item(editor.dialog, ramp_item).draw = draw_gradation_editor;
         dialog_item(editor.dialog, ramp_item).click = click_gradation_editor;
-        new_dialog_slider(editor.dialog, slope_item, {.value = &editor.smoothness, .step = fixed_one / 256, .readout = percent_readout,
-                                                      .changed = take_slope, .label = mtb_get_indexed_string(slider_labels, slope_label)});
+        new_dialog_slider(editor.dialog, slope_item,
+                          {.value = &editor.smoothness, .step = fixed_one / 256, .readout = percent_readout,
+                           .changed = take_slope, .label = mtb_get_indexed_string(slider_labels, slope_label)});
         restart_gradation_editor();
         mtb_show_window(editor.dialog);
         for (mtb_modal_dialog(editor_key_filter, item); item > cancel; mtb_modal_dialog(editor_key_filter, item)) {

@@ -57,8 +57,8 @@ GradationFrame setup_gradation_rect(const Gradation& gradation, const Rect& rect
     return frame;
 }
 
-CANVORA_WIDE_LOOPS static void step_through_ramp(uint32_t* __restrict out, const uint32_t* __restrict ramp, int count, uint32_t place,
-                                         uint32_t step)
+CANVORA_WIDE_LOOPS static void step_through_ramp(uint32_t* __restrict out, const uint32_t* __restrict ramp, int count,
+                                                 uint32_t place, uint32_t step)
 {
     for (int i = 0; i < count; ++i, place += step)
         out[i] = ramp[int32_t(place >> 18)];
@@ -76,45 +76,45 @@ static void fill_linear_row(const GradationFrame& frame, int y, int x, std::span
     }
 }
 
-// The same as gradation_turn_angle and approx_distance give. Doubles hold these quotients exactly
-// enough for their whole parts, and unlike integers they divide in lanes.
-template <GradationType type>
-[[gnu::always_inline]] static inline void fill_round_run(const GradationFrame& frame, int dy, int first_dx, int count,
-                                                         uint32_t* __restrict out, const uint32_t* __restrict ramp)
+constexpr int round_run = 256;
+
+// The same as gradation_turn_angle and approx_distance give. Arithmetic and look-ups have loops of
+// their own, so that the arithmetic is vectorised. Doubles hold these quotients exactly enough for
+// their whole parts, and unlike integers they divide in lanes.
+CANVORA_WIDE_LOOPS static void fill_round_run(const GradationFrame& frame, int dy, int first_dx, int count,
+                                              uint32_t* __restrict out, const uint32_t* __restrict ramp)
 {
     const DirectionTables& tables = direction_tables();
-    const int32_t* __restrict turns = tables.turns.data();
-    const Fixed* __restrict secants = tables.secants.data();
-    const int32_t height = std::abs(dy), start = frame.turn & 0xFFFF;
-    const double farthest = std::max(frame.farthest, 1);
-    const uint32_t whole_turns = uint32_t(frame.spirality >> 16), part_turn = uint32_t(frame.spirality) & 0xFFFF;
+    const int32_t height = std::abs(dy);
+    int32_t slopes[round_run], turns[round_run], reaches[round_run];    // the last two: 65,536 is all of the ramp
     for (int i = 0; i < count; ++i) {
-        const int32_t dx = first_dx + i, width = std::abs(dx);
-        const int32_t big = std::max(width, height), small = std::min(width, height);
-        const int32_t slope = int32_t(double(small << 12) / double(std::max(big, 1)));
-        uint32_t turn = 0, reach = 0;       // both 65,536 for all of the ramp
-        if (type != GradationType::radial)
-            turn = uint32_t(unfold_turn(turns[slope], dy, dx) + start);
-        if (type != GradationType::circular) {
-            const double exact = double(big) * secants[slope] * fixed_one / farthest;
-            const double limit = type == GradationType::radial ? fixed_one : INT32_MAX;
-            reach = uint32_t(int32_t(exact < limit ? exact : limit));
-        }
-        if (type == GradationType::spiral)      // the low 16 bits of fixed_mul(spirality, reach)
-            turn += whole_turns * reach + ((part_turn * reach + 0x8000) >> 16);
-        out[i] = ramp[int32_t(type == GradationType::radial ? reach : turn & 0xFFFF) >> 4];
+        const int32_t width = std::abs(first_dx + i);
+        slopes[i] = int32_t(double(std::min(width, height) << 12) / double(std::max(std::max(width, height), 1)));
     }
-}
-
-CANVORA_WIDE_LOOPS static void fill_round_row(const GradationFrame& frame, int dy, int dx, int count, uint32_t* __restrict out,
-                                      const uint32_t* __restrict ramp)
-{
-    if (frame.type == GradationType::circular)
-        fill_round_run<GradationType::circular>(frame, dy, dx, count, out, ramp);
-    else if (frame.type == GradationType::radial)
-        fill_round_run<GradationType::radial>(frame, dy, dx, count, out, ramp);
-    else
-        fill_round_run<GradationType::spiral>(frame, dy, dx, count, out, ramp);
+    for (int i = 0; i < count; ++i) {
+        turns[i] = tables.turns[size_t(slopes[i])];
+        reaches[i] = tables.secants[size_t(slopes[i])];
+    }
+    if (frame.type != GradationType::circular) {
+        const double farthest = std::max(frame.farthest, 1);
+        const double limit = frame.type == GradationType::radial ? fixed_one : INT32_MAX;
+        for (int i = 0; i < count; ++i) {
+            const double reach = double(std::max(std::abs(first_dx + i), height)) * reaches[i] * fixed_one / farthest;
+            reaches[i] = int32_t(reach < limit ? reach : limit);
+        }
+    }
+    if (frame.type != GradationType::radial) {
+        const Fixed spirality = frame.type == GradationType::spiral ? frame.spirality : 0;
+        const uint32_t start = uint32_t(frame.turn), whole = uint32_t(spirality >> 16), part = uint32_t(spirality) & 0xFFFF;
+        for (int i = 0; i < count; ++i) {
+            const uint32_t reach = uint32_t(reaches[i]);
+            const uint32_t winding = whole * reach + ((part * reach + 0x8000) >> 16);       // the low half of fixed_mul
+            turns[i] = int32_t((uint32_t(unfold_turn(turns[i], dy, first_dx + i)) + start + winding) & 0xFFFF);
+        }
+    }
+    const int32_t* places = frame.type == GradationType::radial ? reaches : turns;
+    for (int i = 0; i < count; ++i)
+        out[i] = ramp[places[i] >> 4];
 }
 
 void fill_gradation_row(const GradationFrame& frame, int y, int x, std::span<uint32_t> out, const GradationRamp& ramp)
@@ -122,9 +122,10 @@ void fill_gradation_row(const GradationFrame& frame, int y, int x, std::span<uin
     if (out.empty())
         return;
     if (frame.type == GradationType::linear)
-        fill_linear_row(frame, y, x, out, ramp);
-    else
-        fill_round_row(frame, y - frame.center.v, x - frame.center.h, int(out.size()), out.data(), ramp.data());
+        return fill_linear_row(frame, y, x, out, ramp);
+    for (int done = 0, count = int(out.size()); done < count; done += round_run)
+        fill_round_run(frame, y - frame.center.v, x + done - frame.center.h, std::min(count - done, round_run),
+                       out.data() + done, ramp.data());
 }
 
 void draw_gradation_swatch(const Gradation& gradation, const GradationRamp& ramp, Pic& picture)
@@ -145,7 +146,8 @@ void draw_gradation_swatch(const Gradation& gradation, const GradationRamp& ramp
             const int dy = y - height / 2, dx = x - size / 2;
             int entry = fixed_mul(integer_sqrt((dy * dy + dx * dx) << 16), corner_to_last_entry);
             if (frame.type == GradationType::spiral)
-                entry = uint16_t(int64_t(frame.turn) + gradation_turn_angle(dy, dx) + fixed_mul(frame.spirality, entry * 16)) >> 4;
+                entry = uint16_t(int64_t(frame.turn) + gradation_turn_angle(dy, dx) + fixed_mul(frame.spirality,
+                                                                                                entry * 16)) >> 4;
             row[size_t(x)] = ramp[size_t(entry)];
         }
     }

@@ -28,7 +28,9 @@ namespace {
 
 constexpr int default_name = 339, captured_name = 267, expressing_title = 803, express_undo_name = 125;
 constexpr int16_t name_dialog = 173;
-enum Label : int16_t { library_label = 157, name_label, type_label, order_label = 163, angle_label = 169, spirality_label, capture_label };
+enum Label : int16_t {
+    library_label = 157, name_label, type_label, order_label = 163, angle_label = 169, spirality_label, capture_label,
+};
 
 Gradation gradation_as_chosen;
 
@@ -148,7 +150,8 @@ bool play_options(const PlayedToken& token)
     const Fixed angle = token.number(2);
     current_gradation.type = gradation_type_of(token.number(0));
     current_gradation.order = gradation_order_of(token.number(1));
-    current_gradation.angle = angle >= 0 && angle <= radians_per_turn ? angle : (angle % radians_per_turn + radians_per_turn) % radians_per_turn;
+    current_gradation.angle = angle >= 0 && angle <= radians_per_turn ? angle
+        : (angle % radians_per_turn + radians_per_turn) % radians_per_turn;
     current_gradation.spirality = token.number(3);
     show_gradation();
     record_gradation_options();
@@ -161,7 +164,8 @@ bool parse_options(TextCursor& line, TokenName name, Recording& out)
     int16_t type = 0, order = 0;
     double degrees = 0, spirality = 0;
     if (!parse_short_param(line, "type", type, {0, 255}) || !parse_short_param(line, "order", order, {0, 255}) ||
-        !parse_double_param(line, "angle", degrees, {0, 360}) || !parse_double_param(line, "spirality", spirality, {-32768, 32768}) ||
+        !parse_double_param(line, "angle", degrees, {0, 360}) ||
+        !parse_double_param(line, "spirality", spirality, {-32768, 32768}) ||
         !parse_end_of_line(line))
         return false;
     put_command(out, name, {type, order, real_to_fixed(degrees * std::numbers::pi / 180), real_to_fixed(spirality)});
@@ -210,14 +214,17 @@ void register_gradation_scripts()
          {{FieldType::text, {}, value_row(library_label)}, {FieldType::text, {}, value_row(name_label)}},
          [](const PlayedToken& token) { return play_item_choice(gradation_library, token); }, parse_item_choice},
         {"gradation_body", no_rule, {}, {}, [](const PlayedToken& token) { return play_item_body(gradation_library, token); },
-         parse_item_body, write_item_body, [](const Token&, DescribeRows& rows) { return describe_item_body(gradation_library, rows); }},
+         parse_item_body, write_item_body, [](const Token&, DescribeRows& rows) {
+             return describe_item_body(gradation_library, rows);
+         }},
         {"gradation_options", no_rule, {},
          {{FieldType::word, {}, label_choice_row(type_label, 4)}, {FieldType::word, {}, label_choice_row(order_label, 6)},
           {FieldType::fixed, {}, value_row(angle_label, 0, radians_per_turn / 65536.0, 5)},
           {FieldType::fixed, {}, value_row(spirality_label, -10, 10, 5)}},
          play_options, parse_options, write_options},
         {"express_in_image", needs_document, "", {}, express_gradation_in_image},
-        {"capture_gradation", needs_document | needs_selection, "\"%s\"", {{FieldType::text, {}, value_row(capture_label)}}, play_capture},
+        {"capture_gradation", needs_document | needs_selection, "\"%s\"", {{FieldType::text, {}, value_row(capture_label)}},
+         play_capture},
     };
     register_script_commands(commands);
 }
@@ -279,7 +286,9 @@ void register_gradations()
 {
     static constexpr Command commands[] = {
         {"Open Grad Library", [](const CommandArgs&) { (void)ask_for_item_library(gradation_library); }},
-        {"Set Grad", [](const CommandArgs& args) { choose_library_item_by_index(gradation_library, command_arg_index(args.control)); }},
+        {"Set Grad", [](const CommandArgs& args) {
+            choose_library_item_by_index(gradation_library, command_arg_index(args.control));
+        }},
         {"Set Grad Type", set_grad_type},
         {"Set Grad Order", set_grad_order},
         {"Edit Grad", [](const CommandArgs&) { edit_gradation_dialog(); }},
@@ -288,7 +297,8 @@ void register_gradations()
     };
     register_commands(commands);
     register_gradation_scripts();
-    add_library_opener(library_file_type(LibraryKind::gradation), [](const FileSpec& file) { (void)open_item_library(gradation_library, file); });
+    add_library_opener(library_file_type(LibraryKind::gradation),
+                       [](const FileSpec& file) { (void)open_item_library(gradation_library, file); });
     add_condition_source([](Conditions& conditions) {
         conditions[Condition::gradation_changed] = current_gradation != gradation_as_chosen;
     });

@@ -52,7 +52,8 @@ static void draw_current_grad_swatch(PaletteObject&, Pic& picture)
 {
     const Gradation& now = current_gradation;
     build_gradation_ramp();
-    draw_gradation_swatch({now.kind, now.type, now.order, fixed_add(now.angle, spin), now.spirality, {}, {}, {}}, grad_ramp, picture);
+    draw_gradation_swatch({now.kind, now.type, now.order, fixed_add(now.angle, spin), now.spirality, {}, {}, {}}, grad_ramp,
+                          picture);
 }
 
 static void draw_linear_grad_strip(PaletteObject&, Pic& picture)
@@ -112,7 +113,9 @@ static void place_grad_angle_knob(PaletteObject& ring)
 {
     constexpr int from_rim = 6;
     const Fixed angle = spiral_drag_angle.value_or(current_gradation.angle);
-    const auto along = [](Fraction share, int size) { return (fract_mul(share, (size / 2 - from_rim) * fixed_one) + 0x8000) >> 16; };
+    const auto along = [](Fraction share, int size) {
+        return (fract_mul(share, (size / 2 - from_rim) * fixed_one) + 0x8000) >> 16;
+    };
     const Rect &r = ring.bounds, &knob = ring.marker_bounds;
     const int h = (r.left + r.right) / 2 + along(mtb_fraction_cos(angle), rect_width(r));
     const int v = (r.top + r.bottom) / 2 - along(mtb_fraction_sin(angle), rect_height(r));

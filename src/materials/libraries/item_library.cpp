@@ -72,7 +72,10 @@ bool open_item_library(ItemLibrary& library, const FileSpec& spec)
     return true;
 }
 
-void open_default_item_library(ItemLibrary& library) { (void)open_item_library(library, file_spec_in_app_folder(preferences_name())); }
+void open_default_item_library(ItemLibrary& library)
+{
+    (void)open_item_library(library, file_spec_in_app_folder(preferences_name()));
+}
 
 bool ask_for_item_library(ItemLibrary& library)
 {

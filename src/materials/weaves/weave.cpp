@@ -116,7 +116,8 @@ std::optional<Weave> read_weave(std::span<const uint8_t> stored)
 std::vector<uint8_t> write_weave(const Weave& weave)
 {
     ByteWriter out;
-    for (const int value : {int(weave.fiber), int(weave.reserved), weave.warp.size, weave.warp.gap, weave.weft.size, weave.weft.gap})
+    for (const int value
+         : {int(weave.fiber), int(weave.reserved), weave.warp.size, weave.warp.gap, weave.weft.size, weave.weft.gap})
         write_i16(out, int16_t(value));
     for (const WeaveThreads* threads : {&weave.warp, &weave.weft}) {
         write_ended_text(out, threads->thread_text, text_field);

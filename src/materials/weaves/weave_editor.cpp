@@ -14,10 +14,14 @@ namespace canvora {
 namespace {
 
 constexpr int16_t editor_dialog = 4;
-enum Item { ok = 1, cancel, warp_threads, weft_threads = 5, warp_colors = 7, weft_colors = 9, copy_threads = 11, copy_colors, tieup_item };
+enum Item {
+    ok = 1, cancel, warp_threads, weft_threads = 5, warp_colors = 7, weft_colors = 9, copy_threads = 11, copy_colors, tieup_item,
+};
 
 // In the order of WeaveDraft. The item after a field shows how many symbols its text has.
-constexpr struct { Item item; int context; } fields[] = {{warp_threads, 448}, {weft_threads, 450}, {warp_colors, 449}, {weft_colors, 451}};
+constexpr struct { Item item; int context; } fields[] = {{warp_threads, 448}, {weft_threads, 450}, {warp_colors, 449}, {
+    weft_colors, 451},
+};
 
 // Owned by its item. Treadles run across and shafts down.
 struct TieUpGrid {
@@ -115,7 +119,8 @@ void show_counts(Dialog* dialog)
 bool texts_are_good(Dialog* dialog)
 {
     return std::ranges::all_of(fields, [dialog](const auto& field) {
-        const bool good = getpat_reporting(mtb_get_dialog_item_text(dialog, field.item), alphabet_of(field.item), field.context).has_value();
+        const bool good =
+            getpat_reporting(mtb_get_dialog_item_text(dialog, field.item), alphabet_of(field.item), field.context).has_value();
         if (!good)
             select_dialog_text(dialog, field.item, 0, INT16_MAX);
         return good;

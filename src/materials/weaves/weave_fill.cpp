@@ -41,7 +41,8 @@ ThreadPlace thread_at(const WeaveThreads& threads, FiberType fiber, int pixel)
 
 bool has_threads(const Weave& weave)
 {
-    return !weave.warp.sequence.empty() && !weave.warp.colors.empty() && !weave.weft.sequence.empty() && !weave.weft.colors.empty();
+    return !weave.warp.sequence.empty() && !weave.warp.colors.empty() && !weave.weft.sequence.empty() &&
+        !weave.weft.colors.empty();
 }
 
 void lay_warp(WeaveFill& fill, int first, int end)
@@ -58,7 +59,8 @@ void lay_warp(WeaveFill& fill, int first, int end)
     }
 }
 
-CANVORA_WIDE_LOOPS void weave_run(const WeaveFill& fill, size_t first, const ThreadPlace& weft, int count, uint32_t* __restrict out)
+CANVORA_WIDE_LOOPS void weave_run(const WeaveFill& fill, size_t first, const ThreadPlace& weft, int count,
+                                  uint32_t* __restrict out)
 {
     const uint32_t* __restrict shaft_bits = &fill.shaft_bits[first];
     const uint32_t* __restrict zones = &fill.zones[first];

@@ -96,7 +96,10 @@ void release_slider(WeaveSlider which, Fixed value)
     record_command(slider_tokens[int(which)], {weave_slider(which)});
 }
 
-template <WeaveSlider which> void slider_command(const CommandArgs& args) { release_slider(which, command_arg_value(args.control)); }
+template <WeaveSlider which> void slider_command(const CommandArgs& args)
+{
+    release_slider(which, command_arg_value(args.control));
+}
 
 template <WeaveSlider which> bool play_slider(const PlayedToken& token)
 {
@@ -171,10 +174,13 @@ void register_weave_scripts()
     const auto scale = [](int label) { return ScriptField{FieldType::fixed, {}, value_row(int16_t(label), 1, 20)}; };
     const auto thickness = [](int label) { return ScriptField{FieldType::fixed, {0, 327}, value_row(int16_t(label), 0, 1)}; };
     static const ScriptCommand commands[] = {
-        {"weaving", no_rule, "\"%s\" \"%s\"", {{FieldType::text, {}, value_row(library_label)}, {FieldType::text, {}, value_row(name_label)}},
+        {"weaving", no_rule, "\"%s\" \"%s\"",
+         {{FieldType::text, {}, value_row(library_label)}, {FieldType::text, {}, value_row(name_label)}},
          [](const PlayedToken& token) { return play_item_choice(weave_library, token); }, parse_item_choice},
         {"weave_body", no_rule, {}, {}, [](const PlayedToken& token) { return play_item_body(weave_library, token); },
-         parse_item_body, write_item_body, [](const Token&, DescribeRows& rows) { return describe_item_body(weave_library, rows); }},
+         parse_item_body, write_item_body, [](const Token&, DescribeRows& rows) {
+             return describe_item_body(weave_library, rows);
+         }},
         {"weaving_draft", no_rule, {}, {}, play_weaving_draft, parse_weaving_draft, write_weaving_draft, describe_weaving_draft},
         {"fiber_type", no_rule, "%s", {{FieldType::word, {}, label_choice_row(fiber_label, 2)}},
          [](const PlayedToken& token) { return set_fiber_type(token.number(0) != 0); }},
@@ -199,8 +205,10 @@ void set_weave_slider(WeaveSlider which, Fixed value)
 {
     const size_t direction = size_t(which) % 2;
     const bool is_scale = which <= WeaveSlider::v_scale;
-    slider_values[size_t(which)] = is_scale ? std::clamp(value, fixed_one, max_weave_scale * fixed_one) : std::clamp(value, 0, fixed_one);
-    set_weave_thread_size(direction ? current_weave().weft : current_weave().warp, slider_values[direction], slider_values[direction + 2]);
+    slider_values[size_t(which)] = is_scale ? std::clamp(value, fixed_one, max_weave_scale * fixed_one)
+        : std::clamp(value, 0, fixed_one);
+    set_weave_thread_size(direction ? current_weave().weft : current_weave().warp, slider_values[direction],
+                          slider_values[direction + 2]);
     show_changed_weave();
 }
 
@@ -234,7 +242,9 @@ void register_weaves()
     using enum WeaveSlider;
     static constexpr Command commands[] = {
         {"Open Weaving Library", [](const CommandArgs&) { (void)ask_for_item_library(weave_library); }},
-        {"Set Weave", [](const CommandArgs& args) { choose_library_item_by_index(weave_library, command_arg_index(args.control)); }},
+        {"Set Weave", [](const CommandArgs& args) {
+            choose_library_item_by_index(weave_library, command_arg_index(args.control));
+        }},
         {"Save Weave", save_current_weave},
         {"Edit Weave", [](const CommandArgs&) { edit_current_weave(); }},
         {"Set Weave H Scale", slider_command<h_scale>},
@@ -247,7 +257,8 @@ void register_weaves()
     };
     register_commands(commands);
     register_weave_scripts();
-    add_library_opener(library_file_type(LibraryKind::weave), [](const FileSpec& file) { (void)open_item_library(weave_library, file); });
+    add_library_opener(library_file_type(LibraryKind::weave),
+                       [](const FileSpec& file) { (void)open_item_library(weave_library, file); });
     add_condition_source([](Conditions& conditions) { conditions[Condition::weave_changed] = current_weave().changed; });
     fill_sources[int(FillWith::weave)] = weave_rows;
 }

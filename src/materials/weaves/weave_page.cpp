@@ -17,7 +17,9 @@ constexpr struct { std::string_view binding, command; } sliders[] = {
 void refresh_weave_controls()
 {
     const Weave& weave = current_weave();
-    const auto pixels_of = [](const WeaveThreads& threads) { return int(threads.sequence.size()) * (threads.size + threads.gap); };
+    const auto pixels_of = [](const WeaveThreads& threads) {
+        return int(threads.sequence.size()) * (threads.size + threads.gap);
+    };
     for (size_t i = 0; i < std::size(sliders); ++i)
         announce_fixed(sliders[i].binding, weave_slider(WeaveSlider(i)));
     announce_text("Weave Name", weave.name);
@@ -52,7 +54,8 @@ void register_weave_page()
     for (size_t i = 0; i < std::size(sliders); ++i) {
         const WeaveSlider which = WeaveSlider(i);
         const SliderProcs procs[] = {
-            {sliders[i].command, [which] { return weave_slider(which); }, [which](Fixed value) { set_weave_slider(which, value); }}};
+            {sliders[i].command, [which] { return weave_slider(which); },
+             [which](Fixed value) { set_weave_slider(which, value); }}};
         register_sliders(procs);
     }
     announce_when_palettes_open(refresh_weave_controls);

@@ -25,7 +25,8 @@ TEST(ColorSetText, IsReadLooselyAndComesBack)
 
 TEST(ColorSet, GrowsSortsAndFinds)
 {
-    const struct { int rows, columns, count, new_rows, new_columns; } grids[] = {{1, 4, 4, 1, 5}, {4, 1, 4, 5, 1}, {3, 3, 9, 4, 3}, {3, 3, 2, 3, 3}};
+    const struct { int rows, columns, count, new_rows, new_columns; } grids[] =
+        {{1, 4, 4, 1, 5}, {4, 1, 4, 5, 1}, {3, 3, 9, 4, 3}, {3, 3, 2, 3, 3}};
     for (const auto& grid : grids) {
         ColorSet set{"", std::vector<ColorSetEntry>(size_t(grid.count)), grid.rows, grid.columns};
         append_color_set_entry(set, {});

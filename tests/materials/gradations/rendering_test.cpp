@@ -49,7 +49,8 @@ TEST(GradationRamp, FoldsByItsOrderAndLeavesTheNoiseAlone)
         gradation.order = c.order;
         GradationRamp ramp;
         build_ramp(gradation, ramp);
-        EXPECT_EQ((std::array{ramp[0], ramp[2048], ramp[4096], ramp[8191]}), (std::array{c.first, c.middle, c.last, c.last})) << int(c.order);
+        EXPECT_EQ((std::array{ramp[0], ramp[2048], ramp[4096], ramp[8191]}),
+                  (std::array{c.first, c.middle, c.last, c.last})) << int(c.order);
     }
     EXPECT_EQ(noise_place().scalar, 17);
     EXPECT_EQ(noise_place().four_lane, 5);
@@ -60,7 +61,9 @@ TEST(GradationRamp, EasesAndRunsThroughTheHues)
     // With flat ends the cubic is 3 f^2 - 2 f^3: 0.156 at a quarter.
     EXPECT_NEAR(editor_color_at(edited(0, 255, {true}), fixed_one / 4), 64, 1);
     EXPECT_NEAR(editor_color_at(edited(0, 255, {false}), fixed_one / 4), 40, 1);
-    const auto halfway = [](RampBlend blend) { return editor_color_at(edited(0xFF0000, 0x00FF00, {true, blend}), fixed_one / 2) & 0xF0F0F0; };
+    const auto halfway = [](RampBlend blend) {
+        return editor_color_at(edited(0xFF0000, 0x00FF00, {true, blend}), fixed_one / 2) & 0xF0F0F0;
+    };
     EXPECT_EQ(halfway(RampBlend::rising_hue), 0xF0F000u);
     EXPECT_EQ(halfway(RampBlend::falling_hue), 0x0000F0u);
 }

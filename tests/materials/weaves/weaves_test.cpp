@@ -11,7 +11,8 @@ static std::vector<std::string> cloth(Weave weave, int height, int width)
     weave.color_table = {0x030303, 0x060000};
     weave.background = 0x80000900;
     expand_weave_texts(weave);
-    const std::map<uint32_t, char> letters = {{0x030303, 'P'}, {0x020202, 'p'}, {0x060000, 'W'}, {0x040000, 'w'}, {0x000900, 'D'}, {0x000600, 'E'}};
+    const std::map<uint32_t, char> letters =
+        {{0x030303, 'P'}, {0x020202, 'p'}, {0x060000, 'W'}, {0x040000, 'w'}, {0x000900, 'D'}, {0x000600, 'E'}};
     WeaveFill fill = begin_weave_fill(weave, make_rect(5, 7, 5 + height, 9));
     std::vector<std::string> rows(static_cast<size_t>(height));
     for (int y = 0; y < height; ++y) {
@@ -48,7 +49,8 @@ TEST(WeaveRecord, ComesBackAndRefusesWhatDoesNotFit)
     const std::vector<uint8_t> good = write_weave(new_weave());
     EXPECT_EQ(write_weave(read_weave(good).value()), good);
     EXPECT_FALSE(read_weave(std::span(good).first(stored_weave_size - 2)));
-    const struct { size_t offset, count; uint8_t value; } damages[] = {{5, 1, 0}, {6, 1, 0xFF}, {12, 1024, '1'}, {4109, 1, 33}, {4111, 1, 0}};
+    const struct { size_t offset, count; uint8_t value; } damages[] =
+        {{5, 1, 0}, {6, 1, 0xFF}, {12, 1024, '1'}, {4109, 1, 33}, {4111, 1, 0}};
     for (const auto& damage : damages) {
         std::vector<uint8_t> bytes = good;
         std::fill_n(bytes.begin() + long(damage.offset), damage.count, damage.value);
@@ -62,7 +64,8 @@ TEST_F(Weaves, ScriptsChangeThemAndComeBackAsText)
 {
     new_document(30, 20);
     take_recorded();
-    std::string script = "weaving \"Canvora Settings\" \"Denim\"\nfiber_type unchecked\nh_scale_slider 5\nv_thick_slider 50 percent\n"
+    std::string script =
+        "weaving \"Canvora Settings\" \"Denim\"\nfiber_type unchecked\nh_scale_slider 5\nv_thick_slider 50 percent\n"
                          "weaving_draft\nwarp_pattern \"12\"\nweft_pattern \"1\"\nwarp_color_pattern \"B\"\nweft_color_pattern \"W\"\n";
     for (int row = 0; row < 8; ++row)
         script += "  tieup " + std::to_string(row) + ": 1 0 0 0 0 0 0 0\n";
