@@ -1,6 +1,8 @@
 #include "brush/register_brush.h"
 
+#include "brush/automatic/auto_painting.h"
 #include "brush/cloning/clone_commands.h"
+#include "brush/cloning/clone_markers.h"
 #include "brush/dabs/expressions.h"
 #include "brush/nozzles/nozzle_commands.h"
 #include "brush/paper/paper_library.h"
@@ -32,7 +34,12 @@ void register_brush()
     register_brush_tool();
     register_size_drag();
     register_clone_commands();
+    register_clone_markers();
+    register_clone_point_tool();
     register_nozzle_commands();
+    register_auto_clone();
+    register_auto_swirlen();
+    register_stroke_playback();
     register_papers();
     register_wet_layer();
     (void)use_brush_variant({});

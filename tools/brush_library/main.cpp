@@ -62,8 +62,9 @@ Brush read_brush(const Block& block)
         Words words(line);
         words.rest.remove_prefix(bar + 1);
         read_settings(words, variant);
-        if (can_paint_with(variant))
-            brush.variants.push_back(variant);
+        if (!can_paint_with(variant))
+            fail(line, "the program has no such method, stroke or dab");
+        brush.variants.push_back(variant);
     }
     return brush;
 }

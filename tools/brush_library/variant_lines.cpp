@@ -117,6 +117,14 @@ constexpr struct {
     {"clone_type", [](BrushVariant& b, const Value& v) { b.method.clone_type = uint8_t(v.from); }},
     {"stroke", [](BrushVariant& b, const Value& v) { b.method.stroke_type = StrokeType(int(v.from)); }},
     {"bristles", [](BrushVariant& b, const Value& v) { b.method.bristle_count = int16_t(v.from); }},
+    {"contact", [](BrushVariant& b, const Value& v) { b.method.rake_contact_angle = radians(v.from); }},
+    {"width", [](BrushVariant& b, const Value& v) { b.method.rake_brush_scale = fixed(v.from); }},
+    {"turn", [](BrushVariant& b, const Value& v) { b.method.rake_turn_amount = fixed(v.from); }},
+    {"spread", [](BrushVariant& b, const Value&) { b.method.spread_bristles = true; }},
+    {"soft_edge", [](BrushVariant& b, const Value&) { b.method.flags |= method_soft_bristle_edge; }},
+    {"rank1", [](BrushVariant& b, const Value& v) { b.method.rank_expressions[0] = v.source; }},
+    {"rank2", [](BrushVariant& b, const Value& v) { b.method.rank_expressions[1] = v.source; }},
+    {"rank3", [](BrushVariant& b, const Value& v) { b.method.rank_expressions[2] = v.source; }},
 };
 
 }  // namespace

@@ -12,6 +12,7 @@ void compile_button_face(const Block& block, Words& headline, Compiled& out);
 void compile_knob(const Block& block, Words& headline, Compiled& out);
 void compile_patterns(const Block& block, Words& headline, Compiled& out);
 void compile_density_tables(const Block& block, Words& headline, Compiled& out);
+void compile_points(const Block& block, Words& headline, Compiled& out);
 void compile_menu(const Block& block, Words& headline, Compiled& out);
 void compile_dialog(const Block& block, Words& headline, Compiled& out);
 void compile_alert(const Block& block, Words& headline, Compiled& out);

@@ -25,6 +25,7 @@ constexpr struct {
     {"knob", compile_knob},
     {"patterns", compile_patterns},
     {"density_tables", compile_density_tables},
+    {"points", compile_points},
     {"menu", compile_menu},
     {"dialog", compile_dialog},
     {"alert", compile_alert},

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 
 using namespace canvora;
 
@@ -25,6 +26,43 @@ void compile_density_tables(const Block& block, Words& headline, Compiled& out)
         write_u8(brightness, uint8_t(std::clamp<long>(std::lround(259 * std::exp(-value / 259.0) - 4), 0, 255)));
     add_resource(out, type_code("DTAB"), to_density, density.bytes, block.headline);
     add_resource(out, type_code("DTAB"), to_brightness, brightness.bytes, block.headline);
+}
+
+// points 1 "name" seed 7
+//
+// 256 points in the unit square. Each is the one of 20 candidates that lies furthest from those
+// before it, also across the edges.
+void compile_points(const Block& block, Words& headline, Compiled& out)
+{
+    constexpr int count = 256, candidates = 20;
+    const int16_t id = int16_t(next_number(headline, INT16_MIN, INT16_MAX));
+    const std::string name = next_quoted(headline);
+    std::mt19937 random(take_word(headline, "seed") ? uint32_t(next_number(headline, 0, UINT32_MAX)) : 1);
+    expect_end(headline);
+    struct Place { uint32_t x, y; };
+    std::vector<Place> points;
+    ByteWriter data;
+    write_i16(data, count);
+    while (points.size() < count) {
+        Place best = {};
+        int64_t most_room = -1;
+        for (int i = 0; i < candidates; ++i) {
+            const Place place = {uint32_t(random()), uint32_t(random())};
+            int64_t room = INT64_MAX;
+            for (const Place& other : points) {
+                const int64_t dx = int32_t(place.x - other.x) / 2, dy = int32_t(place.y - other.y) / 2;
+                room = std::min(room, dx * dx + dy * dy);
+            }
+            if (room > most_room) {
+                most_room = room;
+                best = place;
+            }
+        }
+        points.push_back(best);
+        for (const uint32_t fraction : {best.x, best.y, uint32_t((1ull << 32) / count)})
+            write_u32(data, fraction);
+    }
+    add_resource(out, type_code("PST2"), id, data.bytes, block.headline, name);
 }
 
 // data NETP 0 "name"

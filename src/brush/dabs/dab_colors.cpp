@@ -42,19 +42,21 @@ static uint32_t target_pixel(DabPlace place)
     return get_picture_pixel(*stroke_target, place.column, place.row) & 0xFFFFFF;
 }
 
-uint32_t color_dipped_at(DabPlace place)
+uint32_t color_dipped_at(DabPlace place, uint32_t color)
 {
     const uint16_t taken_up = current_brush.method.resaturation_complement;
     if (taken_up == 0)
-        return dab_params.paint_color;
+        return color;
     const uint32_t beneath = target_pixel(place);
-    return taken_up == 0xFFFF ? beneath : mix_pixels(dab_params.paint_color, beneath, taken_up);
+    return taken_up == 0xFFFF ? beneath : mix_pixels(color, beneath, taken_up);
 }
 
 uint32_t color_at_stroke_start(FixedPoint point)
 {
+    if (stroke.copy)
+        return color_dipped_at(whole_pixel(point), stroke.copy->color.value_or(dab_params.paint_color));
     if (!current_brush.method.use_clone_color || !clone_source_picture)
-        return color_dipped_at(whole_pixel(point));
+        return color_dipped_at(whole_pixel(point), dab_params.paint_color);
     const DabPlace place = map_clone_point(whole_pixel(point));
     return get_composite_pixel(*clone_source_picture, place.column, place.row) & 0xFFFFFF;
 }
@@ -91,13 +93,21 @@ static uint32_t mix_by_expression(uint32_t color, uint32_t second, Fixed amount)
     return mixed;
 }
 
-bool vary_dab_color()
+static bool color_varies()
 {
     const BrushMethodSettings& method = current_brush.method;
-    if (method.hue_variability <= 0 && method.saturation_variability <= 0 && method.value_variability <= 0)
-        return false;
-    set_paint_color(hls_to_rgb(vary_hls(rgb_to_hls(dab_params.paint_color), method)));
-    return true;
+    return method.hue_variability > 0 || method.saturation_variability > 0 || method.value_variability > 0;
+}
+
+uint32_t varied_color(uint32_t color)
+{
+    return color_varies() ? hls_to_rgb(vary_hls(rgb_to_hls(color), current_brush.method)) & 0xFFFFFF : color;
+}
+
+bool vary_dab_color()
+{
+    set_paint_color(varied_color(dab_params.paint_color));
+    return color_varies();
 }
 
 void mix_expression_color(const DabState& dab)

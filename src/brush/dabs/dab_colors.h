@@ -20,14 +20,15 @@ Fixed clone_source_luminance(FixedPoint point);
 // Returns the mean color of the clone source under a dab. Needs a clone source.
 uint32_t clone_source_color(FixedPoint point);
 
-// Returns the paint color, mixed with as much of the target as the brush takes up there.
-uint32_t color_dipped_at(DabPlace place);
+// Returns the color, mixed with as much of the target as the brush takes up there.
+uint32_t color_dipped_at(DabPlace place, uint32_t color);
 // Returns the color that a brush carries when its stroke begins: the clone source's if the brush
-// uses clone color, else the one above.
+// uses clone color, else its own, dipped there.
 uint32_t color_at_stroke_start(FixedPoint point);
 
 // Changes the paint color at random by the brush's variabilities. Returns false if it has none.
 bool vary_dab_color();
+uint32_t varied_color(uint32_t color);  // the same for any color
 // For brushes without variability: mixes the paint color with the second color by the brush's color expression.
 void mix_expression_color(const DabState& dab);
 

@@ -1,9 +1,11 @@
 #include "brush/strokes/brush_tool.h"
 
+#include "brush/automatic/stroke_playback.h"
 #include "brush/dabs/methods.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/strokes/line_directions.h"
 #include "brush/strokes/pen_queue.h"
+#include "brush/strokes/recorded_stroke.h"
 #include "brush/strokes/straight_lines.h"
 #include "brush/strokes/stroke.h"
 #include "foundation/basics/fixed_math.h"
@@ -12,6 +14,7 @@
 #include "picture/document/picture.h"
 #include "platform/drawing/drawing.h"
 #include "platform/windows/events.h"
+#include "shell/documents/committing.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/brush_draw_style.h"
@@ -150,13 +153,21 @@ static bool brush_tool_mouse_down(Event& event)
 {
     constexpr int brush_cannot_paint = 611;
     set_brush_method_procs();
-    const Cruiser* target = get_stroke_target();
+    Cruiser* target = get_stroke_target();
+    if (target && target != current_picture && needs_commit(*target)) {
+        confirm_commit_before_edit(*target);        // the next press paints
+        return false;
+    }
     if (!target || target->kind != ObjectKind::image) {
         show_message(brush_cannot_paint);
         return false;
     }
     if (brush_is_refused())
         return false;
+    if (stroke_playback_mode) {
+        stamp_stroke_at(window_point_to_picture_fixed(current_picture->view, event.where), true);
+        return false;
+    }
     return brush_draw_style == BrushDrawStyle::straight_lines ? press_line(event.where) : begin_freehand(event);
 }
 

@@ -1,9 +1,11 @@
 #include "brush/strokes/stroke.h"
 
 #include "brush/cloning/clone_dabs.h"
+#include "brush/cloning/clone_markers.h"
 #include "brush/dabs/methods.h"
 #include "brush/nozzles/nozzle.h"
 #include "brush/paper/wet_layer.h"
+#include "brush/strokes/recorded_stroke.h"
 #include "brush/strokes/stroke_recording.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
@@ -16,6 +18,7 @@
 #include "picture/view/canvas_overlays.h"
 #include "picture/view/canvas_redraw.h"
 #include "platform/base/time.h"
+#include "platform/windows/windows.h"
 #include "script/recorder/playback.h"
 #include "selection/outlines/contour_cells.h"
 #include "selection/state/frisket_rendering.h"
@@ -167,9 +170,11 @@ void flush_stroke_damage()
 
 void set_stroke_points_waiting(bool waiting) { damage.points_wait = waiting; }
 
-static void add_dab_damage(const Rect& rect, int factor)
+void add_dab_damage(const Rect& rect, int factor)
 {
     constexpr int dabs_unseen = 7, ticks_unseen = 5;
+    if (mtb_empty_rect(rect))
+        return;
     note_wet_paint(rect);
     mtb_union_rect(damage.all, rect, damage.all);
     mtb_union_rect(damage.unseen, rect, damage.unseen);
@@ -189,7 +194,7 @@ static StrokePoint recorded(StrokePoint point)
     return record_stroke_point(point);
 }
 
-static void begin_painting()
+static void begin_painting(int undo_name = stroke_undo_name)
 {
     begin_stroke_target();
     painting = stroke_target && !lacks_clone_source();
@@ -199,7 +204,7 @@ static void begin_painting()
     damage.drawn_at = mtb_tick_count();
     stroke.painted = add_dab_damage;
     if (stroke_target != brush_look_preview)
-        prepare_stroke_undo();
+        prepare_stroke_undo(undo_name);
 }
 
 // What was painted before an interruption stays as it is.
@@ -207,6 +212,54 @@ static void give_up_painting()
 {
     painting = false;
     invalidate_picture_rect(*stroke_document, whole_picture(*stroke_document));
+}
+
+// What becomes of the points of the open stroke besides being painted.
+enum class Keeping { none, for_playback, for_copies };
+static Keeping keeping = Keeping::none;
+static Rect dotted;                     // in the window
+
+// A multiple stroke is painted at its end. Until then dots show its way.
+static void plot_point(const StrokePoint& point)
+{
+    const Picture& document = *stroke_document;
+    if (!document.window || current_playback())
+        return;
+    const Point at = picture_fixed_to_window_point(document.view, {fixed_add(point.x, stroke_origin.x), fixed_add(point.y, stroke_origin.y)});
+    Rect dot;
+    if (!mtb_intersect_rect(make_rect(at.v - 1, at.h - 1, at.v + 2, at.h + 2), picture_area(document), dot))
+        return;
+    const PortScope port(document.window);
+    fill_rect(dot, 0xFFFFFF);
+    mtb_union_rect(dotted, dot, dotted);
+    mtb_inset_rect(dot, 1, 1);
+    fill_rect(dot, 0x000000);
+}
+
+static void take_point(const StrokePoint& point, void (*paint)(const StrokePoint&))
+{
+    if (keeping != Keeping::none)
+        keep_stroke_point(point);
+    if (keeping == Keeping::for_copies) {
+        plot_point(point);
+    } else {
+        const StrokeNoise own_noise;
+        paint(point);
+    }
+    track_clone_source_marker({point.x, point.y});
+}
+
+static void paint_copies()
+{
+    if (!mtb_empty_rect(dotted)) {
+        const PortScope port(stroke_document->window);
+        mtb_invalidate_rect(std::exchange(dotted, {}));
+    }
+    if (recorded_stroke.points.empty())
+        return;
+    set_stroke_points_waiting(true);
+    replay_multi_stroke({}, {recorded_stroke.points[0].x, recorded_stroke.points[0].y});
+    set_stroke_points_waiting(false);
 }
 
 void begin_stroke(const StrokePoint& document_point)
@@ -220,8 +273,14 @@ void begin_stroke(const StrokePoint& document_point)
         return;
     const int seed = int(uint32_t(point.x >> 8) + 7 * uint32_t(point.y >> 8) + 31 * uint32_t(point.time));
     noise = {seed, seed};
-    const StrokeNoise own_noise;
-    stroke_first_point(point);
+    const bool is_multi = current_brush.method.stroke_type == multi_stroke;
+    keeping = is_multi ? Keeping::for_copies : record_stroke_mode ? Keeping::for_playback : Keeping::none;
+    dotted = {};
+    if (keeping != Keeping::none)
+        clear_stroke_buffer();
+    if (is_multi)
+        begin_clone_stroke({point.x, point.y});
+    take_point(point, stroke_first_point);
 }
 
 void continue_stroke(const StrokePoint& document_point)
@@ -233,10 +292,8 @@ void continue_stroke(const StrokePoint& document_point)
         begin_painting();               // the rest is a step of its own
     }
     const StrokePoint point = recorded(document_point);
-    if (!painting)
-        return;
-    const StrokeNoise own_noise;
-    stroke_to_point(point);
+    if (painting)
+        take_point(point, stroke_to_point);
 }
 
 // The user paints where the selection lets nothing through.
@@ -253,11 +310,8 @@ static bool missed_selection()
            !(near && has_active_frisket(target.selection.friskets));
 }
 
-void leave_stroke()
+static void forget_target()
 {
-    if (!std::exchange(is_open, false))
-        return;
-    record_stroke_end();
     painting = false;
     damage.unseen = {};
     stroke_target = stroke_document = nullptr;
@@ -266,15 +320,33 @@ void leave_stroke()
     adjust_menus();
 }
 
-static void spread_wet_paint()
+void leave_stroke()
 {
-    const StrokeNoise own_noise;
-    damage.unseen = diffuse_wet_stroke(*stroke_target, damage.all, stroke.undo);
-    flush_stroke_damage();
+    if (!std::exchange(is_open, false))
+        return;
+    record_stroke_end();
+    end_clone_marker();
+    if (keeping == Keeping::for_playback) {
+        center_recorded_stroke();
+        record_stroke_mode = false;
+    } else if (keeping == Keeping::for_copies) {
+        clear_stroke_buffer();
+    }
+    keeping = Keeping::none;
+    forget_target();
+}
+
+void spread_wet_paint()
+{
+    if (!wet_brush_active)
+        return;
+    const Rect spread = diffuse_wet_stroke(*stroke_target, std::exchange(damage.all, {}), stroke.undo);
+    mtb_union_rect(damage.unseen, spread, damage.unseen);
 }
 
 static void finish_painting()
 {
+    flush_stroke_damage();
     if (paints_selection() && !mtb_empty_rect(damage.all))
         adopt_painted_selection(damage.all);
     reset_clone_offset();
@@ -288,15 +360,45 @@ void end_stroke()
     if (painting && was_interrupted())
         give_up_painting();
     if (painting) {
-        flush_stroke_damage();
-        if (wet_brush_active)
-            spread_wet_paint();
-        missed = missed_selection();
+        const StrokeNoise own_noise;
+        if (keeping == Keeping::for_copies)
+            paint_copies();
+        else
+            missed = missed_selection();
+        spread_wet_paint();
         finish_painting();
     }
     leave_stroke();
     if (missed)
         show_caution_alert(stroke_is_outside);
+}
+
+// Without the pen
+
+static NoisePlace noise_of_others;
+
+bool begin_automatic_painting(int undo_name)
+{
+    end_stroke();
+    begin_painting(undo_name);
+    if (!std::exchange(painting, false))
+        return false;
+    set_stroke_points_waiting(true);
+    // Replays must not depend on what was painted before.
+    noise_of_others = noise_place();
+    set_noise_place({});
+    stroke.direction = no_direction;
+    current_dab_size = current_brush.dab.max_size;
+    reset_clone_offset();
+    return true;
+}
+
+void end_automatic_painting()
+{
+    set_stroke_points_waiting(false);
+    finish_painting();
+    set_noise_place(noise_of_others);
+    forget_target();
 }
 
 }  // namespace canvora

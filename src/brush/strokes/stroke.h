@@ -26,6 +26,13 @@ void leave_stroke();                    // abandons the stroke when its document
 void flush_stroke_damage();
 void set_stroke_points_waiting(bool waiting);
 
+// For commands that paint without the pen: what lies between the two is one undo step, and is shown
+// as it grows. Nothing is recorded. Returns false, and nothing has begun, if the target takes no paint.
+[[nodiscard]] bool begin_automatic_painting(int undo_name);
+void end_automatic_painting();
+void add_dab_damage(const Rect& rect, int factor = 1);      // for what paint_dab_at returns
+void spread_wet_paint();                // what was painted since the last call; only for wet brushes
+
 // The steps of a stroke, for strokes that are not recorded. Points are those of the target.
 void begin_stroke_target();             // chooses stroke_target and the mask of the stroke
 FixedPoint stroke_target_origin();      // where the target of the next stroke lies in the document

@@ -1,6 +1,9 @@
+#include "brush/strokes/stroke_dabs.h"
+
 #include "brush/cloning/clone_dabs.h"
 #include "brush/dabs/dab_colors.h"
 #include "brush/dabs/expressions.h"
+#include "brush/strokes/rake.h"
 #include "brush/strokes/stroke.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
@@ -26,12 +29,12 @@ struct StrokeTip {
     Fixed until_next = 0;               // pixels
     bool moved = false;
     Fixed travelled = 0;                // pixels
+    bool is_rake = false;
 };
 static StrokeTip tip;
 static uint32_t failures_before = 0;    // tile_failure_count when the stroke began
 
-// A stroke ends at a tile that can't be loaded, and a played one at the cancel key.
-static bool stroke_is_stopped()
+bool stroke_is_stopped()
 {
     static uint32_t last_look = 0;
     if (tile_failure_count != failures_before)
@@ -52,26 +55,29 @@ void stroke_first_point(const StrokePoint& point)
     current_dab_size = current_brush.dab.max_size;
     const FixedPoint start = {fixed_add(point.x, stroke.playback_offset.x), fixed_add(point.y, stroke.playback_offset.y)};
     begin_clone_stroke(start);
-    stroke.mix_color = color_at_stroke_start(start);
-    paint_dab({point});
+    const bool is_rake = current_brush.method.stroke_type == rake_stroke;
+    if (is_rake) {
+        begin_rake_stroke(point);
+    } else {
+        stroke.mix_color = color_at_stroke_start(start);
+        paint_dab({point});
+    }
     stroke.axes = dab_set.axes;
-    tip = {.point = point, .velocity = first_dab_velocity, .last_time = point.time};
+    tip = {.point = point, .velocity = first_dab_velocity, .last_time = point.time, .is_rake = is_rake};
 }
 
-// How long a pixel in that direction is for the nib.
-static Fixed nib_stretch(Fixed ux, Fixed uy)
+Fixed nib_stretch(Fixed ux, Fixed uy)
 {
     const DabAxes& axes = stroke.axes;
     const auto sum = [&](Fixed x_part, Fixed y_part) { return fixed_add(mtb_fixed_mul(x_part, ux), mtb_fixed_mul(y_part, uy)); };
     return fixed_hypot(sum(axes.a, axes.c), sum(axes.b, axes.d));
 }
 
-// From one dab to the next.
-static Fixed dab_step(Fixed stretch)
+Fixed dab_step(Fixed stretch, Fixed size)
 {
     constexpr Fixed least = 0x28F, usual = 0x199A;      // 0.01 and 0.1 pixel: never on the spot
     const BrushMethodSettings& method = current_brush.method;
-    const Fixed step = mtb_fixed_mul(mtb_fixed_mul(method.spacing, stretch), current_dab_size);
+    const Fixed step = mtb_fixed_mul(mtb_fixed_mul(method.spacing, stretch), size);
     const Fixed wanted = std::max(step, method.min_spacing);
     return wanted < least ? usual : wanted;
 }
@@ -112,6 +118,10 @@ void stroke_to_point(const StrokePoint& point)
     if (length == 0)
         return;
     stroke.direction = mtb_fixed_atan2(dx, dy);
+    if (tip.is_rake) {
+        tip.point = point;
+        return rake_stroke_to(point, stroke.direction);
+    }
     dry_out(length);
 
     // The short way round.
@@ -127,7 +137,7 @@ void stroke_to_point(const StrokePoint& point)
 
     Fixed stretch = nib_stretch(ux, uy);
     if (!tip.moved)
-        tip.until_next = dab_step(stretch);
+        tip.until_next = dab_step(stretch, current_dab_size);
     tip.moved = true;
     while (length >= tip.until_next) {
         if (stroke_is_stopped())
@@ -143,7 +153,7 @@ void stroke_to_point(const StrokePoint& point)
         length -= tip.until_next;
         if (dab_set.angle_steps > 1)
             stretch = nib_stretch(ux, uy);
-        tip.until_next = dab_step(stretch);
+        tip.until_next = dab_step(stretch, current_dab_size);
     }
     tip.until_next -= length;
     tip.point = point;
