@@ -1,7 +1,9 @@
 #include "bench.h"
 
+#include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab.h"
 #include "brush/dabs/methods.h"
+#include "brush/settings/brush_choice.h"
 #include "brush/strokes/stroke.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
@@ -9,6 +11,8 @@
 #include "picture/undo/undo.h"
 #include "platform/base/memory.h"
 #include "platform/windows/windows.h"
+#include "shell/commands/commands.h"
+#include "shell/documents/documents.h"
 
 #include <algorithm>
 #include <cmath>
@@ -60,12 +64,9 @@ static bool choose_brush(int radius)
 }
 
 // Shades an area to and fro, each line a radius below the last one.
-template <int radius, int method = cover_soft_method> static double paint_stroke()
+static double shade(int radius)
 {
     constexpr int extent = 1200;
-    if (!choose_brush(radius))
-        return 0;
-    current_brush.method.method = method;
     set_brush_method_procs();
     static int dabs;
     dabs = 0;
@@ -85,6 +86,58 @@ template <int radius, int method = cover_soft_method> static double paint_stroke
         }
     });
     return dabs / seconds;
+}
+
+template <int radius, int method = cover_soft_method> static double paint_stroke()
+{
+    if (!choose_brush(radius))
+        return 0;
+    current_brush.method.method = method;
+    return shade(radius);
+}
+
+// From another part of the same picture.
+template <CloneType type> static double clone_stroke()
+{
+    clone_source_picture = picture.get();
+    use_clone_type(type);
+    constexpr Point source[] = {{2500, 2400}, {2700, 3600}, {3900, 3500}, {3600, 2300}};
+    constexpr Point destination[] = {{900, 1100}, {900, 2100}, {2300, 2400}, {2300, 800}};
+    for (int i = 0; i < clone_state.point_count; ++i) {
+        add_clone_source_point(source[i]);
+        add_clone_dest_point(destination[i]);
+    }
+    const double speed = paint_stroke<20, clone_soft_method>();
+    use_clone_type(clone_normal);
+    clone_source_picture = nullptr;
+    return speed;
+}
+
+static bool take_variant(const char* brush, const char* variant)
+{
+    return select_brush_variant_by_names({brush_library.file, brush, variant}, false);
+}
+
+static bool open_documents()
+{
+    if (!start_whole_program() || !new_untitled_document({.width = 2000, .height = 1500}))
+        return false;
+    std::vector<uint32_t> row(2000);
+    for (int y = 0; y < 1500; ++y) {
+        for (int x = 0; x < 2000; ++x)
+            row[size_t(x)] = 0xFF000000 | uint32_t(128 + 100 * std::sin(x / 90.0 + 2 * std::sin(y / 130.0))) * 0x010101;
+        write_tiled_row(current_picture->image, y, 0, row);
+    }
+    clone_source_picture = current_picture;
+    return new_untitled_document({.width = 2000, .height = 1500});
+}
+
+static bool open_program() { return start_whole_program() && new_untitled_document({.width = 2400, .height = 2400}); }
+static double rake_stroke_speed() { return take_variant("Oils", "Bristle Brush") ? shade(150) : 0; }
+
+static double swirlen_seconds()
+{
+    return take_variant("Cloners", "Short Strokes") ? seconds_of([] { run_command_by_name("Auto Swirlen"); }) : 0;
 }
 
 static bool open_window()
@@ -137,6 +190,11 @@ std::span<const Workload> paint_workloads()
         {"paint.r20", "dabs/s", paint_stroke<20>, open_canvas, close_canvas},
         {"paint.r100", "dabs/s", paint_stroke<100>, open_canvas, close_canvas},
         {"paint.smear.r20", "dabs/s", paint_stroke<20, 17>, open_canvas, close_canvas},
+        {"paint.clone.r20", "dabs/s", clone_stroke<clone_offset>, open_canvas, close_canvas},
+        {"paint.clone.turned.r20", "dabs/s", clone_stroke<clone_turn>, open_canvas, close_canvas},
+        {"paint.clone.perspective.r20", "dabs/s", clone_stroke<clone_perspective>, open_canvas, close_canvas},
+        {"paint.rake", "dabs/s", rake_stroke_speed, open_program, end_whole_program},
+        {"auto.swirlen", "s", swirlen_seconds, open_documents, end_whole_program},
         {"paint.latency", "ms", slowest_point, open_window, close_window},
         {"brush.build", "ms", build_set},
     };

@@ -1,0 +1,120 @@
+#include "brush/dabs/dab.h"
+#include "brush/strokes/recorded_stroke.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "selection/masks/mask_list.h"
+
+#include "brush/painter.h"
+
+using namespace canvora;
+using StrokeKinds = Painter;
+
+TEST_F(StrokeKinds, ARakeLaysALineForEachBristleThatTouches)
+{
+    Picture& document = new_document(200, 100);
+    BrushMethodSettings& method = use_brush(cover_flat_method, 1);
+    method.stroke_type = rake_stroke;
+    method.bristle_count = 8;
+    method.rake_brush_scale = 10 * fixed_one;
+    method.rake_contact_angle = 110'000;            // a little over a quarter turn
+    method.spacing = method.min_spacing = 0;
+    ASSERT_TRUE(play("color red 0 green 0 blue 0\n" + line(20, 50, 180, 50, 16)));
+    // Five bristles an eighth of a turn apart, at a width of 10: every 7.85 pixels.
+    for (int y = 20; y <= 80; y += 2)
+        EXPECT_TRUE((pixel(150, y) == 0) == (y >= 34 && y <= 66 && (y - 34) % 8 == 0)) << y;
+    EXPECT_EQ(document.history.undo.size(), 1u);
+
+    method.bristle_count = 3000;
+    EXPECT_TRUE(play(line(20, 50, 180, 50, 16)));
+}
+
+TEST_F(StrokeKinds, AMultipleStrokeIsPaintedAtItsEndAsOneStep)
+{
+    Picture& document = new_document(200, 100);
+    BrushMethodSettings& method = use_brush(cover_flat_method, 2);
+    method.stroke_type = multi_stroke;
+    method.bristle_count = 20;
+    method.jitter = 20 * fixed_one;
+    const Pixels before = pixels();
+    ASSERT_TRUE(play("start_random 3\n" + line(50, 50, 150, 50)));
+    int rows = 0;
+    for (int y = 0; y < 100; ++y)
+        rows += pixel(100, y) != 0xFFFFFF;
+    EXPECT_GT(rows, 15);
+    EXPECT_FALSE(is_enabled("Auto Playback")) << "nothing is left to play";
+    EXPECT_EQ(document.history.undo.size(), 1u);
+    run("Undo");
+    EXPECT_TRUE(pixels() == before);
+}
+
+TEST_F(StrokeKinds, ARecordedStrokeIsStampedByItsMiddleOrItsStart)
+{
+    new_document(200, 100);
+    use_brush(cover_flat_method, 2);
+    ASSERT_TRUE(play("color red 0 green 0 blue 0\nstroke_playback x 50 y 50"));
+    EXPECT_FALSE(is_enabled("Undo")) << "nothing to play";
+    run("Record Stroke");
+    ASSERT_TRUE(play(line(10, 10, 50, 10)));
+    run("Toggle Playback Stroke");
+    take_recorded();
+    click({100, 40});
+    EXPECT_TRUE(take_recorded().ends_with(" centered\n"));
+    ASSERT_TRUE(play("stroke_playback x 100 y 70"));
+    EXPECT_EQ((Pixels{pixel(76, 40), pixel(81, 40), pixel(119, 40), pixel(96, 70), pixel(139, 70)}), (Pixels{0xFFFFFF, 0, 0, 0xFFFFFF, 0}));
+
+    const Pixels before = pixels();
+    ASSERT_TRUE(play("auto_playback 30"));
+    EXPECT_FALSE(pixels() == before);
+    run("Undo");
+    EXPECT_TRUE(pixels() == before);
+}
+
+TEST_F(StrokeKinds, AStampTakesUpTheColorWhereItLands)
+{
+    fill(new_document(200, 100), [](int x, int) { return x < 100 ? 0xFFFF0000 : 0xFF0000FF; });
+    use_brush(cover_flat_method, 2).resaturation_complement = 0xFFFF;
+    ASSERT_TRUE(play("stroke_record\n" + line(10, 10, 50, 10) + "stroke_playback x 150 y 50 centered"));
+    EXPECT_LT(pixel(150, 50) >> 16, 8u);
+}
+
+TEST_F(StrokeKinds, EveryMethodPaintsTheColorsLuminanceIntoAStoredMask)
+{
+    Picture& document = new_document(600, 40);      // two tiles of a mask
+    clone_source_picture = &document;
+    MaskPlane& plane = *new_mask_plane(document, document, "");
+    rebuild_object_lists();
+    set_current_mask(document, find_mask_of_plane(document, plane));
+    const Pixels image = pixels();
+    for (int method = 1; method <= 34; ++method) {
+        if (is_wet_method(method) || method == mask_raise_method)
+            continue;
+        SCOPED_TRACE(method);
+        use_brush(method, 6);
+        ASSERT_TRUE(play("color red 0 green 0 blue 255\n" + line(460, 20, 500, 20)));
+        for (const int x : {479, 480})
+            EXPECT_LE(sample_mask_plane(document, plane, x, 20), 40);
+        if (method == cover_flat_method) {
+            EXPECT_EQ(sample_mask_plane(document, plane, 480, 20), 28);
+        }
+        EXPECT_EQ(sample_mask_plane(document, plane, 480, 30), 255);
+        EXPECT_TRUE(pixels() == image);
+        run("Undo");
+        EXPECT_EQ(sample_mask_plane(document, plane, 480, 20), 255);
+    }
+}
+
+TEST_F(StrokeKinds, AFloatersMaskIsItsTopBytes)
+{
+    Picture& document = new_document(100, 100);
+    Picture& floater = *new_image_floater(document, 20, 20, 60, 60);
+    fill(floater, [](int, int) { return 0xFF123456; });
+    select_floater(document, floater, false);
+    rebuild_object_lists();
+    set_current_mask(document, find_mask_by_kind_index(document, MaskKind::floater, 1));
+    use_brush(cover_flat_method, 5);
+    ASSERT_TRUE(play("color red 0 green 0 blue 0\n" + line(30, 30, 30, 30)));
+    EXPECT_EQ(get_picture_pixel(floater, 30, 30), 0x123456u);
+    EXPECT_EQ(pixel(50, 50), 0x123456u);
+    run("Undo");
+    EXPECT_EQ(pixel(50, 50), 0xFFFFFFu);
+}
