@@ -1,5 +1,6 @@
 #include "app/start_up.h"
 #include "brush/dabs/methods.h"
+#include "brush/nozzles/nozzle.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_controls.h"
 #include "color/active_colors.h"
@@ -7,6 +8,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
+#include "platform/desktop.h"
 #include "platform/dialogs/dialogs.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -14,8 +16,6 @@
 #include "shell/events/event_loop.h"
 #include "shell/events/feature_hooks.h"
 #include "shell/events/idle_steps.h"
-
-#include "platform/desktop.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -116,6 +116,11 @@ TEST_F(Painting, TheEraserEndErasesAndLeavesScriptsTheirBrush)
 
 TEST_F(Painting, EveryVariantReplaysToThePixelsThatThePenPainted)
 {
+    Owned<Picture> source = new_picture(200, 300);
+    for (int y = 0; y < 200; ++y)
+        fill_picture_rect(*source, make_rect(y, 0, y + 1, 300), uint32_t(y) * 0x010305, true, false);
+    use_nozzle(share_picture(*source), {2, {3, 4, 1}, 20, 100});
+    clone_source_picture = source.get();
     const std::vector<std::string> brushes = brush_library.brushes;
     for (const std::string& brush : brushes) {
         for (int variant = 0; variant < int(variants_of_brush(brush).size()); ++variant) {
@@ -128,10 +133,7 @@ TEST_F(Painting, EveryVariantReplaysToThePixelsThatThePenPainted)
             draw(0);                    // something to smear and to erase
             ASSERT_TRUE(choose_brush(brush) && choose_variant(variant));
             SCOPED_TRACE(current_variant_name());
-            if (brush_clones() || !brush_can_paint()) {
-                close();
-                continue;
-            }
+            nozzle.sequence = {};
             set_color(ColorSide::current, 0x2060A0);
             draw(0.5);
             draw(2, true);
@@ -141,8 +143,10 @@ TEST_F(Painting, EveryVariantReplaysToThePixelsThatThePenPainted)
             const std::vector<uint32_t> live = close();
 
             open();
+            nozzle.sequence = {};
             EXPECT_TRUE(play_now(open_memory_session(recording->tokens), SessionKind::script));
             EXPECT_TRUE(close() == live);
         }
     }
+    clone_source_picture = nullptr;
 }

@@ -69,7 +69,6 @@ struct ScriptText : Scripts {
             {"color", no_rule, "red %d green %d blue %d", {{FieldType::color}}, note},
             {"fade", no_rule, "amount %3$d by %1$5.3f at %2$f \"%4$s\"",
              {{FieldType::float32}, {FieldType::real}, {FieldType::word, {0, 65535}}, {FieldType::text}}, note},
-            {"stroke_playback", no_rule, "x %d y %d", {{FieldType::word}, {FieldType::word}}, note},
             {TokenName(69), no_rule, "", {}, note},
             {"paper_body", no_rule, "", {}, note,
              [](TextCursor& line, TokenName name, Recording& out) {
@@ -131,7 +130,7 @@ TEST_F(ScriptText, LinesReadAsTheyAreWritten)
         {"color red 16 green 32 blue 48", nullptr},
         {"fade amount 40000 by 2.5 at -0.00000001 \"a \"\"b\"\"\"", "fade amount 40000 by 2.500 at 0.000000 \"a \"\"b\"\"\""},
         {"stroke_playback", nullptr},
-        {"stroke_playback x 3 y -4", nullptr},
+        {"stroke_playback x 3 y -4 centered", "stroke_playback x    3.00000 y   -4.00000 centered"},
         {"view_rot_angle 1.5", "view_rot_angle \"1.500000\""},
         {"end_time date Thu, Sep 14, 1995 time 3:04 PM", nullptr},
         {"paper_body size 4\n  hex_data 01 fF\nhex_data 7a00  ", "paper_body size 4\n  hex_data  01FF7A00"},
