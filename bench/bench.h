@@ -56,6 +56,7 @@ std::span<const Workload> drawer_workloads();
 std::span<const Workload> selection_workloads();
 std::span<const Workload> fill_workloads();
 std::span<const Workload> material_workloads();
+std::span<const Workload> transform_workloads();
 std::span<const Workload> command_workloads();
 std::span<const Workload> token_workloads();
 

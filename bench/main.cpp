@@ -36,6 +36,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     selection_workloads,
     fill_workloads,
     material_workloads,
+    transform_workloads,
     command_workloads,
     token_workloads,
 };

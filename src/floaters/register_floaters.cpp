@@ -1,6 +1,13 @@
 #include "floaters/register_floaters.h"
 
+#include "floaters/canvas/canvas_size.h"
+#include "floaters/canvas/crop_tool.h"
+#include "floaters/canvas/resize.h"
+#include "floaters/geometry/distortion.h"
+#include "floaters/geometry/flip.h"
+#include "floaters/geometry/rotate.h"
 #include "floaters/geometry/shape_geometry.h"
+#include "floaters/transforms/transform_commands.h"
 
 namespace canvora {
 
@@ -8,6 +15,13 @@ ShapeGeometry shape_geometry;
 
 void register_floaters()
 {
+    register_transforms();
+    register_rotate();
+    register_distort();
+    register_flip();
+    register_canvas_size();
+    register_resize();
+    register_crop_tool();
 }
 
 }  // namespace canvora

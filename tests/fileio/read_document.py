@@ -85,7 +85,8 @@ def fields(kind, chunk):
     if kind == "IPAR":
         assert len(chunk) == 340
         return (*struct.unpack_from(">II?x?xh", chunk), *struct.unpack_from(">hH", chunk, 28), counted(chunk[32:288]),
-                *struct.unpack_from(">I", chunk, 336))
+                *struct.unpack_from(">I", chunk, 336),
+                *(struct.unpack_from(">B3x?xhh", chunk, 10) + struct.unpack_from(">12i", chunk, 288) if chunk[10] else ()))
     return (chunk.hex(),)
 
 

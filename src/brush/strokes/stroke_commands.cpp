@@ -14,6 +14,7 @@
 #include "script/recorder/script_hooks.h"
 #include "script/tokens/command_registry.h"
 #include "script/tokens/text_line.h"
+#include "shell/documents/committing.h"
 #include "shell/documents/document_hooks.h"
 
 #include <utility>
@@ -51,6 +52,8 @@ static StrokeCheck check_stroke()
     const Cruiser* target = get_stroke_target();
     if (!target || target->kind != ObjectKind::image)
         return StrokeCheck::refused;
+    if (Cruiser* object = current_picture->current_cruiser; object && has_pending_transform(*object) && !commit_to_image_floater(*object))
+        return StrokeCheck::stops;
     set_brush_method_procs();
     return brush_is_refused() ? StrokeCheck::refused : StrokeCheck::good;
 }

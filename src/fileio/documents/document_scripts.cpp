@@ -18,20 +18,9 @@
 
 namespace canvora {
 
-namespace {
-
-// The older word "open" has no choice, and leaves this bit of the sub-code off.
-constexpr TokenName open_command = "canvora5_open";
-constexpr uint16_t has_path_choice = 1;
-constexpr int16_t file_name_label = 93, first_path_choice_label = 435;
-
-// What becomes of selection outlines in files that are opened: 0 dropped, 1 made to shapes.
-// Kept for the feature that reads them.
-int16_t path_choice = 0;
-
 // A text holds 255 bytes. Of a longer path the first text is the file's name, and the folder
 // follows in further texts.
-void write_path(ByteWriter& out, std::string_view path)
+void write_token_path(ByteWriter& out, std::string_view path)
 {
     constexpr size_t longest_text = 255;
     const size_t name_start = path.size() <= longest_text ? 0 : path.rfind('/') + 1;
@@ -44,7 +33,7 @@ void write_path(ByteWriter& out, std::string_view path)
     }
 }
 
-std::string read_path(ByteReader& in)
+std::string read_token_path(ByteReader& in)
 {
     const std::string name = read_padded_text(in);
     std::string folder;
@@ -52,6 +41,17 @@ std::string read_path(ByteReader& in)
         folder += read_padded_text(in);
     return folder + name;
 }
+
+namespace {
+
+// The older word "open" has no choice, and leaves this bit of the sub-code off.
+constexpr TokenName open_command = "canvora5_open";
+constexpr uint16_t has_path_choice = 1;
+constexpr int16_t file_name_label = 93, first_path_choice_label = 435;
+
+// What becomes of selection outlines in files that are opened: 0 dropped, 1 made to shapes.
+// Kept for the feature that reads them.
+int16_t path_choice = 0;
 
 struct OpenToken {
     int16_t path_choice = 0;
@@ -62,7 +62,7 @@ bool read_open_token(const Token& token, OpenToken& out)
 {
     ByteReader in{token.body};
     out.path_choice = token.sub_code & has_path_choice ? read_i16(in) : int16_t(0);
-    out.path = read_path(in);
+    out.path = read_token_path(in);
     return !in.failed;
 }
 
@@ -71,7 +71,7 @@ std::vector<uint8_t> open_token_body(uint16_t sub_code, int16_t choice, std::str
     ByteWriter out;
     if (sub_code & has_path_choice)
         write_i16(out, choice);
-    write_path(out, path);
+    write_token_path(out, path);
     return out.bytes;
 }
 
@@ -138,7 +138,7 @@ constexpr int file_saved_over = 663;
 void put_save(Recording& out, TokenName name, std::string_view path)
 {
     ByteWriter body;
-    write_path(body, path);
+    write_token_path(body, path);
     put_token(out, {name.code, name.sub_code, body.bytes});
 }
 
@@ -157,7 +157,7 @@ bool is_saved_again(SessionStream& stream, std::string_view path)
     bool found = false;
     for (Token token; !found && read_token(stream, token) == TokenResult::good;) {
         ByteReader in{token.body};
-        found = token.code == saved_as.code && token.sub_code & 1 && read_path(in) == path;
+        found = token.code == saved_as.code && token.sub_code & 1 && read_token_path(in) == path;
     }
     seek_session_stream(stream, position);
     return found;
@@ -200,7 +200,7 @@ bool restore_saved_document(Picture& document, const FileSpec& file)
 bool play_save(const PlayedToken& token)
 {
     ByteReader in{token.body};
-    const std::string path = read_path(in);
+    const std::string path = read_token_path(in);
     Picture& document = *current_picture;
     if (in.failed || !document.made_by_script)
         return !in.failed;
@@ -228,7 +228,7 @@ bool write_save(const Token& token, std::string& lines)
 {
     ByteReader in{token.body};
     lines.append(keyword_of(token)) += ' ';
-    write_quoted_string(lines, read_path(in));
+    write_quoted_string(lines, read_token_path(in));
     lines += '\n';
     return !in.failed;
 }

@@ -1,10 +1,18 @@
 #pragma once
+#include <string>
+#include <string_view>
 
 // Opening, saving, cloning and reverting in scripts.
 
 namespace canvora {
 
+struct ByteReader;
+struct ByteWriter;
 struct FileSpec;
+
+// A path of any length, as the last field of a token.
+void write_token_path(ByteWriter& out, std::string_view path);
+std::string read_token_path(ByteReader& in);
 
 void register_file_scripts();
 void record_saved_document(const FileSpec& file);       // records that the current document was saved there

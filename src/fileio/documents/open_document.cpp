@@ -6,6 +6,8 @@
 #include "fileio/formats/readers.h"
 #include "fileio/native/native_reader.h"
 #include "fileio/photoshop/photoshop_reader.h"
+#include "floaters/transforms/pyramid_document.h"
+#include "floaters/transforms/transform_source.h"
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
@@ -27,7 +29,7 @@ namespace {
 constexpr int open_prompt = 8, browse_title = 672;
 constexpr int too_many_files = 18, unknown_type = 19, could_not_open = 347;
 enum TypeText {
-    native_text = 105, tiff_text = 106, pict_text = 107, bmp_text = 109, pcx_text = 110, targa_text = 111,
+    native_text = 105, tiff_text = 106, pict_text = 107, pyramid_text = 763, bmp_text = 109, pcx_text = 110, targa_text = 111,
     photoshop_text = 208, gif_text = 407, jpeg_text = 414,
 };
 
@@ -42,6 +44,7 @@ constexpr FileFormat formats[] = {
     {type_code("GIFf"), 9,  gif_text,       read_gif,        read_gif_info},
     {type_code("JPEG"), 10, jpeg_text,      read_jpeg,       read_jpeg_info},
     {type_code("PICT"), 3,  pict_text,      read_pict_file,  read_pict_info},
+    {type_code("PYRA"), 0,  pyramid_text,   read_pyramid_document, read_pyramid_size},
 };
 
 bool open_for_reading(const FileSpec& spec, FileRef& file)

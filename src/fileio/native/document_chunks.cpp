@@ -2,6 +2,9 @@
 
 #include "fileio/native/layer_format.h"
 #include "fileio/native/selection_chunks.h"
+#include "floaters/transforms/transform_math.h"
+#include "floaters/transforms/transform_source.h"
+#include "floaters/transforms/transformed_floater.h"
 #include "foundation/dialogs/units.h"
 #include "picture/document/picture.h"
 
@@ -235,7 +238,8 @@ void write_chunks(ByteWriter& out, const Picture& owner, bool of_floater)
 
 // What groups and floaters have in common, and what only floaters have.
 constexpr uint32_t parameters = type_code("IPAR");
-constexpr size_t parameters_size = 340, parameter_name_size = 256;
+constexpr size_t parameters_size = 340, parameter_name_size = 256, transform_offset = 288, transform_size = 48;
+enum TransformMode : uint8_t { not_transformed, from_picture, from_pyramid };
 
 ObjectChunks read_parameters(Cruiser& object, Bytes data)
 {
@@ -246,25 +250,29 @@ ObjectChunks read_parameters(Cruiser& object, Bytes data)
     const Fixed feather = read_i32(in), feather_margin = read_i32(in);
     object.selected = read_u8(in) != 0;
     skip_bytes(in, 1);
-    result.transformed = read_u8(in) != 0;
+    const uint8_t mode = read_u8(in);
+    result.with_pyramid = mode == from_pyramid;
     skip_bytes(in, 1);
     const int16_t method = read_i16(in);
-    skip_bytes(in, 14);                             // of transforms
+    result.transform.retain_mask = read_u8(in) != 0;
+    skip_bytes(in, 1);
+    result.transform.interpolation = read_i16(in);
+    skip_bytes(in, 10);
     result.depth = std::max<int>(read_i16(in), 1);
     const uint16_t opacity = read_u16(in);
     const std::string name = read_counted_string(in, parameter_name_size);
     if (!name.empty())
         object.name = cut_text(name, max_object_name);
+    in = {data.subspan(transform_offset)};
+    result.transform.transform = read_transform(in);
+    object.flags = read_u32(in);
     if (Picture* floater = image_of(&object)) {
         floater->selection.feather = feather;
         floater->selection.feather_on = feather > 0;
         floater->selection.feather_margin = feather_margin;
         floater->look.method = method < 0 || method > composite_luminosity ? int16_t(composite_normal) : method;
         floater->look.opacity = opacity;
-        in = {data.subspan(parameters_size - 4)};
-        floater->flags = read_u32(in);
-    } else {
-        result.transformed = false;
+        result.transformed = mode != not_transformed;
     }
     return result;
 }
@@ -276,13 +284,24 @@ void write_parameters(ByteWriter& out, const Cruiser& object, int depth)
     write_i32(data, floater ? floater->selection.feather : 0);
     write_i32(data, floater ? floater->selection.feather_margin : 0);
     write_u8(data, object.selected);
-    write_zeros(data, 3);
+    const bool transformed = has_pending_transform(object);
+    const TransformSettings settings = transformed ? transform_settings_of(*floater) : TransformSettings{};
+    write_u8(data, 0);
+    write_u8(data, !transformed ? not_transformed : floater->pending.source->is_pyramid ? from_pyramid : from_picture);
+    write_u8(data, 0);
     write_i16(data, floater ? floater->look.method : 0);
-    write_zeros(data, 14);
+    write_u8(data, settings.retain_mask);
+    write_u8(data, 0);
+    write_i16(data, settings.interpolation);
+    write_i16(data, transformed);
+    write_zeros(data, 8);
     write_i16(data, int16_t(depth));
     write_u16(data, floater ? floater->look.opacity : 0xFFFF);
     write_counted_string(data, cut_text(object.name, max_object_name), parameter_name_size);
-    write_zeros(data, 48);
+    if (transformed)
+        write_transform(data, settings.transform);
+    else
+        write_zeros(data, transform_size);
     write_u32(data, object.flags);
     write_chunk(out, parameters, 0, data.bytes);
 }

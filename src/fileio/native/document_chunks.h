@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/basics/rects.h"
+#include "picture/document/floater_transform.h"
 #include "platform/base/bytes.h"
 
 #include <string>
@@ -23,6 +24,8 @@ void write_document_chunks(ByteWriter& out, const Picture& document);
 struct ObjectChunks {
     int depth = 1;                  // 1: in the document itself
     bool transformed = false;       // the next layer holds the untransformed pixels
+    bool with_pyramid = false;
+    TransformSettings transform;
     bool outlines_damaged = false;
 };
 ObjectChunks take_object_chunks(Cruiser& object, std::vector<StoredChunk> chunks);

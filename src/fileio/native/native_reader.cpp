@@ -3,6 +3,8 @@
 #include "fileio/native/document_chunks.h"
 #include "fileio/native/layer_reader.h"
 #include "fileio/native/selection_chunks.h"
+#include "floaters/transforms/transform_source.h"
+#include "floaters/transforms/transformed_floater.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -34,6 +36,9 @@ struct Reading {
     Cruiser* current = nullptr;
     int object_number = 1;
     std::vector<LeftOut> left_out;
+    Picture* transformed = nullptr;         // the floater just read, if its source is to follow
+    ObjectChunks transformed_chunks;
+    std::vector<std::shared_ptr<TransformSource>> pyramids;     // built at the end: that has a progress of its own
 };
 
 bool show_reading_progress(const Reading& reading)
@@ -294,17 +299,27 @@ void place_object(Reading& reading, Owned<Cruiser> object, int depth)
         reading.containers.push_back(group);
 }
 
-// `source_follows` tells that the layer is what the floater before it was made from.
-Failure read_object_layer(Reading& reading, bool& source_follows)
+// The floater keeps the rendering that the file has of it.
+void give_source(Reading& reading, Picture& floater, Owned<Picture> picture)
+{
+    picture->selected = false;
+    const std::shared_ptr<TransformSource> source = new_transform_source(std::move(picture));
+    const ObjectChunks& chunks = reading.transformed_chunks;
+    if (!is_possible_transform(*source, chunks.transform.transform))
+        return leave_out(reading, transforms_left_out);
+    set_pending_transform(floater, source, chunks.transform);
+    if (chunks.with_pyramid)
+        reading.pyramids.push_back(source);
+}
+
+Failure read_object_layer(Reading& reading)
 {
     const uint16_t flags = reading.layer.header.flags;
-    const bool is_source = std::exchange(source_follows, false);
+    Picture* transformed = std::exchange(reading.transformed, nullptr);
+    if (transformed && !has_pixels(reading.layer.header))
+        leave_out(reading, transforms_left_out);
     if (!has_pixels(reading.layer.header) && flags & (layer_is_shape | layer_is_plugin_floater)) {
         leave_out(reading, flags & layer_is_shape ? shapes_left_out : plugin_floater_left_out);
-        return none;
-    }
-    if (is_source) {
-        leave_out(reading, transforms_left_out);
         return none;
     }
     Failure failure = none;
@@ -320,9 +335,16 @@ Failure read_object_layer(Reading& reading, bool& source_follows)
             return failure;
     }
     const ObjectChunks chunks = take_object_chunks(*object, read_good_chunks(reading));
-    source_follows = chunks.transformed;
     if (chunks.outlines_damaged)
         leave_out(reading, settings_left_out);
+    if (transformed && floater) {
+        give_source(reading, *transformed, Owned<Picture>(image_of(object.release())));
+        return none;
+    }
+    if (chunks.transformed) {
+        reading.transformed = floater;
+        reading.transformed_chunks = chunks;
+    }
     if (flags & layer_is_current)
         reading.current = object.get();
     place_object(reading, std::move(object), chunks.depth);
@@ -332,7 +354,6 @@ Failure read_object_layer(Reading& reading, bool& source_follows)
 Failure read_objects(Reading& reading)
 {
     reading.containers = {reading.document.get()};
-    bool source_follows = false;
     while (reading.layer.header.next_layer != 0) {
         keep_memory_reserve();
         // Each layer begins behind the header before it, so the chain ends.
@@ -340,10 +361,14 @@ Failure read_objects(Reading& reading)
             return damaged_rows;
         Failure failure = open_next_layer(reading, reading.layer.base + reading.layer.header.next_layer);
         if (failure == none)
-            failure = read_object_layer(reading, source_follows);
+            failure = read_object_layer(reading);
         if (failure != none)
             return failure;
     }
+    if (reading.transformed)
+        leave_out(reading, transforms_left_out);
+    for (const std::shared_ptr<TransformSource>& pyramid : reading.pyramids)
+        build_image_pyramid(*pyramid);
     compute_group_bounds(*reading.document);
     if (reading.current)
         target_object(*reading.document, reading.current);

@@ -2,6 +2,7 @@
 
 #include "fileio/native/document_chunks.h"
 #include "fileio/native/layer_reader.h"
+#include "floaters/transforms/transform_source.h"
 #include "picture/document/picture.h"
 
 #include <algorithm>
@@ -96,7 +97,12 @@ SaveFailure write_floater(LayerWriter& out, const Picture& document, const Pictu
     add_masks(sections, floater);
     ByteWriter chunks;
     write_object_chunks(chunks, floater, depth);
-    return write_layer(out, header, sections, chunks.bytes);
+    const SaveFailure failure = write_layer(out, header, sections, chunks.bytes);
+    if (failure != SaveFailure::none || !has_pending_transform(floater))
+        return failure;
+    // Its source follows, so that the document needs no other file.
+    const Picture* source = load_pyramid_level(*floater.pending.source, 0);
+    return source ? write_floater(out, document, *source, depth) : SaveFailure::unreadable_pixels;
 }
 
 SaveFailure write_group(LayerWriter& out, const Picture& document, const Group& group, int depth)
@@ -132,6 +138,8 @@ int64_t count_rows(const Group& owner)
 {
     int64_t rows = 0;
     for (const Cruiser& object : list_items<Cruiser>(owner.objects)) {
+        if (has_pending_transform(object))
+            rows += static_cast<const Picture&>(object).pending.source->levels[0].height;
         if (object.kind == ObjectKind::image)
             rows += static_cast<const Picture&>(object).height;
         else if (object.kind == ObjectKind::group)

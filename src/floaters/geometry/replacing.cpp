@@ -12,9 +12,7 @@ namespace canvora {
 
 std::optional<Rect> checked_bounds(double top, double left, double bottom, double right)
 {
-    constexpr double end = 32767;
-    const auto fits = [](double from, double to) { return from >= -end && to <= end && to - from >= 1 && to - from <= end; };
-    if (fits(top, bottom) && fits(left, right))
+    if (side_fits(top, bottom) && side_fits(left, right))
         return make_rect(int(top), int(left), int(bottom), int(right));
     show_message(impossible_size);
     return std::nullopt;
@@ -86,6 +84,7 @@ Picture& replace_floater(Picture& document, Picture& old, Owned<Picture> success
 {
     Picture& floater = *successor;
     Owned<Cruiser> unrecorded;      // the mask list names it until it is rebuilt
+    for_each_selected_object([&](Cruiser& object) { redraw_floater(document, object); });      // the frames of groups
     redraw_floater(document, old);
     keep_current_mask(document, [&] {
         floater.selected = old.selected;

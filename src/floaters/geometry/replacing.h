@@ -17,6 +17,11 @@ struct UndoRecord;
 
 constexpr int impossible_size = 760, impossible_transform = 761;        // messages
 
+constexpr bool side_fits(double from, double to)
+{
+    constexpr double end = 32767;
+    return from >= -end && to <= end && to - from >= 1 && to - from <= end;
+}
 // Returns nothing, after a message, unless both sides are 1 to 32,767 and the edges fit into 16 bits.
 std::optional<Rect> checked_bounds(double top, double left, double bottom, double right);
 

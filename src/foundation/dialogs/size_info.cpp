@@ -1,5 +1,6 @@
 #include "foundation/dialogs/size_info.h"
 
+#include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
 #include "foundation/dialogs/screen_tools.h"
 #include "foundation/dialogs/units.h"
@@ -7,12 +8,22 @@
 #include "platform/windows/windows.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace canvora {
 
 constexpr int16_t unit_texts = 6;       // string list; the first six are the names of the units
 constexpr int first_resolution_text = 7, first_label_text = 9;
 constexpr int palette_font = 3;
+
+std::string memory_size_text(double bytes)
+{
+    constexpr int kilobytes_text = 83, megabytes_text = 84;
+    constexpr double kilobyte = 1024, megabyte = 1024 * 1024, most = 1e18;
+    const bool small = bytes < megabyte;
+    return std::to_string(int64_t(std::ceil(std::min(most, bytes) / (small ? kilobyte : megabyte)))) +
+           mtb_get_indexed_string(general_strings, small ? kilobytes_text : megabytes_text);
+}
 
 std::string length_info(int32_t pixels, const SizeInfo& info)
 {

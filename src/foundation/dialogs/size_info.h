@@ -18,6 +18,7 @@ struct SizeInfo {
 // "8.50 inches (2550 pixels)"; in pixels just "2550 pixels".
 std::string length_info(int32_t pixels, const SizeInfo& info);
 std::string resolution_info(const SizeInfo& info);
+std::string memory_size_text(double bytes);     // "12 KB" or "3 MB", rounded up
 
 // A small window at the bottom left of `document`, for as long as the button is held.
 void show_size_info_popup(Window* document, const SizeInfo& info);

@@ -96,68 +96,56 @@ CANVORA_WIDE_LOOPS static void shrink_row(const int32_t* in, int16_t* out, int f
         const int first = int(start >> 16), last = int(end >> 16);
         Value value = load<Value>(in + first * channels);
         if (first != last) {
-            // Whole pixels are summed apart from the parts, so that 32 bits are enough.
-            const auto parts = value * int32_t(0xFFFF - (start & 0xFFFF)) +
-                               load<Value>(in + last * channels) * int32_t(end & 0xFFFF);
-            auto sum = (parts + 0x8000) >> 16;
+            // Only the differences from the first pixel are summed, so a flat area keeps its value.
+            auto sum = ((load<Value>(in + last * channels) - value) * int32_t(end & 0xFFFF) + 0x8000) >> 16;
             for (int i = first + 1; i < last; ++i)
-                sum += load<Value>(in + i * channels);
-            value = (sum * scale + 0x8000) >> 16;
+                sum += load<Value>(in + i * channels) - value;
+            value += (sum * scale + 0x8000) >> 16;
+            value = value < 0 ? 0 : value > 255 ? 255 : value;
         }
         store(value, out + column * channels);
     }
 }
 
-CANVORA_WIDE_LOOPS static void add_row(uint32_t* __restrict sums, const int16_t* __restrict row, int count)
+CANVORA_WIDE_LOOPS static void add_row(uint32_t* __restrict sums, const int16_t* __restrict row, int count, uint16_t weight)
 {
     for (int i = 0; i < count; ++i)
-        sums[i] += row[i];
+        sums[i] += uint16_t(row[i] * weight);
 }
 
-// Splits a row between this result row, which gets `fraction` of it, and the next.
-CANVORA_WIDE_LOOPS static void split_row(uint32_t* __restrict sums, uint32_t* __restrict next,
-                                         const int16_t* __restrict row, int count, uint32_t fraction)
+CANVORA_WIDE_LOOPS static void divide_row(const uint32_t* __restrict sums, uint8_t* __restrict out, int count, uint32_t divisor)
 {
-    for (int i = 0; i < count; ++i) {
-        const uint32_t part = fraction * row[i] >> 16;
-        sums[i] += part;
-        next[i] = row[i] - part;
-    }
-}
-
-CANVORA_WIDE_LOOPS static void scale_row(const uint32_t* __restrict sums, uint8_t* __restrict out, int count,
-                                         uint32_t scale)
-{
+    const uint32_t reciprocal = uint32_t(((uint64_t(1) << 31) + divisor / 2) / divisor);
     for (int i = 0; i < count; ++i)
-        out[i] = uint8_t(std::min((scale * sums[i] + 0x8000) >> 16, 255u));
+        out[i] = uint8_t(std::min(uint32_t((uint64_t(sums[i]) * reciprocal + (1 << 30)) >> 31), 255u));
 }
 
+// A source row weighs 256, and is split between two result rows where they meet. Each result is divided by
+// the weight that it really got, so a flat area keeps its value.
 template <int channels>
 static ResampleResult shrink_rows(RowStream<channels> rows)
 {
+    constexpr int64_t whole_row = 256;
     const int64_t step = mtb_fixed_ratio(rows.from.height, rows.to.height);
-    const uint32_t scale = uint32_t(mtb_fixed_ratio(rows.to.height, rows.from.height));
     const int count = rows.to.width * channels;
-    std::vector<uint32_t> sums(count), next(count);
+    std::vector<uint32_t> sums(count);
     std::vector<int16_t> reduced(count);
-    int taken = 0;
-    const auto next_row = [&] {
-        shrink_row<channels>(rows.read(), reduced.data(), rows.from.width, rows.to.width);
-        ++taken;
-    };
+    int64_t done = 0, taken = 0;        // in weights from the top
     for (int row = 0; row < rows.to.height; ++row) {
-        const int64_t end = (row + 1) * step;
-        while (taken < std::min<int64_t>(end >> 16, rows.from.height)) {
-            next_row();
-            add_row(sums.data(), reduced.data(), count);
+        const int64_t start = done, end = ((row + 1) * step + 0x80) >> 8;
+        std::fill(sums.begin(), sums.end(), 0);
+        while (done < end) {
+            if (done == taken) {
+                // Beyond the last row it repeats.
+                if (taken < rows.from.height * whole_row)
+                    shrink_row<channels>(rows.read(), reduced.data(), rows.from.width, rows.to.width);
+                taken += whole_row;
+            }
+            const int64_t weight = std::min(end, taken) - done;
+            add_row(sums.data(), reduced.data(), count, uint16_t(weight));
+            done += weight;
         }
-        std::fill(next.begin(), next.end(), 0);
-        if ((end & 0xFFFF) != 0 && taken < rows.from.height) {
-            next_row();
-            split_row(sums.data(), next.data(), reduced.data(), count, end & 0xFFFF);
-        }
-        scale_row(sums.data(), rows.result(), count, scale);
-        std::swap(sums, next);
+        divide_row(sums.data(), rows.result(), count, uint32_t(end - start));
         if (const ResampleResult result = rows.write(); result != ResampleResult::done)
             return result;
     }

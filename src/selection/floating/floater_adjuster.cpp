@@ -1,5 +1,6 @@
 #include "selection/floating/floater_adjuster.h"
 
+#include "floaters/transforms/transform_handles.h"
 #include "picture/document/floater_library.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -214,6 +215,8 @@ void release_band(Point where)
 bool press_adjuster(Event& event)
 {
     end_drag();
+    if (bool drags = false; click_transform_handles(event, drags))
+        return drags;
     if (is_double_click(event))
         return false;
     Picture& document = *current_picture;
@@ -240,7 +243,7 @@ bool press_adjuster(Event& event)
 
 void drag_adjuster(Event& event)
 {
-    if (!drag_goes_on())
+    if (drag_transform_handle(event) || !drag_goes_on())
         return;
     if (drag.objects.empty())
         draw_rubber_band(band_to(event.where));
@@ -250,7 +253,7 @@ void drag_adjuster(Event& event)
 
 void release_adjuster(Event& event)
 {
-    if (!drag_goes_on())
+    if (release_transform_handle(event) || !drag_goes_on())
         return;
     if (drag.objects.empty())
         release_band(event.where);

@@ -60,7 +60,7 @@ static Rect outline_float_rect(const Picture& document)
     return rect;
 }
 
-static Fixed feather_margin_in(const Rect& rect, const SelectionState& state)
+Fixed feather_margin_in(const Rect& rect, const SelectionState& state)
 {
     int64_t margin = 1000 * fixed_one;
     if (const FixedRect outlines = union_frisket_bounds(state.friskets); outlines != FixedRect{}) {

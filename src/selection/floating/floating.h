@@ -8,6 +8,7 @@
 namespace canvora {
 
 struct Picture;
+struct SelectionState;
 struct UndoRecord;
 
 extern Fixed floater_feather;           // pixels; a new floater gets this much room around its outlines
@@ -17,6 +18,8 @@ extern Fixed floater_feather;           // pixels; a new floater gets this much 
 // nothing is selected, the user cancelled, or a message was shown.
 bool float_selection_area(Picture& document, bool rectangular, bool copy);
 void name_new_floater(Picture& floater);
+// The largest feather for which `rect` has room around the outlines; at least the one that they have.
+Fixed feather_margin_in(const Rect& rect, const SelectionState& state);
 
 // Puts a copy above each selected object and selects it instead: one undo step, recorded. When
 // one fails or the user cancels, no copy stays.

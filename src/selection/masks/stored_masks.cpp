@@ -11,6 +11,7 @@
 #include "selection/masks/mask_steps.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
+#include "shell/documents/committing.h"
 
 namespace canvora {
 
@@ -64,6 +65,9 @@ bool save_selection_to_mask(Picture& document, const Mask* mask_or_null, MaskOpe
 bool new_stored_mask()
 {
     Picture& document = *current_picture;
+    // The next rendering of a transform would not know the new mask.
+    if (Cruiser* object = document.current_cruiser; object && has_pending_transform(*object) && !commit_to_image_floater(*object))
+        return false;
     Picture* floater = image_of(document.current_cruiser);
     Mask* mask = add_stored_mask(document, floater ? *floater : document, new_mask_step);
     if (!mask)

@@ -95,6 +95,8 @@ void draw_offset_rect_outline(Picture& document, const Rect& rect, Fixed dx, Fix
 static struct {
     BandPolygons polygons;
     const uint8_t* pattern = solid_pattern;
+    std::vector<FixedPoint> marks = {};
+    int mark_reach = 0;
 } band;
 
 static void invert_band()
@@ -104,6 +106,17 @@ static void invert_band()
     const OutlinePen pen(*current_picture, pen_xor, band.pattern);
     for (const std::vector<FixedPoint>& polygon : band.polygons)
         draw_polygon(current_picture->view, polygon);
+    for (const int reach = band.mark_reach; const FixedPoint mark : band.marks) {
+        const Point at = picture_fixed_to_window_point(current_picture->view, mark);
+        mtb_paint_rect(make_rect(at.v - reach, at.h - reach, at.v + reach + 1, at.h + reach + 1));
+    }
+}
+
+void draw_marked_band(std::vector<FixedPoint> polygon, std::vector<FixedPoint> marks, int reach)
+{
+    invert_band();
+    band = {{std::move(polygon)}, solid_pattern, std::move(marks), reach};
+    invert_band();
 }
 
 void draw_band_polygons(BandPolygons polygons, const uint8_t* pattern)

@@ -34,6 +34,8 @@ void draw_rubber_band(const Rect& rect);
 void draw_oval_outline(const Rect& rect);
 using BandPolygons = std::vector<std::vector<FixedPoint>>;
 void draw_band_polygons(BandPolygons polygons, const uint8_t* pattern = gray_pattern);
+// A polygon, and at each mark a square that reaches so many window pixels around it.
+void draw_marked_band(std::vector<FixedPoint> polygon, std::vector<FixedPoint> marks, int reach);
 void erase_rubber_band();
 void forget_rubber_band();              // its document is no longer current
 

@@ -6,6 +6,7 @@
 #include "picture/view/canvas_redraw.h"
 #include "picture/view/scrolling.h"
 #include "platform/windows/events.h"
+#include "shell/documents/committing.h"
 #include "shell/documents/document_frame.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/document_window.h"
@@ -103,6 +104,10 @@ static bool brush_is_refused(const Picture& document)
     }
     if (document.current_cruiser && document.current_cruiser->kind == ObjectKind::group) {
         show_stop_alert(group_is_current);
+        return true;
+    }
+    if (document.current_cruiser && has_pending_transform(*document.current_cruiser)) {
+        confirm_commit_before_edit(*document.current_cruiser);
         return true;
     }
     return false;

@@ -68,6 +68,7 @@ struct FloaterHooks {
     int (*transform_handle_at)(Point point) = [](Point) { return -1; };     // 0 to 7; -1 if none
     // 0 outside the crop frame, 1 to 8 its handles clockwise from the top left, any other number inside.
     int (*crop_part_at)(Point point) = [](Point) { return 0; };
+    int (*animate_crop_marquee)() = [] { return 100; };     // returns the ticks to sleep
 };
 extern FloaterHooks floater_hooks;
 

@@ -5,6 +5,7 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
+#include "foundation/dialogs/size_info.h"
 #include "foundation/files/program_files.h"
 #include "picture/document/picture.h"
 #include "platform/base/bytes.h"
@@ -25,7 +26,7 @@ NewPictureChoice new_picture_choice;
 namespace {
 
 constexpr int16_t new_dialog = 9;
-constexpr int kilobytes_text = 83, megabytes_text = 84, color_prompt = 86, memory_label = 522, no_movies = 640;
+constexpr int color_prompt = 86, memory_label = 522, no_movies = 640;
 enum Item {
     ok_item = 1, cancel_item, width_field, height_field, resolution_field, width_units, height_units, resolution_units,
     picture_item = 12, movie_item, frames_field, frames_label, color_item, size_item
@@ -51,12 +52,7 @@ double side(Dialog* dialog, int field, int unit)
 
 std::string memory_text(double width, double height)
 {
-    constexpr double kilobyte = 1024, megabyte = 1024 * kilobyte;
-    const double bytes = width * height * 4;
-    const bool small = bytes < megabyte;
-    const auto amount = int64_t(std::ceil(bytes / (small ? kilobyte : megabyte)));
-    return mtb_get_indexed_string(general_strings, memory_label) + std::to_string(amount) +
-           mtb_get_indexed_string(general_strings, small ? kilobytes_text : megabytes_text);
+    return mtb_get_indexed_string(general_strings, memory_label) + memory_size_text(width * height * 4);
 }
 
 void show_size(Dialog* dialog)

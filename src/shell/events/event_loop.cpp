@@ -71,7 +71,7 @@ static void build_mouse_region(Point global)
 
 int adjust_cursor(Event& event)
 {
-    int sleep = selection_hooks.animate_marquee();
+    int sleep = std::min(selection_hooks.animate_marquee(), floater_hooks.animate_crop_marquee());
     Window* under = nullptr;
     const int part = mtb_find_window(event.where, under);
     if (!under && palette_hooks.tooltip_shown()) {

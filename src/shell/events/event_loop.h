@@ -21,6 +21,7 @@ int adjust_cursor(Event& event);                // returns the ticks to sleep
 // the front document was redrawn.
 void modal_event_filter(Event& event, Dialog* dialog);
 extern void (*modal_extra_update)(Event& event);
+extern bool dialog_takes_document_clicks;       // set by its own filter, so that the pointer stays an arrow there
 void repaint_window_object(Window* window);
 
 void suspend_application();

@@ -16,6 +16,7 @@
 namespace canvora {
 
 void (*modal_extra_update)(Event&) = nullptr;
+bool dialog_takes_document_clicks = false;
 
 static constexpr int16_t not_now_cursor = 154;
 
@@ -106,7 +107,7 @@ static void adjust_modal_cursor(Event& event, Dialog* dialog)
     } else if (under == dialog) {
         if (!preview_hooks.adjust_cursor(dialog, event))
             mtb_init_cursor();
-    } else if (!object) {
+    } else if (!object || (dialog_takes_document_clicks && under == first_document_window())) {
         mtb_init_cursor();
     } else if (window_object_is_class(object, document_class | frame_stack_class)) {
         mtb_set_cursor(get_cursor(not_now_cursor));

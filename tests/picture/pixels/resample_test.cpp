@@ -131,9 +131,13 @@ TEST(Resample, FollowsItsFormulas)
                     expected.pixels[i] |= uint32_t(shrinks ? channel.shrunk(y, x, c.height, c.width)
                                                            : channel.enlarged(smooth, y, x, c.height, c.width)) << shift;
                 }
-                top.pixels[i] = same ? image.pixels[i] : expected.pixels[i] & 0xFF000000;
             }
-            EXPECT_EQ(resized(image, c.height, c.width, smooth), expected);
+            const Image result = resized(image, c.height, c.width, smooth);
+            for (size_t i = 0; i < result.pixels.size(); ++i) {
+                for (const int shift : {0, 8, 16, 24})      // shrinking rounds more finely than these formulas
+                    ASSERT_NEAR(result.pixels[i] >> shift & 255, expected.pixels[i] >> shift & 255, shrinks ? 2 : 0) << i;
+                top.pixels[i] = same ? result.pixels[i] : result.pixels[i] & 0xFF000000;
+            }
             EXPECT_EQ(resized(image, c.height, c.width, smooth, true), top);
         }
     }
@@ -143,6 +147,11 @@ TEST(Resample, KeepsWhatMustStay)
 {
     // More than 128 rows fall into one.
     EXPECT_EQ(resized({1000, 2, std::vector<uint32_t>(2000, 0xFFFFFFFF)}, 1, 1, true).pixels[0], 0xFFFFFFFF);
+    const struct { int from_height, from_width, height, width; } flat[] = {{100, 200, 75, 150}, {4000, 3, 3600, 2}, {3, 30000, 2, 7}};
+    for (const auto& c : flat) {
+        const Image plain = {c.from_height, c.from_width, std::vector<uint32_t>(size_t(c.from_height) * c.from_width, 0xFF8001FE)};
+        EXPECT_EQ(resized(plain, c.height, c.width, true).pixels, std::vector<uint32_t>(size_t(c.height) * c.width, 0xFF8001FE));
+    }
     EXPECT_EQ(resized({2, 2, {0, 255, 0, 255}}, 2, 3, false).pixels, (std::vector<uint32_t>{0, 127, 255, 0, 127, 255}));
 
     // Where a result pixel falls on a source pixel.

@@ -1,0 +1,148 @@
+#include "floaters/canvas/resize.h"
+
+#include "floaters/canvas/canvas_change.h"
+#include "floaters/geometry/planes.h"
+#include "floaters/geometry/replacing.h"
+#include "floaters/geometry/selected_floaters.h"
+#include "floaters/transforms/transform_math.h"
+#include "floaters/transforms/transformed_floater.h"
+#include "foundation/basics/fixed_math.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/resample.h"
+#include "picture/undo/undo.h"
+#include "platform/files/resources.h"
+#include "platform/windows/cursors.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/command_registry.h"
+#include "selection/state/selection_changes.h"
+#include "shell/commands/commands.h"
+#include "shell/documents/document_edits.h"
+#include "shell/documents/document_hooks.h"
+#include "shell/tools/tools.h"
+
+#include <cmath>
+#include <utility>
+
+namespace canvora {
+
+constexpr int resize_step = 79, resizing_title = 156;
+constexpr int16_t scale_label = 231;
+
+static double scaled(double scale, int length) { return std::trunc(scale * length + 0.5); }
+
+static PointMap scaling_by(double scale)
+{
+    return [factor = real_to_fixed(scale)](FixedPoint& point) { point = {mtb_fixed_mul(point.x, factor), mtb_fixed_mul(point.y, factor)}; };
+}
+
+static bool resample_plane(const Plane& from, const Plane& to)
+{
+    int rows_read = 0, rows_written = 0;
+    const RowSource source = [&](std::span<uint32_t> row) { read_run(from, rows_read++, 0, row); };
+    const RowSink sink = [&](std::span<const uint32_t> row) {
+        update_progress(rows_written * fixed_one / to.height);
+        return !write_run(to, rows_written++, 0, row);
+    };
+    begin_progress(mtb_get_indexed_string(general_strings, resizing_title));
+    const ResampleResult result =
+        (from.is_mask ? resample_top_bytes : resample_rows)(true, {from.height, from.width}, {to.height, to.width}, source, sink, false);
+    end_progress();
+    user_abort = false;
+    return result == ResampleResult::done;
+}
+
+static Owned<Picture> resize_picture(Picture& picture, double scale, const Rect& bounds)
+{
+    Owned<Picture> result = new_successor(picture, bounds);
+    if (!result || !for_each_plane(picture, *result, resample_plane))
+        return nullptr;
+    map_picture_points(*result, scaling_by(scale));
+    scaling_by(scale)(result->view.scroll_origin = picture.view.scroll_origin);
+    return result;
+}
+
+static Owned<Picture> resize_floater(Picture& floater, double scale)
+{
+    if (has_pending_transform(floater)) {
+        TransformSettings settings = transform_settings_of(floater);
+        TransformMatrix& matrix = settings.transform.forwards;
+        for (Fixed* value : {&matrix.xx, &matrix.xy, &matrix.yx, &matrix.yy})
+            *value = mtb_fixed_mul(*value, real_to_fixed(scale));
+        scaling_by(scale)(settings.transform.dest);
+        update_backwards(settings.transform);
+        return new_transformed_floater(floater, floater.pending.source, settings);
+    }
+    const double top = scaled(scale, floater.bounds.top), left = scaled(scale, floater.bounds.left);
+    const std::optional<Rect> bounds = checked_bounds(top, left, top + std::max(scaled(scale, floater.height), 1.0),
+                                                      left + std::max(scaled(scale, floater.width), 1.0));
+    return bounds ? resize_picture(floater, scale, *bounds) : nullptr;
+}
+
+// The selection is hidden by now, but Reselect brings it back.
+static void follow_selection(Picture& document)
+{
+    SelectionState& state = document.selection;
+    state.selection_bounds = {};
+    if (state.pixel_selection)
+        retrace_selection_marquee(nullptr);
+    else if (has_active_frisket(state.friskets))
+        selection_restored(document, false);
+}
+
+static bool scale_document(Picture& document, double scale, float resolution)
+{
+    const std::optional<Rect> size = checked_bounds(0, 0, scaled(scale, document.height), scaled(scale, document.width));
+    if (!size)
+        return false;
+    mtb_set_cursor(get_cursor(busy_cursor));
+    std::vector<Succession> floaters;
+    for (Picture* floater : images_in(document)) {
+        floaters.push_back({floater, resize_floater(*floater, scale)});
+        if (!floaters.back().successor)
+            return false;
+    }
+    hide_brush_cursor();
+    deselect_all_floaters(document);
+    deselect_selection(document);
+    set_wet_paint(document, false, true);
+    Owned<Picture> canvas = resize_picture(document, scale, *size);
+    if (!canvas)
+        return false;
+
+    UndoRecord* record = begin_undo(document, undo_resize, resize_step);
+    if (record)
+        record->saved_resolution = document.resolution;
+    document.resolution = resolution;
+    exchange_canvas(document, std::move(canvas), record);
+    replace_floaters(document, std::move(floaters), record);
+    map_shapes_in(document, document, scaling_by(scale), record);
+    follow_selection(document);
+    show_new_canvas(document);
+    return true;
+}
+
+bool resize_document(double scale, float resolution)
+{
+    if (movie_hooks.is_movie(*current_picture))     // all its frames have one size
+        return true;
+    if (const RecordingPause pause; !scale_document(*current_picture, scale, resolution))
+        return false;
+    record_command("resize_image", {scale});
+    return true;
+}
+
+void register_resize()
+{
+    static constexpr Command commands[] = {{"Resize", [](const CommandArgs&) { resize_image_dialog(); }}};
+    static constexpr ScriptCommand script_commands[] = {
+        {"resize_image", needs_document, "scale %8.5f", {{FieldType::real, {0.01, 100}, value_row(scale_label, 0.01, 100)}},
+         [](const PlayedToken& token) { return resize_document(token.real(0), current_picture->resolution); }},
+    };
+    register_commands(commands);
+    register_script_commands(script_commands);
+}
+
+}  // namespace canvora

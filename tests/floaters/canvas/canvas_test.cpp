@@ -1,0 +1,136 @@
+#include "floaters/canvas/crop_tool.h"
+#include "picture/document/object_selection.h"
+#include "shell/documents/documents.h"
+#include "shell/tools/tools.h"
+
+#include "floaters/floated_picture.h"
+
+using namespace canvora;
+using Canvas = FloatedPicture;
+
+static Cruiser& first_object() { return *static_cast<Cruiser*>(current_picture->objects.next); }
+
+TEST(CropZones, GoAroundTheRectangle)
+{
+    const struct { Point point; RectZone zone; } cases[] = {
+        {{8, 12}, top_left_zone}, {{25, 30}, inside_zone}, {{39, 49}, bottom_right_zone}, {{50, 30}, outside_zone},
+        {{26, 53}, right_zone},   {{26, 54}, outside_zone}, {{36, 30}, bottom_zone},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(classify_point_at_rect(c.point, {10, 10, 40, 50}, 4), c.zone);
+}
+
+TEST_F(Canvas, GrowsWithAllThatLiesOnIt)
+{
+    run("New Mask");
+    current_picture->masks.current = &current_picture->masks.list.front();
+    float_part();
+    ASSERT_TRUE(play("deselect\nrectangle_selection top 200 left 200 bottom 220 right 220"));
+    expect_one_step([] {
+        type_into_dialog({{5, "-5"}, {6, "10"}, {7, "25"}});
+        run("Canvas Size");
+    });
+    EXPECT_EQ(whole_picture(*current_picture), (Rect{0, 0, 280, 310}));
+    EXPECT_EQ(stored(*current_picture, 10, 0), 0xFF000000 | color_at(0, 5));
+    EXPECT_EQ(stored(*current_picture, 9, 0), 0xFFFFFFFF);
+    EXPECT_EQ(byte_of(current_picture->masks.planes.front(), 309, 279), 255);
+    EXPECT_EQ(first_object().bounds, (Rect{25, 30, 155, 180}));
+    EXPECT_EQ(get_effect_target(*current_picture).rect, (Rect{195, 210, 215, 230}));
+    EXPECT_NE(take_recorded().find("canvas_size add_top -5 add_left 10 add_bottom 25 add_right 0"), std::string::npos);
+    run("Undo");
+    EXPECT_EQ(get_effect_target(*current_picture).rect, (Rect{200, 200, 220, 220}));
+}
+
+TEST_F(Canvas, RefusesImpossibleSizesAndWetPaint)
+{
+    expect_refusal("crop cut_top 200 cut_left 0 cut_bottom 60 cut_right 0");
+    expect_refusal("canvas_size add_top 0 add_left 32767 add_bottom 0 add_right 0");
+    ASSERT_TRUE(play("canvas_size add_top -300 add_left 0 add_bottom 300 add_right 0"));        // nothing overlaps
+    EXPECT_EQ(stored(*current_picture, 5, 0), 0xFFFFFFFF);
+    run("Wet Paint");
+    expect_refusal("crop cut_top 1 cut_left 0 cut_bottom 0 cut_right 0");
+    new_colored_document(400, 20);
+    expect_refusal("resize_image scale 100");
+    expect_refusal("resize_image scale 0.01");
+}
+
+TEST_F(Canvas, IsCroppedWithTheTool)
+{
+    float_part();
+    ASSERT_TRUE(play("deselect"));
+    const std::vector<uint32_t> before = contents();
+    select_tool(crop_tool);
+    drag({{180, 50}, {200, 80}, {279, 149}});
+    EXPECT_EQ(current_crop_rect(), (Rect{50, 180, 150, 280}));
+    drag({{230, 50}, {240, 20}});
+    EXPECT_EQ(current_crop_rect(), (Rect{20, 180, 150, 280}));
+    Picture& document = *current_picture;
+    click({230, 100});
+    EXPECT_EQ(whole_picture(document), (Rect{0, 0, 130, 100}));
+    EXPECT_EQ(pixel(0, 0), color_at(180, 20));
+    EXPECT_TRUE(list_is_empty(document.objects));
+    EXPECT_TRUE(mtb_empty_rect(current_crop_rect()));
+    for (int step = 0; step < 3; ++step)        // the outline, the floater, the canvas
+        run("Undo");
+    EXPECT_TRUE(contents() == before);
+    for (int step = 0; step < 3; ++step)
+        run("Redo");
+    expect_replay();
+}
+
+TEST_F(Canvas, OfAFloaterIsExpandedAndTrimmed)
+{
+    float_part();
+    decorate();
+    const std::vector<uint32_t> before = contents();
+    expect_one_step([] {
+        type_into_dialog({{5, "3"}, {6, "4"}, {8, "100"}});
+        run("Expand Floater");
+    });
+    EXPECT_EQ(floater().bounds, (Rect{27, 16, 160, 270}));
+    expect_decoration_at(14, 8);
+    EXPECT_EQ(floater().selection.friskets.front().bounds.min, (FixedPoint{4 * fixed_one, 3 * fixed_one}));
+    expect_one_step([] { run("Trim Floater"); });
+    EXPECT_TRUE(contents() == before);
+
+    floater().look.floater_mask_inverted = true;
+    ASSERT_TRUE(play("canvas_size add_top 2 add_left 0 add_bottom 0 add_right 0"));
+    EXPECT_EQ(top_byte(floater(), 0, 0), 0);
+    type_into_dialog({{5, "-500"}});
+    run("Expand Floater");
+    EXPECT_EQ(floater().height, 1);
+}
+
+TEST_F(Canvas, IsResizedWithItsFloaters)
+{
+    float_part();
+    for (const char* scale : {"1.5", "0.75", "0.9"}) {
+        SCOPED_TRACE(scale);
+        expect_one_step([&] { EXPECT_TRUE(play(std::string("resize_image scale ") + scale)); });
+        for (int y = 0; y < current_picture->height; ++y)
+            ASSERT_EQ(top_byte(*current_picture, current_picture->width - 1 - y % 9, y), 255) << y;
+    }
+    EXPECT_EQ(first_object().bounds, (Rect{31, 21, 162, 173}));
+    expect_replay();
+}
+
+TEST_F(Canvas, ResizeDialogChangesPixelsOrResolution)
+{
+    const auto type = [](int field, std::string text) {
+        answer_dialog([=](Dialog* dialog) {
+            select_dialog_text(dialog, field, 0, INT16_MAX);
+            for (const char digit : text)
+                Desktop::key(0, char32_t(digit));
+            return 1;
+        });
+    };
+    type(7, "150");
+    run("Resize");
+    EXPECT_EQ(current_picture->resolution, 150);
+    EXPECT_EQ(current_picture->width, 300);
+    run("Undo");
+    EXPECT_EQ(current_picture->resolution, 72);
+    type(3, "750");
+    run("Resize");
+    EXPECT_EQ(whole_picture(*current_picture), (Rect{0, 0, 650, 750}));
+}
