@@ -121,8 +121,9 @@ TEST_F(Canvas, ResizeDialogChangesPixelsOrResolution)
             select_dialog_text(dialog, field, 0, INT16_MAX);
             for (const char digit : text)
                 Desktop::key(0, char32_t(digit));
-            return 1;
+            return 22;      // a text: the keys are to be taken before OK is clicked
         });
+        answer_dialog(1);
     };
     type(7, "150");
     run("Resize");
