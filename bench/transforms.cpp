@@ -1,5 +1,6 @@
 #include "bench.h"
 
+#include "floaters/canvas/canvas_change.h"
 #include "floaters/canvas/resize.h"
 #include "floaters/geometry/distortion.h"
 #include "floaters/geometry/flip.h"
@@ -47,6 +48,7 @@ static bool open_picture()
         return false;
     fill_all_tiles(*document, 0xFF808080);
     current_picture = document.get();
+    register_canvas_replays();
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
+#include "platform/windows/cursors.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
@@ -111,9 +112,11 @@ void follow_drag(const QuadDrag& drag, const Event& event, Quad& corners)
 void distort_dialog()
 {
     enum { ok = 1, cancel = 2, oversampled_box = 3 };
-    Dialog* dialog = show_dialog(distort_dialog_id);
+    Dialog* dialog = open_dialog_at(distort_dialog_id, nullptr, near_the_top);
     if (!dialog)
         return;
+    mtb_init_cursor();
+    mtb_show_window(dialog);
     Quad corners = rect_to_rotation_outline(selected_objects_bounds()), midpoints;
     const auto draw_distort_quad = [&] {
         midpoints = compute_distort_midpoints(corners);

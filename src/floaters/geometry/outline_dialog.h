@@ -18,6 +18,8 @@ struct OutlineTracker {
     std::function<void()> release = {};
     std::function<void(const Event& event, bool over_picture)> hover = {};
 };
+constexpr int near_the_top = 10;        // for open_dialog_at; in the middle a dialog would cover the outline
+
 // Like next_dialog_hit.
 int next_hit_with_outline(const OutlineTracker& tracker);
 

@@ -91,7 +91,6 @@ static double within_half_turn(double degrees)
 static bool rotate_dialog(double& degrees)
 {
     enum { ok = 1, cancel = 2, angle_field = 3 };
-    constexpr int near_the_top = 10;        // percent; the outline is mostly in the middle
     Dialog* dialog = open_dialog_at(rotate_dialog_id, nullptr, near_the_top);
     if (!dialog)
         return false;

@@ -31,12 +31,15 @@ static void draw_handles(const PictureView& view, const std::array<FixedPoint, 4
     const auto paint = [&](FixedPoint at) {
         const Point p = picture_fixed_to_window_point(view, at);
         mtb_paint_rect(make_rect(p.v - 3, p.h - 3, p.v + 4, p.h + 4));
+        mtb_erase_rect(make_rect(p.v - 2, p.h - 2, p.v + 3, p.h + 3));
     };
+    mtb_pen_pattern(solid_pattern);     // striped ones would be lost in the frame
     for (size_t i = 0; i < 4; ++i) {
         const FixedPoint &a = corners[i], &b = corners[(i + 1) % 4];
         paint(a);
         paint({Fixed((int64_t(a.x) + b.x) / 2), Fixed((int64_t(a.y) + b.y) / 2)});
     }
+    mtb_pen_pattern(marching_pattern(0));
 }
 
 static void draw_selection_handles(const Picture& document, Group& group)

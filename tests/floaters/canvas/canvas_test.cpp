@@ -120,10 +120,9 @@ TEST_F(Canvas, ResizeDialogChangesPixelsOrResolution)
         answer_dialog([=](Dialog* dialog) {
             select_dialog_text(dialog, field, 0, INT16_MAX);
             for (const char digit : text)
-                Desktop::key(0, char32_t(digit));
-            return 22;      // a text: the keys are to be taken before OK is clicked
+                Desktop::key(uint16_t(digit - '0'), char32_t(digit));       // one code twice would be a held key
+            return 1;
         });
-        answer_dialog(1);
     };
     type(7, "150");
     run("Resize");
