@@ -2,7 +2,6 @@
 
 #include "floaters/geometry/outline_dialog.h"
 #include "floaters/geometry/selected_floaters.h"
-#include "floaters/geometry/shape_geometry.h"
 #include "floaters/geometry/shearing.h"
 #include "floaters/transforms/transform_math.h"
 #include "foundation/basics/fixed_math.h"
@@ -17,6 +16,7 @@
 #include "script/tokens/command_registry.h"
 #include "selection/state/selection_changes.h"
 #include "selection/tools/outline_drawing.h"
+#include "shapes/paths/shape.h"
 #include "shell/commands/commands.h"
 
 #include <cmath>
@@ -32,7 +32,7 @@ static FixedPoint mean_center_of_shapes()
     int count = 0;
     for_each_selected_object([&](Cruiser& object) {
         if (object.kind == ObjectKind::shape) {
-            const auto [min, max] = shape_geometry.bounds(object);
+            const auto [min, max] = shape_of(&object)->fixed_bounds;
             sum = {sum.x + double((int64_t(min.x) + max.x) / 2) / fixed_one, sum.y + double((int64_t(min.y) + max.y) / 2) / fixed_one};
             ++count;
         } else if (object.kind == ObjectKind::group) {

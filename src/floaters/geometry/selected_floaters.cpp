@@ -2,7 +2,6 @@
 
 #include "floaters/geometry/planes.h"
 #include "floaters/geometry/replacing.h"
-#include "floaters/geometry/shape_geometry.h"
 #include "floaters/transforms/transformed_floater.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
@@ -13,6 +12,7 @@
 #include "selection/floating/floating.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
+#include "shapes/paths/shape_changes.h"
 #include "shell/documents/committing.h"
 
 namespace canvora {
@@ -110,7 +110,7 @@ void map_shapes_in(Picture& document, Cruiser& object, const PointMap& map, Undo
         if (member.kind != ObjectKind::shape)
             return;
         redraw_floater(document, member);
-        shape_geometry.transform_points(member, map, record_or_null);
+        transform_shape_points(member, map, record_or_null);
         redraw_floater(document, member);
     });
 }

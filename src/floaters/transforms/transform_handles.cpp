@@ -11,6 +11,7 @@
 #include "picture/undo/undo.h"
 #include "selection/floating/object_picking.h"
 #include "selection/tools/outline_drawing.h"
+#include "shapes/paths/shape.h"
 #include "shell/documents/document_hooks.h"
 
 #include <utility>
@@ -47,7 +48,7 @@ Handles handles_of(Cruiser& object)
     if (const Picture* floater = image_of(&object))
         return transformed_handles(*floater, transform_settings_of(*floater).transform);
     if (object.kind == ObjectKind::shape) {
-        const auto [min, max] = shape_geometry.bounds(object);
+        const auto [min, max] = shape_of(&object)->fixed_bounds;
         return handles_of_rect(min, {Fixed((int64_t(min.x) + max.x) / 2), Fixed((int64_t(min.y) + max.y) / 2)}, max);
     }
     const Rect& r = object.bounds;

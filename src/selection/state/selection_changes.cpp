@@ -260,7 +260,8 @@ void selection_restored(Picture& picture, bool pixels_came_back)
     if (&picture != current_picture)
         return;
     forget_marquee();
-    invalidate_window(picture.window);
+    if (picture.window)
+        invalidate_window(picture.window);
     if (state.object_target && !state.floating)
         set_target_rect(picture, state.selection_bounds);
     const bool has_pixels = state.pixel_selection || has_active_frisket(state.friskets);

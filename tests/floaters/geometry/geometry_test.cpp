@@ -3,6 +3,7 @@
 #include "floaters/geometry/shearing.h"
 #include "picture/compositing/sampling.h"
 #include "picture/pixels/color_math.h"
+#include "shapes/paths/shape_changes.h"
 
 #include "floaters/floated_picture.h"
 #include "picture/small_pool.h"
@@ -142,4 +143,26 @@ TEST_F(Geometry, DistortsOntoFourCorners)
     expect_replay();
     expect_refusal(script("", "p0X 0 p0Y 0 p1X 100 p1Y 0 p2X 10 p2Y 10 p3X 0 p3Y 100"));
     expect_refusal(script("", "p0X 0 p0Y 0 p1X 40000 p1Y 0 p2X 100 p2Y 100 p3X 0 p3Y 100"));
+}
+
+TEST_F(Geometry, MovesShapesTogetherByTheirPoints)
+{
+    Picture& document = *current_picture;
+    Shape& left = add_shape(document, nullptr, new_shape(document, ShapeType::rectangle, 0, {0, 0, 10, 10}));
+    Shape& right = add_shape(document, nullptr, new_shape(document, ShapeType::rectangle, 0, {0, 20, 10, 40}));
+    const struct { const char* script; int x, y; } cases[] = {      // where the middle of the left one lands
+        {"flip_horizontal", 35, 5}, {"rotate 180", 30, 5}, {"resize_image scale 2", 10, 10},
+    };
+    const auto middle_of_left = [&] {
+        const auto [min, max] = control_points_bounds(left);
+        return Point{int16_t((min.y + max.y + fixed_one) >> 17), int16_t((min.x + max.x + fixed_one) >> 17)};
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.script);
+        left.selected = right.selected = true;
+        ASSERT_TRUE(play(c.script));
+        EXPECT_EQ(middle_of_left(), (Point{int16_t(c.y), int16_t(c.x)}));
+        run("Undo");
+        EXPECT_EQ(middle_of_left(), (Point{5, 5}));
+    }
 }
