@@ -1,12 +1,36 @@
 #include "shapes/register_shapes.h"
 
+#include "shapes/objects/align.h"
+#include "shapes/objects/attribute_dialogs.h"
+#include "shapes/objects/blend.h"
+#include "shapes/objects/duplicate_shapes.h"
+#include "shapes/objects/rect_oval_tools.h"
+#include "shapes/objects/scale_selection.h"
+#include "shapes/objects/shape_attributes.h"
+#include "shapes/objects/shape_transforms.h"
+#include "shapes/painting/conversions.h"
+#include "shapes/painting/shape_drawing.h"
 #include "shapes/paths/shape_changes.h"
+#include "shapes/text/text_fonts.h"
+#include "shapes/text/text_tool.h"
 
 namespace canvora {
 
 void register_shapes()
 {
     register_shape_objects();
+    register_shape_drawing();
+    register_shape_conversions();
+    register_rect_oval_tools();
+    register_shape_attributes();
+    register_attribute_dialogs();
+    register_shape_transforms();
+    register_duplicate_shapes();
+    register_align();
+    register_blend();
+    register_scale_selection();
+    register_text_fonts();
+    register_text_tool();
 }
 
 }  // namespace canvora

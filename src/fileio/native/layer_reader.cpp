@@ -1,5 +1,6 @@
 #include "fileio/native/layer_reader.h"
 
+#include "shapes/paths/shape_stream.h"
 #include <algorithm>
 #include <cmath>
 
@@ -213,6 +214,17 @@ bool check_rows(LayerReader& layer)
             return false;
     }
     return true;
+}
+
+Owned<Cruiser> read_shape_layer(LayerReader& layer)
+{
+    const int64_t start = layer.base + layer_header_size, next = layer.header.next_layer;
+    const int64_t end = next != 0 ? std::min(layer.base + next, layer.file->length) : layer.file->length;
+    if (end <= start)
+        return nullptr;
+    seek_buffered(*layer.file, start);
+    ByteReader in{take_buffered(*layer.file, size_t(end - start))};
+    return read_shape_record(in);
 }
 
 bool read_chunks(LayerReader& layer, std::vector<StoredChunk>& out)

@@ -47,6 +47,8 @@ bool has_section(LayerReader& layer, int section);
 [[nodiscard]] bool read_mask_row(LayerReader& layer, std::span<uint8_t> bytes);
 [[nodiscard]] bool check_rows(LayerReader& layer);      // returns whether all remaining rows can be read
 
+Owned<Cruiser> read_shape_layer(LayerReader& layer);    // null when the shape is damaged
+
 // All chunks of a layer, in their order. Returns false when the list is damaged; `out` then
 // holds the chunks before the damage.
 [[nodiscard]] bool read_chunks(LayerReader& layer, std::vector<StoredChunk>& out);

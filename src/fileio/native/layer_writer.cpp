@@ -181,7 +181,7 @@ SaveFailure flush_layers(LayerWriter& out)
 }
 
 SaveFailure write_layer(LayerWriter& out, LayerHeader header, std::span<const LayerSection> sections,
-                        std::span<const uint8_t> chunks)
+                        std::span<const uint8_t> chunks, std::span<const uint8_t> record)
 {
     const int64_t base = out.position;
     const auto offset = [&] { return uint32_t(out.position - base); };
@@ -209,6 +209,7 @@ SaveFailure write_layer(LayerWriter& out, LayerHeader header, std::span<const La
 
     start.bytes.clear();
     write_zeros(start, layer_header_size);
+    write_bytes(start, record);
     if (!sections.empty()) {
         header.tree_nodes = int16_t(encoder.tree.size());
         write_tree(start, encoder.tree);

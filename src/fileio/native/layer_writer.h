@@ -41,9 +41,9 @@ struct LayerWriter {
 };
 
 // Appends a layer. What the header says of sections, tree and offsets is filled in. The
-// list of chunks is closed here.
+// list of chunks is closed here. `record`, which a shape has, follows the header.
 [[nodiscard]] SaveFailure write_layer(LayerWriter& out, LayerHeader header, std::span<const LayerSection> sections,
-                                      std::span<const uint8_t> chunks);
+                                      std::span<const uint8_t> chunks, std::span<const uint8_t> record = {});
 [[nodiscard]] SaveFailure flush_layers(LayerWriter& out);
 
 }  // namespace canvora

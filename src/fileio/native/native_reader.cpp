@@ -23,7 +23,7 @@ enum Failure : int16_t {
     unknown_pixels = 210, no_room_for_object = 249,
 };
 enum LeftOut : int16_t {
-    shapes_left_out = 549, plugin_floater_left_out = 565, transforms_left_out = 650, settings_left_out = 658,
+    damaged_shape_left_out = 549, plugin_floater_left_out = 565, transforms_left_out = 650, settings_left_out = 658,
 };
 
 constexpr int16_t texts = 1, reading_title = 1, object_name = 239;
@@ -312,14 +312,30 @@ void give_source(Reading& reading, Picture& floater, Owned<Picture> picture)
         reading.pyramids.push_back(source);
 }
 
+void read_shape(Reading& reading)
+{
+    Owned<Cruiser> shape = read_shape_layer(reading.layer);
+    if (!shape)
+        return leave_out(reading, damaged_shape_left_out);
+    if (reading.layer.header.flags & layer_is_current)
+        reading.current = shape.get();
+    ++reading.document->counters.shapes;
+    const int depth = shape->depth;
+    place_object(reading, std::move(shape), depth);
+}
+
 Failure read_object_layer(Reading& reading)
 {
     const uint16_t flags = reading.layer.header.flags;
     Picture* transformed = std::exchange(reading.transformed, nullptr);
     if (transformed && !has_pixels(reading.layer.header))
         leave_out(reading, transforms_left_out);
-    if (!has_pixels(reading.layer.header) && flags & (layer_is_shape | layer_is_plugin_floater)) {
-        leave_out(reading, flags & layer_is_shape ? shapes_left_out : plugin_floater_left_out);
+    if (flags & layer_is_shape) {
+        read_shape(reading);
+        return none;
+    }
+    if (!has_pixels(reading.layer.header) && flags & layer_is_plugin_floater) {
+        leave_out(reading, plugin_floater_left_out);
         return none;
     }
     Failure failure = none;

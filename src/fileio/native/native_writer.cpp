@@ -4,6 +4,7 @@
 #include "fileio/native/layer_reader.h"
 #include "floaters/transforms/transform_source.h"
 #include "picture/document/picture.h"
+#include "shapes/paths/shape_stream.h"
 
 #include <algorithm>
 #include <cmath>
@@ -117,6 +118,17 @@ SaveFailure write_group(LayerWriter& out, const Picture& document, const Group& 
     return write_layer(out, header, {}, chunks.bytes);
 }
 
+SaveFailure write_shape(LayerWriter& out, const Picture& document, const Shape& shape, int depth)
+{
+    LayerHeader header;
+    header.top = shape.bounds.top;
+    header.left = shape.bounds.left;
+    header.flags |= layer_is_shape | (&shape == document.current_cruiser ? layer_is_current : 0);
+    ByteWriter record;
+    write_shape_record(record, shape, depth);
+    return write_layer(out, header, {}, {}, record.bytes);
+}
+
 // From back to front, a group before its members.
 SaveFailure write_objects(LayerWriter& out, const Picture& document, const Group& owner, int depth)
 {
@@ -126,6 +138,8 @@ SaveFailure write_objects(LayerWriter& out, const Picture& document, const Group
             failure = write_floater(out, document, static_cast<const Picture&>(object), depth);
         else if (object.kind == ObjectKind::group)
             failure = write_group(out, document, static_cast<const Group&>(object), depth);
+        else if (object.kind == ObjectKind::shape)
+            failure = write_shape(out, document, static_cast<const Shape&>(object), depth);
         if (failure == SaveFailure::none && object.kind == ObjectKind::group)
             failure = write_objects(out, document, static_cast<const Group&>(object), depth + 1);
         if (failure != SaveFailure::none)
@@ -164,7 +178,7 @@ SaveFailure write_native_document(const Picture& document, OpenFile& file)
 static bool check_layer(LayerReader& layer)
 {
     std::vector<StoredChunk> chunks;
-    if (!read_chunks(layer, chunks))
+    if (!read_chunks(layer, chunks) || (layer.header.flags & layer_is_shape && !read_shape_layer(layer)))
         return false;
     for (int section = 0; section < section_first_mask || has_section(layer, section); ++section) {
         if (has_section(layer, section) && (!seek_layer_section(layer, section) || !check_rows(layer)))

@@ -10,6 +10,8 @@
 #include "script/tokens/text_line.h"
 #include "selection/floating/object_picking.h"
 #include "selection/state/selection_changes.h"
+#include "shapes/paths/point_paths.h"
+#include "shapes/paths/shape_changes.h"
 
 #include <algorithm>
 
@@ -17,7 +19,6 @@ namespace canvora {
 
 namespace {
 
-constexpr int bad_path = 551, no_such_object = 552;         // messages
 constexpr int16_t length_label = 349, text_label = 350;
 constexpr double longest_path = 100'000'000;
 
@@ -25,14 +26,15 @@ constexpr double longest_path = 100'000'000;
 
 // Returns the container "(...)", or nothing if `is_named` accepts no object in the group.
 template <class Test>
-std::string write_container(const Group& group, bool as_items, Test&& is_named)
+std::string write_container(const Group& group, bool as_items, Test&& is_named, bool with_points = false)
 {
     std::string text;
     int index = -1;
     for (Cruiser& object : list_items<Cruiser>(group.objects)) {
         ++index;
         const Group* inner = group_of(&object);
-        const std::string members = inner && (inner->open || !as_items) ? write_container(*inner, as_items, is_named) : "";
+        const std::string members = inner && (inner->open || !as_items) ? write_container(*inner, as_items, is_named, with_points)
+                                    : with_points && shape_of(&object)  ? write_selected_shape(*shape_of(&object)) : "";
         const bool named = is_named(object);
         if (!named && members.empty())
             continue;
@@ -55,6 +57,7 @@ struct PathReader {
     int error = 0;                      // the message
     std::vector<Cruiser*> named = {};
     Cruiser* current = nullptr;
+    std::vector<std::function<void()>> point_marks = {};
 };
 
 bool take(PathReader& in, char expected)
@@ -98,6 +101,8 @@ bool parse_selection_container(PathReader& in, const Group& group)
             in.current = object;
         if (group_of(object) && in.rest.starts_with('(') && !parse_selection_container(in, *group_of(object)))
             return false;
+        if (shape_of(object) && !in.as_items && (in.error = parse_shape_body(in.rest, *shape_of(object), in.point_marks)))
+            return false;
         if (take(in, ','))
             take(in, ' ');
     }
@@ -109,7 +114,7 @@ bool parse_path(PathReader& in)
     return take(in, '~') || (parse_selection_container(in, *current_picture) && (take(in, '~') || fail(in, bad_path)));
 }
 
-bool apply_path(PathReader in)
+bool apply_path(PathReader in, bool all_control_points)
 {
     if (!parse_path(in)) {
         show_message(in.error);
@@ -117,8 +122,18 @@ bool apply_path(PathReader in)
     }
     Picture& document = *current_picture;
     deselect_floater_tree(document);
-    for (Cruiser* object : in.named)
+    if (!in.as_items || all_control_points)
+        clear_point_selection(document);
+    for (const auto& mark : in.point_marks)
+        mark();
+    for (Cruiser* object : in.named) {
         object->selected = true;
+        if (Shape* shape = shape_of(object)) {
+            if (all_control_points)
+                select_all_points(*shape);
+            update_shape_bounds(document, *shape);
+        }
+    }
     Cruiser* current = in.current ? in.current : document.current_cruiser;
     if (!in.current && !(current && current->selected))
         current = find_selected_objects().first;
@@ -210,7 +225,7 @@ constexpr ScriptCommand script_commands[] = {
      [](const PlayedToken& token) { return apply_full_selection_path(path_of(token)); },
      parse_path_lines, write_path_lines, describe_full_path},
     {"item_selection_path", needs_document | recorded_again, "", {},
-     [](const PlayedToken& token) { return apply_item_selection_path(path_of(token)); },
+     [](const PlayedToken& token) { return apply_item_selection_path(path_of(token), token.sub_code & 1); },
      parse_path_lines, write_path_lines},
 };
 
@@ -218,7 +233,7 @@ constexpr ScriptCommand script_commands[] = {
 
 std::string full_selection_path()
 {
-    return end_path_text(write_container(*current_picture, false, [](const Cruiser& object) { return object.selected; }));
+    return end_path_text(write_container(*current_picture, false, [](const Cruiser& object) { return object.selected; }, true));
 }
 
 std::string item_selection_path()
@@ -235,8 +250,8 @@ std::string make_selection_path(const Cruiser& object)
     return end_path_text(write_container(*current_picture, false, [&](const Cruiser& other) { return &other == &object; }));
 }
 
-bool apply_full_selection_path(std::string_view path) { return apply_path({path, false}); }
-bool apply_item_selection_path(std::string_view path) { return apply_path({path, true}); }
+bool apply_full_selection_path(std::string_view path) { return apply_path({path, false}, false); }
+bool apply_item_selection_path(std::string_view path, bool all_control_points) { return apply_path({path, true}, all_control_points); }
 
 Cruiser* find_object_by_path(std::string_view path)
 {

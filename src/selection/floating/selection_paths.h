@@ -18,7 +18,7 @@ std::string make_selection_path(const Cruiser& object);     // one object; "@" i
 // What the path names becomes all that is selected. A wrong path gets a message, changes nothing
 // and returns false.
 bool apply_full_selection_path(std::string_view path);
-bool apply_item_selection_path(std::string_view path);
+bool apply_item_selection_path(std::string_view path, bool all_control_points = false);
 Cruiser* find_object_by_path(std::string_view path);        // null after a message
 
 void record_full_selection_path();
