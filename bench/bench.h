@@ -55,6 +55,7 @@ std::span<const Workload> palette_workloads();
 std::span<const Workload> drawer_workloads();
 std::span<const Workload> selection_workloads();
 std::span<const Workload> fill_workloads();
+std::span<const Workload> shape_workloads();
 std::span<const Workload> material_workloads();
 std::span<const Workload> transform_workloads();
 std::span<const Workload> command_workloads();

@@ -35,6 +35,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     drawer_workloads,
     selection_workloads,
     fill_workloads,
+    shape_workloads,
     material_workloads,
     transform_workloads,
     command_workloads,

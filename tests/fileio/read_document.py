@@ -90,6 +90,19 @@ def fields(kind, chunk):
     return (chunk.hex(),)
 
 
+def list_shape(at, indent):
+    length, version, children, kind, depth = struct.unpack_from(">HHihh", data, at)
+    assert (length, version, kind) == (108, 2, 2)
+    count, = struct.unpack_from(">h", data, at + 86)
+    print(f"{indent}shape {counted(data[at + 26:at + 58])} depth {depth} points {count}")
+    at += length + 40 * (count + 1)
+    note, = struct.unpack_from(">H", data, at)
+    at += 2 + note + note % 2
+    for _ in range(children):
+        at = list_shape(at, indent + "  ")
+    return at
+
+
 def list_layer(base):
     (version, height, width, flags, pixels, levels, image, wet, work, directory, whole, fraction, nodes, top, left, _,
      wet_top, wet_left, wet_bottom, wet_right, chunks, following, feather) = struct.unpack_from(
@@ -97,6 +110,8 @@ def list_layer(base):
     assert version == 0x21000 and flags & 0x10 and (pixels, levels) == (7, 256)
     print(f"layer {width} x {height} at {left} {top} flags {flags & ~0x11} value {whole + fraction / 65536:.3f} "
           f"feather {feather}")
+    if flags & 0x4000:
+        assert list_shape(base + 64, "  ") == base + chunks
     if height or width:
         tree = None if flags & 1 else [struct.unpack_from(">hh", data, base + 64 + 4 * i) for i in range(nodes)]
         print("  image", checksum(base + image, height, width, 4, tree))

@@ -39,7 +39,7 @@ std::string write_selected_shape(const Shape& shape)
     int index = 0;
     for (const Shape& sub_path : list_items<Shape>(shape.sub_paths)) {
         if (const std::string body = write_selected_shape(sub_path); sub_path.selected || !body.empty())
-            sub_paths += (sub_paths.empty() ? "[" : ",") + std::to_string(index) + (sub_path.selected ? "" : "*") + body;
+            sub_paths.append(1, sub_paths.empty() ? '[' : ',').append(std::to_string(index)).append(!sub_path.selected, '*').append(body);
         ++index;
     }
     const auto all_are = [&](char digit) { return digits.find_first_not_of(digit) == std::string::npos; };
@@ -100,7 +100,7 @@ void select_all_points(Shape& shape)
 {
     walk_shape(shape, [](Shape& path) {
         for (ControlPoint& point : path.points)
-            point.flags |= both_marks;
+            point.flags = (point.flags & ~both_marks) | point_selected;
     });
 }
 

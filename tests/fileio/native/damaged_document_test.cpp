@@ -201,7 +201,7 @@ TEST_F(ForeignDocument, LeavesOutWhatItDoesNotKnow)
     EXPECT_EQ(texts.size(), 3u);            // each is told once
     OpenFile file;
     ASSERT_EQ(open_file(user_data_folder() + "Damaged.RIF", false, file.ref), file_good);
-    EXPECT_TRUE(check_native_document(file));
+    EXPECT_FALSE(check_native_document(file)) << "the shapes are damaged";
 }
 
 TEST_F(ForeignDocument, TakesChunksThatAreWholeOnly)

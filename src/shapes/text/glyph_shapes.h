@@ -1,0 +1,17 @@
+#pragma once
+#include "platform/host/host.h"
+#include "shapes/paths/shape.h"
+
+// Makes shapes of the characters of a font.
+
+namespace canvora {
+
+struct GlyphShapes {
+    std::vector<Owned<Shape>> shapes;       // filled, selected and named after the character; holes are sub-paths
+    Fixed advance = 0;                      // pixels to the next character
+};
+
+// `pen` is where the baseline begins, `size` the height of the font in pixels.
+GlyphShapes glyph_to_shapes(host::Font font, char32_t character, FixedPoint pen, Fixed size, uint32_t color);
+
+}  // namespace canvora
