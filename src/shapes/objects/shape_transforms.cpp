@@ -220,8 +220,7 @@ constexpr ScriptCommand script_commands[] = {
 void register_shape_transforms()
 {
     register_script_commands(script_commands);
-    shape_geometry = {[](const Cruiser& shape) { return static_cast<const Shape&>(shape).fixed_bounds; },
-                      transform_shape_points, press_handle, drag_handle, release_handle};
+    shape_geometry = {press_handle, drag_handle, release_handle};
 }
 
 }  // namespace canvora

@@ -43,7 +43,10 @@ std::string write_selected_shape(const Shape& shape)
         ++index;
     }
     const auto all_are = [&](char digit) { return digits.find_first_not_of(digit) == std::string::npos; };
-    return (all_are('0') ? "" : all_are('3') ? "{all+}" : '{' + digits + '}') + (sub_paths.empty() ? "" : sub_paths + ']');
+    std::string body;
+    if (!all_are('0'))
+        body.append(1, '{').append(all_are('3') ? "all+" : digits).append(1, '}');
+    return body.append(sub_paths).append(!sub_paths.empty(), ']');
 }
 
 int parse_shape_body(std::string_view& text, Shape& shape, std::vector<std::function<void()>>& marks)
