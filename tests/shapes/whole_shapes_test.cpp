@@ -170,7 +170,7 @@ TEST_F(Shapes, PointsAreNamedInPaths)
 
 TEST_F(Shapes, LettersHaveHolesAndAreTypedAndTakenBack)
 {
-    const struct { char32_t letter; size_t shapes; int holes; } letters[] = {{U'O', 1, 1}, {U'8', 1, 2}, {U'i', 2, 0}, {U' ', 0, 0}};
+    const struct { char32_t letter; size_t shapes; int holes; } letters[] = {{U'O', 1, 1}, {U'8', 1, 2}, {U'i', 2, 0}, {U'B', 1, 2}, {U' ', 0, 0}};
     for (const auto& c : letters) {
         const GlyphShapes glyph = glyph_to_shapes({"DejaVu Sans"}, c.letter, {}, 72 * fixed_one, 0);
         ASSERT_EQ(glyph.shapes.size(), c.shapes);
@@ -188,5 +188,5 @@ TEST_F(Shapes, LettersHaveHolesAndAreTypedAndTakenBack)
     key(key_return, char_return);
     key(key_backspace, char_backspace);
     EXPECT_TRUE(alike(look(), one_letter));
-    expect_step([] { key(0, U'i'); });
+    expect_step([] { key(0, U'®'); });
 }

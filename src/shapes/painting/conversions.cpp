@@ -11,6 +11,7 @@
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "selection/outlines/frisket_geometry.h"
+#include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
 #include "shapes/painting/shape_drawing.h"
 #include "shapes/painting/stroke_outliner.h"

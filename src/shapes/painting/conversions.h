@@ -1,5 +1,4 @@
 #pragma once
-#include "selection/state/frisket_rendering.h"
 #include "shapes/paths/shape.h"
 
 #include <optional>
@@ -9,6 +8,7 @@
 namespace canvora {
 
 struct UndoRecord;
+enum class CombineMode : int16_t;
 
 std::optional<Frisket> shape_to_frisket(const Shape& shape, ShapePart part);       // none without points
 
