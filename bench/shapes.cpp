@@ -63,7 +63,8 @@ static bool make_stroke()
     curve.join = LineJoin::round;
     const auto at = [](int i) {
         const double t = i * 2 * M_PI / 2000;
-        return FixedPoint{Fixed((side / 2 + 980 * std::sin(19 * t)) * fixed_one), Fixed((side / 2 + 980 * std::sin(20 * t)) * fixed_one)};
+        return FixedPoint{Fixed((side / 2 + 980 * std::sin(19 * t)) * fixed_one),
+                          Fixed((side / 2 + 980 * std::sin(20 * t)) * fixed_one)};
     };
     for (int i = 0; i < 2000; ++i)
         curve.points.push_back({cubic_segment, at(i), at(i), at((i + 1) % 2000)});

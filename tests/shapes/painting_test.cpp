@@ -45,7 +45,8 @@ using Painting = WholeProgram;
 TEST_F(Painting, SamplesFourByFourAlsoFarFromTheOrigin)
 {
     for (const int o : {0, -20000, 30000}) {
-        const Owned<Shape> shape = polygon({{o + 10.25, o + 10.0}, {o + 20.0, o + 10.0}, {o + 20.0, o + 150.5}, {o + 10.25, o + 150.5}}, shape_filled);
+        const Owned<Shape> shape = polygon({{o + 10.25, o + 10.0}, {o + 20.0, o + 10.0}, {o + 20.0, o + 150.5},
+                                            {o + 10.25, o + 150.5}}, shape_filled);
         EXPECT_EQ(alpha_at(*shape, o + 10, o + 10), 12 * 16);
         EXPECT_EQ(alpha_at(*shape, o + 19, o + 10), 255);
         EXPECT_EQ(alpha_at(*shape, o + 20, o + 10), 0);

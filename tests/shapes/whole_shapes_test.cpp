@@ -154,6 +154,35 @@ TEST_F(Shapes, StayThroughSaveAndOpenAndBecomeFloaters)
     EXPECT_TRUE(alike(look(), drawn));
 }
 
+TEST_F(Shapes, DialogsScaleBlendAndDuplicate)
+{
+    constexpr int ok = 1, cancel = 2;
+    const auto type = [](std::vector<std::pair<int, std::string>> fields) {
+        answer_dialog([fields](Dialog* dialog) {
+            for (const auto& [item, text] : fields)
+                mtb_set_dialog_item_text(dialog, item, text);
+            return ok;
+        });
+    };
+    begin();
+    type({{3, "10"}, {4, "0"}, {5, "50"}, {6, "50"}});
+    run("Set Duplicate Transform");
+    run("Duplicate Shape");
+    EXPECT_EQ(current().bounds, (Rect{110, 145, 130, 175}));
+    ASSERT_TRUE(play(select_both));
+    type({{4, "2"}});
+    expect_step([] { run("Blend"); });
+    answer_dialog(cancel);
+    run("Shapes Prefs");
+
+    new_document(300, 260);
+    ASSERT_TRUE(play("make_shape type 101 top 100 left 100 bottom 119 right 169 flags 0\nconvert_to_floater"));
+    ASSERT_EQ(current_picture->current_cruiser->bounds, (Rect{84, 84, 135, 185}));      // with a margin of 16
+    type({{3, "50"}, {4, "50"}});
+    expect_step([] { run("Scale"); });
+    EXPECT_EQ(current_picture->current_cruiser->bounds, (Rect{96, 109, 122, 160}));
+}
+
 TEST_F(Shapes, PointsAreNamedInPaths)
 {
     begin();
@@ -170,7 +199,8 @@ TEST_F(Shapes, PointsAreNamedInPaths)
 
 TEST_F(Shapes, LettersHaveHolesAndAreTypedAndTakenBack)
 {
-    const struct { char32_t letter; size_t shapes; int holes; } letters[] = {{U'O', 1, 1}, {U'8', 1, 2}, {U'i', 2, 0}, {U'B', 1, 2}, {U' ', 0, 0}};
+    const struct { char32_t letter; size_t shapes; int holes; } letters[] = {{U'O', 1, 1}, {U'8', 1, 2}, {U'i', 2, 0},
+                                                                             {U'B', 1, 2}, {U' ', 0, 0}};
     for (const auto& c : letters) {
         const GlyphShapes glyph = glyph_to_shapes({"DejaVu Sans"}, c.letter, {}, 72 * fixed_one, 0);
         ASSERT_EQ(glyph.shapes.size(), c.shapes);

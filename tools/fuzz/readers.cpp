@@ -5,6 +5,7 @@
 #include "picture/tiles/swap_file.h"
 #include "platform/base/memory.h"
 #include "platform/dialogs/dialogs.h"
+#include "shapes/paths/shape_changes.h"
 
 #include <cerrno>
 #include <cstdlib>
@@ -19,6 +20,7 @@ static int memory_file;
 // A small pool without a swap file refuses large pictures, which would only be slow.
 extern "C" int LLVMFuzzerInitialize(int*, char***)
 {
+    register_shape_objects();
     const char* extension = std::getenv("EXTENSION");
     format = format_of_type(file_type_from_name(std::string(".") + (extension ? extension : "")));
     memory_file = memfd_create("input", 0);

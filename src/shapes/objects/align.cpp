@@ -102,8 +102,10 @@ static void draw_sample(Dialog* dialog, int item)
     const Rect frame = dialog_item(dialog, item).rect;
     fill_rect(frame, look::field);
     for (auto [box, color] : boxes) {
-        const auto dh = distance_to_align(chosen_alignment(dialog, first_horizontal), reference.left, reference.right, box.left, box.right);
-        const auto dv = distance_to_align(chosen_alignment(dialog, first_vertical), reference.top, reference.bottom, box.top, box.bottom);
+        const auto dh = distance_to_align(chosen_alignment(dialog, first_horizontal), reference.left, reference.right, box.left,
+                                          box.right);
+        const auto dv = distance_to_align(chosen_alignment(dialog, first_vertical), reference.top, reference.bottom, box.top,
+                                          box.bottom);
         offset_rect(box, frame.left + int(dh), frame.top + int(dv));
         fill_rect(box, color);
     }
@@ -142,7 +144,8 @@ void register_align()
     static constexpr Command commands[] = {{"Align", [](const CommandArgs&) { run_align(); }}};
     static constexpr ScriptCommand script_commands[] = {
         {"align", needs_document, "h_just %d v_just %d",
-         {{FieldType::word, {0, 3}, value_row(horizontal_label, 0, 3)}, {FieldType::word, {0, 3}, value_row(vertical_label, 0, 3)}},
+         {{FieldType::word, {0, 3}, value_row(horizontal_label, 0, 3)},
+          {FieldType::word, {0, 3}, value_row(vertical_label, 0, 3)}},
          [](const PlayedToken& token) {
              align_selected_objects(Alignment(token.number(0)), Alignment(token.number(1)));
              return true;

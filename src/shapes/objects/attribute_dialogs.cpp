@@ -147,7 +147,8 @@ void draw_choice(Dialog* dialog, int item)
     sample.stroke_width = 14 * fixed_one;
     sample.fill_color = sample.stroke_color = look::title;
     for (size_t i = 0; i < line.size(); ++i) {
-        const auto at = [&](size_t k) { return FixedPoint{line[k % line.size()].h * fixed_one, line[k % line.size()].v * fixed_one}; };
+        const auto at = [&](size_t k) { return FixedPoint{line[k % line.size()].h * fixed_one,
+                                                          line[k % line.size()].v * fixed_one}; };
         sample.points.push_back({i + 1 < line.size() ? uint32_t(cubic_segment) : 0, at(i), at(i), at(i + 1)});
     }
     ShapeAttributes attributes;
@@ -156,7 +157,8 @@ void draw_choice(Dialog* dialog, int item)
     compute_shape_bounds(sample);
     const bool chosen = editing.uniform[size_t(attribute)] && shown_value(attribute) == value;
     std::vector<uint32_t> pixels(width * height, 0xFF000000 | (chosen ? look::pale : look::value));
-    scan_convert_shape(sample, has_stroke(sample) ? ShapePart::stroke : ShapePart::fill, {0, 0, height, width}, 1, pixels.data(), width);
+    scan_convert_shape(sample, has_stroke(sample) ? ShapePart::stroke : ShapePart::fill, {0, 0, height, width}, 1,
+                       pixels.data(), width);
     Rect rect = dialog_item(dialog, item).rect;
     const Point corner = {rect.top, rect.left};
     fill_rect(rect, chosen ? look::ink : look::panel);
@@ -190,11 +192,13 @@ void install_attribute_items(Dialog* dialog)
     }
     const auto swatch = [](int item, int prompt, int attribute) {
         return Swatch{item, prompt,
-                      [=] { return editing.uniform[size_t(attribute)] ? std::optional(uint32_t(shown_value(attribute))) : std::nullopt; },
+                      [=] { return editing.uniform[size_t(attribute)] ? std::optional(uint32_t(shown_value(attribute)))
+                           : std::nullopt; },
                       [=](uint32_t color) { change(attribute, int32_t(color)); }};
     };
     const bool fill_first = shown_value(attr_fill) || !shown_value(attr_stroke) || shown_value(attr_stroke_width) < 1;
-    install_swatches(dialog, {swatch(stroke_swatch, stroke_prompt, attr_stroke_color), swatch(fill_swatch, fill_prompt, attr_fill_color)},
+    install_swatches(dialog, {swatch(stroke_swatch, stroke_prompt, attr_stroke_color),
+                              swatch(fill_swatch, fill_prompt, attr_fill_color)},
                      fill_first ? fill_swatch : stroke_swatch);
     set_dialog_item_value(dialog, stroke_box, shown_value(attr_stroke));
     set_dialog_item_value(dialog, fill_box, shown_value(attr_fill));
@@ -204,7 +208,8 @@ void install_attribute_items(Dialog* dialog)
         enable_dialog_item(dialog, name_field, false);
         enable_dialog_item(dialog, name_label, false);
     } else {
-        mtb_set_dialog_item_text(dialog, name_field, editing.uniform[attr_shape_name] ? editing.values.name : general_string(several_names));
+        mtb_set_dialog_item_text(dialog, name_field, editing.uniform[attr_shape_name] ? editing.values.name
+                                 : general_string(several_names));
         select_dialog_text(dialog, name_field, 0, INT16_MAX);
     }
 }
@@ -272,7 +277,8 @@ bool run_shapes_prefs_dialog()
     std::vector<Swatch> marks;
     for (uint32_t* color : {&chosen.path_color, &chosen.selected_anchor_color, &chosen.handle_mark_color}) {
         const int index = int(marks.size());
-        marks.push_back({first_swatch + index, first_mark_prompt + index, [=] { return *color; }, [=](uint32_t rgb) { *color = rgb; }});
+        marks.push_back({first_swatch + index, first_mark_prompt + index, [=] { return *color; },
+                         [=](uint32_t rgb) { *color = rgb; }});
     }
     install_swatches(dialog, std::move(marks), first_swatch);
     for (const auto& [box, option] : boxes)

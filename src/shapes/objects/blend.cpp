@@ -44,7 +44,8 @@ static std::vector<Cruiser*> test_blend_selection(bool same_point_counts)
         walk_selected_for_blend(*current_picture, 1, objects);
     bool good = objects.size() >= 2;
     for (size_t i = 1; good && i < objects.size(); ++i)
-        good = objects[i - 1]->depth == objects[i]->depth && same_blend_structure(*objects[i - 1], *objects[i], same_point_counts);
+        good = objects[i - 1]->depth == objects[i]->depth &&
+            same_blend_structure(*objects[i - 1], *objects[i], same_point_counts);
     return good ? objects : std::vector<Cruiser*>();
 }
 
@@ -80,7 +81,8 @@ static void blend_selected_objects()
 
 static bool run_blend_dialog()
 {
-    enum { ok = 1, cancel, count_field = 4, perspective_field = 6, first_ramp, first_colors = 11, arc_length_box = 14, starts_box };
+    enum { ok = 1, cancel, count_field = 4, perspective_field = 6, first_ramp, first_colors = 11, arc_length_box = 14,
+          starts_box };
     Dialog* dialog = show_dialog(blend_dialog);
     if (!dialog)
         return false;

@@ -14,7 +14,8 @@ constexpr Fixed measuring_flatness = fixed_one / 16;
 
 static const ListLink& parts_of(const Cruiser& object)
 {
-    return object.kind == ObjectKind::shape ? static_cast<const Shape&>(object).sub_paths : static_cast<const Group&>(object).objects;
+    return object.kind == ObjectKind::shape ? static_cast<const Shape&>(object).sub_paths
+        : static_cast<const Group&>(object).objects;
 }
 
 bool same_blend_structure(const Cruiser& a, const Cruiser& b, bool same_point_counts)
@@ -45,7 +46,8 @@ static void align_shape_start(Shape& path)
     if (is_open(path) || path.points.size() < 2)
         return;
     const size_t count = path.points.size();
-    const PathStep lowest = std::ranges::max(walk_shape_path(path, measuring_flatness), {}, [](const PathStep& step) { return step.at.y; });
+    const PathStep lowest = std::ranges::max(walk_shape_path(path, measuring_flatness), {},
+                                             [](const PathStep& step) { return step.at.y; });
     size_t segment = size_t(lowest.segment + (lowest.t == fixed_one)) % count;
     Fixed t = lowest.t % fixed_one;
     const auto is_level = [&](size_t index) {

@@ -49,7 +49,8 @@ static bool duplicate_selected_shapes()
     UndoRecord* record = begin_object_undo(document, duplicate_step);
     std::vector<Cruiser*> objects;
     for_each_selected_object([&](Cruiser& object) { objects.push_back(&object); });
-    const bool good = std::ranges::all_of(objects, [&](Cruiser* object) { return duplicate_one_object(document, *object, record); });
+    const bool good = std::ranges::all_of(objects, [&](Cruiser* object) { return duplicate_one_object(document, *object,
+                                                                                                      record); });
     if (good) {
         record_command("duplicate_shapes");
     } else {
@@ -81,10 +82,12 @@ static void set_duplicate_transform_dialog()
     };
     for (const auto& field : fields)
         set_item_text_real(dialog, field.item, field.value * field.unit / fixed_one);
-    set_dialog_item_value(dialog, equal_box, mtb_get_dialog_item_text(dialog, h_scale) == mtb_get_dialog_item_text(dialog, v_scale));
+    set_dialog_item_value(dialog, equal_box, mtb_get_dialog_item_text(dialog, h_scale) == mtb_get_dialog_item_text(dialog,
+                                                                                                                   v_scale));
     select_dialog_text(dialog, h_scale, 0, INT16_MAX);
     double values[slant + 1] = {};
-    const auto read = [&](const auto& field) { return get_item_real_in_range(dialog, field.item, values[field.item], field.min, field.max); };
+    const auto read = [&](const auto& field) { return get_item_real_in_range(dialog, field.item, values[field.item], field.min,
+                                                                             field.max); };
     for (int item = 0; (item = next_dialog_hit()) != 0 && item != cancel;) {
         if (item == equal_box)
             toggle_dialog_item(dialog, item);

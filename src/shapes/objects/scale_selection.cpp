@@ -48,7 +48,8 @@ Owned<Picture> scale_floater_picture(Picture& floater, double sx, double sy)
             return !write_run(to, written++, 0, row) || update_progress(written * 0xFFFF / to.height);
         };
         return resample_rows(true, {from.height, from.width}, {to.height, to.width},
-                             [&](std::span<uint32_t> row) { read_run(from, read++, 0, row); }, sink, false) == ResampleResult::done;
+                             [&](std::span<uint32_t> row) { read_run(from, read++, 0, row); }, sink,
+                                 false) == ResampleResult::done;
     });
     end_progress();
     map_picture_points(*scaled, [&](FixedPoint& point) {
@@ -66,9 +67,11 @@ FixedPoint center_of_selected_shapes()
     for_each_selected_object([&](Cruiser& object) {
         if (const Shape* shape = shape_of(&object)) {
             const auto [min, max] = shape->fixed_bounds;
-            sum = {sum.x + double((int64_t(min.x) + max.x) / 2) / fixed_one, sum.y + double((int64_t(min.y) + max.y) / 2) / fixed_one};
+            sum = {sum.x + double((int64_t(min.x) + max.x) / 2) / fixed_one,
+                   sum.y + double((int64_t(min.y) + max.y) / 2) / fixed_one};
         } else if (group_of(&object)) {
-            sum = {sum.x + (object.bounds.left + object.bounds.right) / 2.0, sum.y + (object.bounds.top + object.bounds.bottom) / 2.0};
+            sum = {sum.x + (object.bounds.left + object.bounds.right) / 2.0,
+                   sum.y + (object.bounds.top + object.bounds.bottom) / 2.0};
         }
         count += object.kind != ObjectKind::image;
     });
@@ -126,7 +129,8 @@ std::optional<RealPoint> track_scale_dialog()
     if (!dialog)
         return std::nullopt;
     const Quad outline = rect_to_rotation_outline(selected_objects_bounds());
-    const ScaleFrame whole = {center_of(outline), {std::max(outline[2].x - outline[0].x, 1.0), std::max(outline[2].y - outline[0].y, 1.0)}};
+    const ScaleFrame whole = {center_of(outline), {std::max(outline[2].x - outline[0].x, 1.0),
+                                                   std::max(outline[2].y - outline[0].y, 1.0)}};
     ScaleFrame frame = whole, pressed;
     RealPoint percent = {100, 100}, side, press;
     const auto show_percentages = [&] {
@@ -140,7 +144,8 @@ std::optional<RealPoint> track_scale_dialog()
     };
     const OutlineTracker tracker = {
         .press = [&](const Event& event, int&) {
-            const auto hit = std::ranges::find_if(handle_sides, [&](RealPoint s) { return hit_outline_corner(frame.at(s), event.where); });
+            const auto hit = std::ranges::find_if(handle_sides,
+                                                  [&](RealPoint s) { return hit_outline_corner(frame.at(s), event.where); });
             if (hit == std::end(handle_sides))
                 return false;
             side = *hit;
@@ -151,7 +156,8 @@ std::optional<RealPoint> track_scale_dialog()
         .drag = [&](const Event& event) {
             const RealPoint now = picture_point_of(event);
             const double aspect = dialog_item_value(dialog, proportions_box) ? whole.size.x / whole.size.y : 0;
-            frame = dragged_frame(pressed, side, {now.x - press.x, now.y - press.y}, aspect, dialog_item_value(dialog, center_box));
+            frame = dragged_frame(pressed, side, {now.x - press.x, now.y - press.y}, aspect,
+                                  dialog_item_value(dialog, center_box));
             draw_scale_frame(frame);
         },
         .release = [&] {
@@ -170,9 +176,11 @@ std::optional<RealPoint> track_scale_dialog()
     set_dialog_item_value(dialog, center_box, true);
     show_percentages();
     draw_scale_frame(frame);
-    const auto read = [&](int field, double& value) { return get_item_real_in_range(dialog, field, value, smallest_percent, largest_percent); };
+    const auto read = [&](int field, double& value) { return get_item_real_in_range(dialog, field, value, smallest_percent,
+                                                                                    largest_percent); };
     int item = 0;
-    while ((item = next_hit_with_outline(tracker)) > cancel || (item == ok && !(read(x_field, percent.x) && read(y_field, percent.y)))) {
+    while ((item = next_hit_with_outline(tracker)) > cancel ||
+           (item == ok && !(read(x_field, percent.x) && read(y_field, percent.y)))) {
         double typed = 0;
         if (item == proportions_box || item == center_box) {
             toggle_dialog_item(dialog, item);
@@ -222,7 +230,8 @@ bool apply_scale_to_selection(float x_percent, float y_percent)
     Picture& document = *current_picture;
     const double sx = x_percent * 0.01, sy = y_percent * 0.01;
     const std::vector<Picture*> images = selected_images();
-    std::vector<Succession> successions = make_successors(images, [&](Picture& plain) { return scale_floater_picture(plain, sx, sy); });
+    std::vector<Succession> successions = make_successors(images,
+                                                          [&](Picture& plain) { return scale_floater_picture(plain, sx, sy); });
     if (successions.size() != images.size())
         return false;
     UndoRecord* record = begin_object_undo(document, scale_step);

@@ -189,13 +189,15 @@ bool parse_attributes(TextCursor& line, TokenName name, Recording& out)
             return false;
         token.present[i] = flag;
     }
-    const auto next_line = [&](std::string_view keyword) { return parse_end_of_line(line) && expect_keyword_line(line, keyword); };
+    const auto next_line = [&](std::string_view keyword) { return parse_end_of_line(line) &&
+                                                          expect_keyword_line(line, keyword); };
     for (size_t i = 0; i < shape_attribute_count; ++i) {
         if (!token.present[i])
             continue;
         const std::string_view first_word = token.defaults ? default_line_at(i) : forms[i].keyword;
         if ((!first_word.empty() && !next_line(first_word)) ||
-            (token.defaults && !parse_required_keyword(line, forms[i].default_keyword)) || !parse_value(line, i, token.attributes))
+            (token.defaults && !parse_required_keyword(line, forms[i].default_keyword)) ||
+                !parse_value(line, i, token.attributes))
             return false;
     }
     if (!next_line(token.defaults ? "end_def_shape_attr" : "end_shape_attributes") || !parse_end_of_line(line))
@@ -234,7 +236,8 @@ bool write_attributes(const Token& stored, std::string& lines)
             continue;
         if (token->defaults && !default_line_at(i).empty())
             lines.append("\n").append(default_line_at(i));
-        lines.append(token->defaults ? " " : "\n").append(token->defaults ? forms[i].default_keyword : forms[i].keyword).append(" ");
+        lines.append(token->defaults ? " " : "\n").append(token->defaults ? forms[i].default_keyword
+                                                          : forms[i].keyword).append(" ");
         write_value(lines, i, *token);
     }
     lines += token->defaults ? "\nend_def_shape_attr\n" : "\nend_shape_attributes\n";
@@ -343,7 +346,8 @@ void register_shape_attributes()
         {attributes_token, needs_document, "", {}, play_attributes, parse_attributes, write_attributes, describe_attributes},
         {defaults_token, no_rule, "", {}, play_attributes, parse_attributes, write_attributes, describe_attributes},
         {"shape_fill_color", needs_document, "", {}, [](const PlayedToken&) { return color_selected_shapes(ShapePart::fill); }},
-        {"shape_stroke_color", needs_document, "", {}, [](const PlayedToken&) { return color_selected_shapes(ShapePart::stroke); }},
+        {"shape_stroke_color", needs_document, "", {},
+         [](const PlayedToken&) { return color_selected_shapes(ShapePart::stroke); }},
     };
     static constexpr AreaClick clicks[] = {{"Set Shape Fill Color", click_color_swatch<ShapePart::fill>},
                                            {"Set Shape Stroke Color", click_color_swatch<ShapePart::stroke>}};

@@ -111,7 +111,8 @@ std::optional<ShapeTransform> transform_for(FixedPoint pointer, bool keeps_propo
     ShapeTransform transform = drag.transform;
     const FixedPoint anchor = transform.anchor;
     const int64_t width = int64_t(drag.bounds.max.x) - drag.bounds.min.x, height = int64_t(drag.bounds.max.y) - drag.bounds.min.y;
-    const auto from_anchor = [&](FixedPoint p) { return FixedPoint{fixed_add(p.x, -int64_t(anchor.x)), fixed_add(p.y, -int64_t(anchor.y))}; };
+    const auto from_anchor = [&](FixedPoint p) { return FixedPoint{fixed_add(p.x, -int64_t(anchor.x)),
+                                                                   fixed_add(p.y, -int64_t(anchor.y))}; };
     const FixedPoint now = from_anchor(pointer), before = from_anchor(drag.press);
     if (transform.kind == skewing) {
         const int64_t dx = int64_t(pointer.x) - drag.press.x, dy = int64_t(pointer.y) - drag.press.y;
@@ -194,7 +195,8 @@ constexpr ScriptField anchor_x = {FieldType::fixed, {}, value_row(center_x_label
 constexpr ScriptField anchor_y = {FieldType::fixed, {}, value_row(center_y_label)};
 constexpr ScriptField turn_entry = {FieldType::fraction, {-2, 1.99999}, value_row(matrix_label)};
 constexpr ScriptField skew_entry = {FieldType::fixed, {}, value_row(matrix_label)};
-constexpr std::string_view matrix_line = "matrix_xx %8.5f matrix_xy %8.5f matrix_yx %8.5f matrix_yy %8.5f anchor_x %8.5f anchor_y %8.5f";
+constexpr std::string_view matrix_line =
+    "matrix_xx %8.5f matrix_xy %8.5f matrix_yx %8.5f matrix_yy %8.5f anchor_x %8.5f anchor_y %8.5f";
 
 constexpr ScriptCommand script_commands[] = {
     {"adjust_shape_handles", needs_document | recorded_again,
@@ -205,11 +207,13 @@ constexpr ScriptCommand script_commands[] = {
          return apply_transform({scaling, t.number(0) ? t.number(2) : fixed_one, 0, 0, t.number(1) ? t.number(3) : fixed_one,
                                  {t.number(4), t.number(5)}});
      }},
-    {"rotate_shapes", needs_document | recorded_again, matrix_line, {turn_entry, turn_entry, turn_entry, turn_entry, anchor_x, anchor_y},
+    {"rotate_shapes", needs_document | recorded_again, matrix_line,
+     {turn_entry, turn_entry, turn_entry, turn_entry, anchor_x, anchor_y},
      [](const PlayedToken& t) {
          return apply_transform({rotating, t.number(0), t.number(2), t.number(1), t.number(3), {t.number(4), t.number(5)}});
      }},
-    {"skew_shapes", needs_document | recorded_again, matrix_line, {skew_entry, skew_entry, skew_entry, skew_entry, anchor_x, anchor_y},
+    {"skew_shapes", needs_document | recorded_again, matrix_line,
+     {skew_entry, skew_entry, skew_entry, skew_entry, anchor_x, anchor_y},
      [](const PlayedToken& t) {
          return apply_transform({skewing, t.number(0), t.number(1), t.number(2), t.number(3), {t.number(4), t.number(5)}});
      }},

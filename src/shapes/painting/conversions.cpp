@@ -57,7 +57,8 @@ std::optional<Frisket> shape_to_frisket(const Shape& shape, ShapePart part)
     if (shape.points.empty())
         return std::nullopt;
     FrisketList outlines;
-    add_outlines(shape, frisket_path_closed | frisket_active | frisket_selected | (shape.flags & shape_even_odd ? 0 : frisket_winding),
+    add_outlines(shape, frisket_path_closed | frisket_active | frisket_selected | (shape.flags & shape_even_odd ? 0
+                                                                                   : frisket_winding),
                  outlines);
     Frisket& outline = outlines.front();
     flatten_frisket(outline);
@@ -340,7 +341,9 @@ void register_shape_conversions()
     };
     register_commands(commands);
     register_script_commands(script_commands);
-    add_condition_source([](Conditions& conditions) { conditions[Condition::closed_shape_selected] = has_selected_closed_shape(); });
+    add_condition_source([](Conditions& conditions) {
+        conditions[Condition::closed_shape_selected] = has_selected_closed_shape();
+    });
     for (const ObjectKind kind : {ObjectKind::shape, ObjectKind::group}) {
         object_commits[int(kind)].commit = [](Cruiser& object) {
             typing_hooks.end();

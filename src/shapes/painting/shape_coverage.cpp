@@ -138,7 +138,8 @@ ShapeCoverage& shape_coverage(const Shape& shape, ShapePart part, const Coverage
 
 // Adds the spans of one line to `changes`, which tells for each pixel how its coverage differs from
 // that of the pixel before it. The edges move on to the next line.
-static void scan_line(const ShapeCoverage& coverage, int line, std::vector<Edge>& active, SparseRow& crossings, SparseRow& changes)
+static void scan_line(const ShapeCoverage& coverage, int line, std::vector<Edge>& active, SparseRow& crossings,
+                      SparseRow& changes)
 {
     const int64_t width = coverage.grid.columns * samples;
     for (size_t i = 0; i < active.size();) {

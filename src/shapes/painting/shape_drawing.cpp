@@ -121,11 +121,13 @@ static Owned<Picture> render_part(const Shape& shape, ShapePart part, int margin
             std::fill_n(tile->pixels, tile_side * tile_side, with_coverage(color, 0));
             const int top = bounds.top + row * tile_side, left = bounds.left + column * tile_side;
             for_each_run(shape, part, make_rect(top, left, top + tile_side, left + tile_side), 1, tile->pixels, tile_side,
-                         [&](uint32_t* run, int count, int coverage) { std::fill_n(run, count, with_coverage(color, coverage)); });
+                         [&](uint32_t* run, int count, int coverage) { std::fill_n(run, count,
+                                                                                   with_coverage(color, coverage)); });
         }
     }
     floater->name = shape.name;
-    floater->look = {.method = int16_t(composite_method_of(shape, part)), .opacity = opacity_of(shape, part), .floater_mask_on = true};
+    floater->look = {.method = int16_t(composite_method_of(shape, part)), .opacity = opacity_of(shape, part),
+                     .floater_mask_on = true};
     floater->selection.feather_margin = margin * fixed_one;
     floater->selection.selection_bounds = whole_picture(*floater);
     if (std::optional<Frisket> outline = shape_to_frisket(shape, part)) {

@@ -39,7 +39,8 @@ std::string write_selected_shape(const Shape& shape)
     int index = 0;
     for (const Shape& sub_path : list_items<Shape>(shape.sub_paths)) {
         if (const std::string body = write_selected_shape(sub_path); sub_path.selected || !body.empty())
-            sub_paths.append(1, sub_paths.empty() ? '[' : ',').append(std::to_string(index)).append(!sub_path.selected, '*').append(body);
+            sub_paths.append(1, sub_paths.empty() ? '[' : ',').append(std::to_string(index)).append(!sub_path.selected,
+                                                                                                    '*').append(body);
         ++index;
     }
     const auto all_are = [&](char digit) { return digits.find_first_not_of(digit) == std::string::npos; };

@@ -61,7 +61,8 @@ GlyphShapes glyph_to_shapes(host::Font font, char32_t character, FixedPoint pen,
     Owned<Shape> contour;
     for (const host::PathSegment& segment : host::glyph_outline(font, character, advance)) {
         const auto point = [&](int i) {
-            return FixedPoint{fixed_add(pen.x, std::llround(segment.x[i] * scale)), fixed_add(pen.y, std::llround(segment.y[i] * scale))};
+            return FixedPoint{fixed_add(pen.x, std::llround(segment.x[i] * scale)),
+                              fixed_add(pen.y, std::llround(segment.y[i] * scale))};
         };
         if (segment.kind == Kind::move) {
             contour = copy_shape(default_shape);

@@ -72,7 +72,7 @@ static void fill_font_popup(PaletteObject& popup)
     for (const size_t font : menu_fonts)
         items.emplace_back().text = fonts[font].name;
     if (is_abbreviated()) {
-        items.emplace_back().text = "-";
+        items.emplace_back().text.push_back('-');
         items.emplace_back().text = mtb_get_indexed_string(general_strings, other_font_item);
     }
 }
