@@ -228,15 +228,11 @@ struct MovedPixels {
     }
 };
 
+// Not in whole blocks: the last one could reach beyond the tile.
 CANVORA_WIDE_LOOPS void store_colors(uint32_t* __restrict pixels, const uint32_t* __restrict colors, int count)
 {
-    for (int done = 0; done < count; done += block, pixels += block, colors += block) {
-#pragma GCC unroll 1
-        for (int i = 0; i < block; ++i) {
-            const uint32_t taken = i < count - done ? 0xFFFFFF : 0;
-            pixels[i] = (pixels[i] & ~taken) | (colors[i] & taken);
-        }
-    }
+    for (int i = 0; i < count; ++i)
+        pixels[i] = (pixels[i] & 0xFF000000) | (colors[i] & 0xFFFFFF);
 }
 
 }  // namespace
