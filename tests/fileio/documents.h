@@ -9,6 +9,7 @@
 #include "picture/small_pool.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
+#include "shapes/paths/shape_changes.h"
 
 #include <filesystem>
 #include <fstream>
@@ -31,6 +32,7 @@ struct NativeDocuments : SmallPool {
     void SetUp() override
     {
         SmallPool::SetUp();
+        register_shape_objects();
         app_res_file = mtb_open_res_file(program_folder() + "Canvora.rsr", false);
         alert_answer = [](int16_t alert, const std::string& text) {
             shown.push_back(alert);

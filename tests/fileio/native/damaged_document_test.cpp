@@ -1,7 +1,6 @@
 #include "fileio/documents.h"
 
 #include "fileio/native/layer_format.h"
-#include "shapes/paths/shape_changes.h"
 
 using namespace canvora;
 
@@ -187,7 +186,6 @@ TEST_F(ForeignDocument, PutsObjectsWhereTheirDepthSays)
 
 TEST_F(ForeignDocument, LeavesOutWhatItDoesNotKnow)
 {
-    register_shape_objects();
     Layer shape = object(1, "s", true), plugin_floater = shape, transformed = object(1, "t", false, 25);
     shape.header = canvas().header;                 // its size and rows say nothing
     shape.header.flags = layer_is_shape;
