@@ -10,6 +10,7 @@ void register_colors()
     register_color_scripts();
     register_dropper();
     register_effect_preview();
+    register_effects();
 }
 
 }  // namespace canvora

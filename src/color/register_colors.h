@@ -8,5 +8,6 @@ void register_colors();
 void register_color_commands();
 void register_color_scripts();
 void register_dropper();
+void register_effects();
 
 }  // namespace canvora

@@ -3,6 +3,7 @@
 #include "brush/paper/paper_library.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/pixmaps.h"
+#include "materials/gradations/gradation.h"
 #include "picture/compositing/compositing.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
@@ -27,6 +28,7 @@ struct Materials {
     std::string paper_library, paper;
     Fixed paper_scale = 0;
     bool paper_inverted = false;
+    decltype(gradation_changes) gradation = 0;
     bool operator==(const Materials&) const = default;
 };
 
@@ -37,6 +39,7 @@ struct EffectPreview {
     Rect source_rect;
     int pan_h = 0, pan_v = 0;           // of the visible part inside source_rect
     PreviewRenderer render;
+    bool renders_wet_paint = false;
     std::unique_ptr<PixMap> source_map, result_map;     // what the effect writes, and what the box shows
     bool stale = true;                  // result_map must be rendered before it is drawn
     bool failed = false;
@@ -47,7 +50,7 @@ EffectPreview preview;
 Materials current_materials()
 {
     return {current_color(),   background_color(), paper_choice.library.name,
-            paper_choice.name, paper_choice.scale, paper_choice.inverted};
+            paper_choice.name, paper_choice.scale, paper_choice.inverted, gradation_changes};
 }
 
 std::span<uint32_t> pixels_of(const PixMap& map)
@@ -102,7 +105,8 @@ void finish_preview_render(const Rect& visible)
     if (shows_floater() && !mask_alone)
         return composite_document(visible, {preview.picture, pixels_of(*preview.source_map).data()});
     const WetLayer& wet = preview.picture->wet;
-    const bool with_wet_paint = !mask_alone && wet.plane.table && wet.holds_paint && rects_intersect(wet.active_rect, visible);
+    const bool with_wet_paint = !mask_alone && !preview.renders_wet_paint && wet.plane.table && wet.holds_paint &&
+                                rects_intersect(wet.active_rect, visible);
     for (int row = visible.top; row < visible.bottom; ++row) {
         const std::span<uint32_t> in = visible_row(*preview.source_map, visible, row);
         const std::span<uint32_t> out = visible_row(*preview.result_map, visible, row);
@@ -190,7 +194,7 @@ bool update_preview_cursor(Dialog* dialog, Event& event)
 }  // namespace
 
 bool open_effect_preview(Dialog* dialog, int item, Picture* picture_or_null, const Rect& source_rect,
-                         PreviewRenderer render)
+                         PreviewRenderer render, bool renders_wet_paint)
 {
     close_effect_preview();
     DialogItem& box = dialog_item(dialog, item);
@@ -212,6 +216,7 @@ bool open_effect_preview(Dialog* dialog, int item, Picture* picture_or_null, con
     preview.pan_h = rect_width(preview.source_rect) / 2 - width / 2;
     preview.pan_v = rect_height(preview.source_rect) / 2 - height / 2;
     preview.render = std::move(render);
+    preview.renders_wet_paint = renders_wet_paint;
     return true;
 }
 

@@ -14,7 +14,7 @@
 //     close_effect_preview();                                              // before the dialog goes
 //
 // The preview draws its item, pans, sets the cursor, and renders again when the user chooses
-// another color or paper. Other materials call invalidate_effect_preview when they change.
+// another color, paper or gradation. Other materials call invalidate_effect_preview when they change.
 
 namespace canvora {
 
@@ -29,8 +29,9 @@ using PreviewRenderer = std::function<bool(const Rect& visible, uint32_t* pixels
 
 // `picture_or_null` is the current document or one of its image floaters, and `source_rect` lies
 // in its own pixels. With null the box stays gray. Returns false when there is no memory.
+// With `renders_wet_paint` the renderer lays the wet layer itself.
 bool open_effect_preview(Dialog* dialog, int item, Picture* picture_or_null, const Rect& source_rect,
-                         PreviewRenderer render);
+                         PreviewRenderer render, bool renders_wet_paint = false);
 void close_effect_preview();
 bool effect_preview_open();
 

@@ -134,8 +134,11 @@ static void lay_floater(const Cruiser& object, const Picture& floater, const Rec
             how.transparency = find_visible_mask_plane(floater);
         else
             blend = {copy_run, 0xFFFF};
-        how.through_luts = rules.adjusted == &object;
-        how.through_mask_lut = how.through_luts && floater.look.show_mask;
+        if (rules.adjusted == &object) {
+            const Mask* mask = get_current_mask(current_picture);
+            how.through_luts = !mask || mask->floater != &floater;
+            how.through_mask_lut = !how.through_luts && mask->plane == how.transparency;
+        }
     }
     lay_picture(floater, {object.bounds.top, object.bounds.left}, part, blend, how, grid);
 }

@@ -121,48 +121,12 @@ uint32_t hsv_to_rgb(uint32_t hsv) { return hsv_to_pixel(hsv); }
 
 HLS12 rgb_to_hls12(uint32_t pixel)
 {
-    const ChannelRange c = channel_range(pixel);
-    const int sum = 2 * c.largest - c.spread;
-    HLS12 color;
-    color.lightness = int16_t((sum * 4095 + 255) / 510);
-    if (c.spread == 0)
-        return color;
-    color.saturation = int16_t(std::min(4095, c.spread * 4096 / (sum <= 255 ? sum : 510 - sum)));
-    const int hue = c.red == c.largest     ? (c.green - c.blue) * 4096 / c.divisor + 1365
-                    : c.green == c.largest ? (c.blue - c.red) * 4096 / c.divisor - 1365
-                                           : (c.red - c.green) * 4096 / c.divisor;
-    color.hue = hue & 0xFFF;
-    return color;
+    int32_t hue, saturation, lightness;
+    pixel_to_hls12(pixel, hue, saturation, lightness);
+    return {int16_t(hue), int16_t(saturation), int16_t(lightness)};
 }
 
-uint32_t hls12_to_rgb(const HLS12& color)
-{
-    const int hue = color.hue, saturation = color.saturation, lightness = color.lightness;
-    int high = lightness <= 2048 ? (saturation + 4096) * lightness >> 12
-                                 : saturation + lightness - (saturation * lightness >> 12);
-    int low = 2 * lightness - high;
-    const int turn = 6 * (high - low);
-    high = std::min(high, 4095);
-    low = std::min(low, 4095);
-
-    const auto between = [&](int way) { return low + (way * turn >> 12); };
-    // The way up can end one step above white.
-    const auto pixel = [](int red, int green, int blue) {
-        return pack_bytes(0, std::clamp(red >> 4, 0, 255), std::clamp(green >> 4, 0, 255),
-                          std::clamp(blue >> 4, 0, 255));
-    };
-    if (hue <= 682)
-        return pixel(between(hue), low, high);
-    if (hue <= 1364)
-        return pixel(high, low, between(1365 - hue));
-    if (hue <= 2047)
-        return pixel(high, between(hue - 1365), low);
-    if (hue <= 2730)
-        return pixel(between(2731 - hue), high, low);
-    if (hue <= 3412)
-        return pixel(low, high, between(hue - 2731));
-    return pixel(low, between(4095 - hue), high);
-}
+uint32_t hls12_to_rgb(const HLS12& color) { return hls12_to_pixel(color.hue, color.saturation, color.lightness); }
 
 std::array<int32_t, 256> density_table;
 std::array<uint8_t, density_count> level_table;

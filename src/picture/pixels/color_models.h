@@ -104,4 +104,37 @@ inline uint32_t hsv_to_pixel(uint32_t hsv)
     return place_by_hue(hue, low, low + (way * 6 * spread >> 8), value, hsv & 0xFF);
 }
 
+inline void pixel_to_hls12(uint32_t pixel, int32_t& hue, int32_t& saturation, int32_t& lightness)
+{
+    const ChannelRange c = channel_range(pixel);
+    const int32_t sum = 2 * c.largest - c.spread;
+    lightness = small_quotient(sum * 4095 + 255, 510);
+    saturation = std::min(small_quotient(c.spread * 4096, std::max(std::min(sum, 510 - sum), 1)), 4095);
+    const bool red = c.red == c.largest, green = c.green == c.largest;
+    const int32_t turn = choose(red, c.green - c.blue, choose(green, c.blue - c.red, c.red - c.green));
+    const int32_t start = choose(c.spread == 0, 0, choose(red, 1365, choose(green, -1365, 0)));
+    hue = (small_quotient(turn * 4096, c.divisor) + start) & 0xFFF;
+}
+
+inline uint32_t hls12_to_pixel(int32_t hue, int32_t saturation, int32_t lightness)
+{
+    const int32_t product = saturation * lightness >> 12;
+    const int32_t top = lightness + choose(lightness <= 2048, product, saturation - product);
+    const int32_t bottom = 2 * lightness - top;
+    const int32_t way = choose(hue <= 682, hue,
+                        choose(hue <= 2047, std::max(1365 - hue, hue - 1365),
+                        choose(hue <= 3412, std::max(2731 - hue, hue - 2731), 4095 - hue)));
+    // The way up can end one step above white.
+    const auto level = [](int32_t value) { return std::min(std::max(value >> 4, 0), 255); };
+    const int32_t high = level(top), low = level(bottom);
+    const int32_t between = level(std::min(bottom, 4095) + (way * 6 * (top - bottom) >> 12));
+    const int32_t red = choose(hue <= 682, between, choose(hue <= 2047, high, choose(hue <= 2730, between, low)));
+    const int32_t green = choose(hue <= 1364, low, choose(hue <= 2047, between, choose(hue <= 3412, high, between)));
+    const int32_t blue = choose(hue <= 682, high,
+                         choose(hue <= 1364, between,
+                         choose(hue <= 2730, low,
+                         choose(hue <= 3412, between, high))));
+    return pack_bytes(0, red, green, blue);
+}
+
 }  // namespace canvora

@@ -59,21 +59,28 @@ CanvasPlan plan_canvas(const Picture& picture, int step)
     const bool plain = &picture == brush_look_preview;
     if (picture.look.show_mask && picture.masks.image_hidden && !picture.masks.overlay)
         plan.gray_plane = find_visible_mask_plane(picture);
+    const bool adjusting = !luts_identity && !plain && &picture == current_picture;
+    const Mask* mask = get_current_mask(&picture);
+    const bool adjusts_plane = adjusting && mask && mask->kind == MaskKind::stored;
+    if (adjusts_plane && plan.gray_plane)
+        plan.gray_plane = mask->plane;
     plan.mask_overlay = picture.look.show_mask && !picture.masks.image_hidden && picture.masks.overlay;
     if (!plan.gray_plane)
         plan_objects(plan);
 
-    const bool adjusting = !luts_identity && !plain;
-    if (adjusting)
+    // The tables reach as far as the effect will.
+    const Selection selection = query_selection(&picture);
+    if (adjusting && !adjusts_plane)
         plan.adjusted = picture.current_cruiser;
-    const bool use_luts = adjusting && (!picture.current_cruiser || plan.gray_plane);
-    const bool selected_pixels = picture.selection.outline_selection || picture.selection.pixel_selection;
-    if (plan.gray_plane)
+    const bool use_luts = adjusting && !plan.adjusted && adjusts_plane == (plan.gray_plane != nullptr);
+    if (plan.gray_plane) {
         plan.combine = use_luts ? combine_tile_rows_alpha_lut : combine_tile_rows_alpha_gray;
-    else if (use_luts && selected_pixels)
-        plan.combine = combine_tile_rows_lut_blend;
-    else if (tracing_paper.on && !plain)
+    } else if (use_luts && selection) {
+        plan.combine = selection.unmasked ? combine_tile_rows_lut : combine_tile_rows_lut_blend;
+        plan.combined_area = selection.unmasked ? picture.selection.target_rect : picture.selection.selection_bounds;
+    } else if (tracing_paper.on && !plain) {
         plan_tracing(plan);
+    }
     if (!plan.combine && use_luts)
         plan.combine = combine_tile_rows_lut;
 
@@ -174,6 +181,13 @@ static void combine(const CanvasPlan& plan, const uint32_t* canvas_pixels, int c
     plan.combine(tiles, composed.data(), tile_side / plan.step, plan.step, in_tile);
 }
 
+// Around those pixels of the rectangle that a reduced view shows.
+static Rect on_steps(const Rect& r, int step)
+{
+    const auto next = [&](int position) { return std::min((std::max(position, 0) + step - 1) / step * step, int(INT16_MAX)); };
+    return make_rect(next(r.top), next(r.left), next(r.bottom), next(r.right));
+}
+
 // Tints what each mask that is shown selects.
 static void lay_mask_planes(const Picture& picture, const PixelGrid& grid)
 {
@@ -222,7 +236,11 @@ ComposedTile compose_canvas_tile(const CanvasPlan& plan, int column, int row, co
     const Cruiser* cover = has_objects && plan.has_covering_floaters ? find_cover(plan, part) : nullptr;
     if (!cover) {
         const uint32_t* pixels = read_canvas(plan, column, row, part);
-        if (plan.combine) {
+        if (plan.combined_area) {
+            take_steps(pixels, grid);
+            if (mtb_intersect_rect(part, on_steps(*plan.combined_area, step), shared))
+                combine(plan, pixels, column, row, shared);
+        } else if (plan.combine) {
             combine(plan, pixels, column, row, part);
         } else {
             if (step == 1 && !has_objects && !plan.mask_overlay && !plan.grid && !plan.output_preview)

@@ -3,6 +3,7 @@
 #include "picture/document/picture.h"
 
 #include <cstdint>
+#include <optional>
 
 // A document as it is seen, composed tile by tile: the canvas with its wet paint, masks, color
 // adjustments and whatever shines through, the objects over it, the grid. Each tile is finished
@@ -15,6 +16,7 @@ struct CanvasPlan {
     const Picture* picture = nullptr;
     int step = 1;                               // a divisor of tile_side: every step-th pixel and row counts
     TileRowCombiner* combine = nullptr;         // null: the canvas as it is
+    std::optional<Rect> combined_area;          // if set, the canvas outside stays as it is
     const Picture* shining[4] = {};             // pictures that shine through the canvas; input of `combine`
     const MaskPlane* gray_plane = nullptr;      // if set, shown instead of the canvas and the objects
     bool mask_overlay = false;                  // masks as colors over the canvas

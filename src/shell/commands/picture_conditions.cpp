@@ -80,19 +80,6 @@ void add_selection_conditions(Conditions& conditions, const Picture& picture)
         add_object_conditions(conditions, picture);
 }
 
-// Fading mixes the pixels before the last step with those after it.
-bool can_fade_last_step(const Picture& picture)
-{
-    const UndoRecord* step = newest_undo_record(&picture);
-    const Cruiser* current = picture.current_cruiser;
-    if (!step || step->code != undo_pixels || step->selection_saved || step->saved_plane)
-        return false;
-    if (current && current->kind == ObjectKind::plugin_floater)
-        return false;
-    return !step->floater_record ||
-           (step->object->height == step->saved_height && step->object->width == step->saved_width);
-}
-
 void add_picture_conditions(Conditions& conditions)
 {
     if (!current_picture)
@@ -122,6 +109,18 @@ void add_picture_conditions(Conditions& conditions)
 }
 
 }  // namespace
+
+bool can_fade_last_step(const Picture& picture)
+{
+    const UndoRecord* step = newest_undo_record(&picture);
+    const Cruiser* current = picture.current_cruiser;
+    if (!step || step->code != undo_pixels || step->selection_saved || step->saved_plane)
+        return false;
+    if (current && current->kind == ObjectKind::plugin_floater)
+        return false;
+    return !step->floater_record ||
+           (step->object->height == step->saved_height && step->object->width == step->saved_width);
+}
 
 void register_picture_conditions() { add_condition_source(add_picture_conditions); }
 

@@ -110,7 +110,8 @@ static void adjust_modal_cursor(Event& event, Dialog* dialog)
     } else if (!object || (dialog_takes_document_clicks && under == first_document_window())) {
         mtb_init_cursor();
     } else if (window_object_is_class(object, document_class | frame_stack_class)) {
-        mtb_set_cursor(get_cursor(not_now_cursor));
+        if (!preview_hooks.adjust_cursor(dialog, event))
+            mtb_set_cursor(get_cursor(not_now_cursor));
     } else {
         PortScope port(under);
         mtb_global_to_local(event.where);

@@ -1,0 +1,113 @@
+#include "color/filters/footprint.h"
+
+#include "picture/pixels/color_models.h"
+#include "platform/base/cpu.h"
+
+#include <cmath>
+
+namespace canvora {
+
+// Scripts depend on where this rounds to float: the sums are computed in doubles.
+Footprint build_footprint(float radius, float angle, float thinness)
+{
+    const auto single = [](double value) { return double(float(value)); };
+    const double t = thinness, c = single(std::cos(double(angle))), s = single(std::sin(double(angle)));
+    const double s_by_t = single(s / t), c_by_t = single(c / t);
+    const double den = single(c * c + s_by_t * s_by_t);
+    const double slope = single((c * s - s_by_t * c_by_t) / den);
+    const double q = single(1 / (t * t * den * den));
+    const double h_squared = single(double(radius) * radius / den);
+
+    Footprint footprint;
+    for (int y = -int(radius); y <= int(radius); ++y) {
+        const double v = single(h_squared - q * y * y);
+        if (v < 0)
+            continue;
+        const KernelSpan span = {y, int(std::floor(y * slope - std::sqrt(v))), int(std::floor(single(y * slope + std::sqrt(v))))};
+        footprint.spans.push_back(span);
+        footprint.first_column = std::min(footprint.first_column, span.first);
+        footprint.last_column = std::max(footprint.last_column, span.last);
+        footprint.pixel_count += span.last - span.first + 1;
+    }
+    return footprint;
+}
+
+// Each row of the block and its margin is summed up from the left, so that a span costs one
+// subtraction. The three channels lie in one word, which holds the sums of this many pixels.
+constexpr int lane_bits = 21, lane_mask = (1 << lane_bits) - 1;
+constexpr int pixels_in_one_sum = lane_mask / 255;
+
+CANVORA_WIDE_LOOPS static void sum_up_row(const uint32_t* __restrict pixels, int count, bool of_lightness,
+                                          uint64_t* __restrict sums)
+{
+    sums[0] = 0;
+    if (of_lightness) {
+        for (int i = 0; i < count; ++i) {
+            const ChannelRange range = channel_range(pixels[i]);
+            sums[i + 1] = uint32_t(2 * range.largest - range.spread + 1) >> 1;
+        }
+    } else {
+        for (int i = 0; i < count; ++i) {
+            const uint64_t pixel = pixels[i];
+            sums[i + 1] = (pixel & 0xFF) | (pixel & 0xFF00) << (lane_bits - 8) | (pixel & 0xFF0000) << (2 * lane_bits - 16);
+        }
+    }
+    uint64_t sum = 0;
+    for (int i = 1; i <= count; ++i)
+        sums[i] = sum += sums[i];
+}
+
+// `sums` points at the center of the footprint for the first pixel.
+CANVORA_WIDE_LOOPS static void average_row(const Footprint& footprint, const uint64_t* __restrict sums, int row_width,
+                                           int count, uint32_t* __restrict out)
+{
+    constexpr int run = 24;             // stays in registers, and divides the side of a tile
+    alignas(64) int32_t red[tile_side] = {}, green[tile_side] = {}, blue[tile_side] = {};
+    const KernelSpan *first = footprint.spans.data(), *const end = first + footprint.spans.size();
+    while (first != end) {
+        const KernelSpan* last = first;
+        for (int pixels = 0; last != end && (pixels += last->last - last->first + 1) <= pixels_in_one_sum;)
+            ++last;
+        alignas(64) uint64_t totals[tile_side];
+        for (int x = 0; x < count; x += run) {
+            uint64_t total[run] = {};
+            for (const KernelSpan* span = first; span != last; ++span) {
+                const uint64_t* row = sums + span->row * row_width + x;
+                const uint64_t *left = row + span->first, *right = row + span->last + 1;
+#pragma GCC unroll 8
+                for (int i = 0; i < run; ++i)
+                    total[i] += right[i] - left[i];
+            }
+            std::copy_n(total, run, totals + x);
+        }
+        for (int i = 0; i < count; ++i) {
+            blue[i] += int32_t(totals[i] & lane_mask);
+            green[i] += int32_t(totals[i] >> lane_bits & lane_mask);
+            red[i] += int32_t(totals[i] >> 2 * lane_bits);
+        }
+        first = last;
+    }
+    const double half = footprint.pixel_count / 2 + 0.5, reciprocal = 1.0 / footprint.pixel_count;
+    const auto mean = [&](int32_t sum) { return uint32_t(int32_t((sum + half) * reciprocal)); };
+    for (int i = 0; i < count; ++i)
+        out[i] = pack_bytes(out[i] >> 24, mean(red[i]), mean(green[i]), mean(blue[i]));
+}
+
+void average_under_footprint(const Footprint& footprint, const Source& source, bool of_lightness, const Block& out)
+{
+    static std::vector<uint32_t> pixels;
+    static std::vector<uint64_t> sums;
+    const int top = out.area.top + footprint.spans.front().row, bottom = out.area.bottom + footprint.spans.back().row;
+    const int margin = footprint.last_column - footprint.first_column;
+    const int count = out.width() + margin, row_width = tile_side + margin + 1;     // whole runs are read
+    pixels.resize(size_t(count));
+    sums.resize(size_t(row_width * (bottom - top)));
+    for (int y = top; y < bottom; ++y) {
+        source.read_row(y, out.area.left + footprint.first_column, pixels);
+        sum_up_row(pixels.data(), count, of_lightness, &sums[size_t((y - top) * row_width)]);
+    }
+    for (int y = out.area.top; y < out.area.bottom; ++y)
+        average_row(footprint, &sums[size_t((y - top) * row_width - footprint.first_column)], row_width, out.width(), out.row(y));
+}
+
+}  // namespace canvora

@@ -1,0 +1,40 @@
+#pragma once
+#include "color/effects/effect_target.h"
+#include "picture/compositing/bilinear_lanes.h"
+
+// Many samples along short ways through the unchanged picture. Each is that of
+// sample_picture_bilinear_fine, but the tile is looked up only when the way leaves it.
+// Nothing else may load tiles while a sampler lives.
+
+namespace canvora {
+
+// Blue, green and red with four extra bits, summed over any number of samples.
+using FineSums = int32_t __attribute__((vector_size(16)));
+
+inline uint32_t mean_of_samples(FineSums sums, int count)
+{
+    const auto mean = [&](int channel) { return uint32_t(std::clamp(((sums[channel] + count / 2) / count + 8) >> 4, 0, 255)); };
+    return mean(2) << 16 | mean(1) << 8 | mean(0);
+}
+
+class Sampler {
+public:
+    explicit Sampler(const Source& before);
+
+    // The sum of `count` samples at (x, y), (x + dx, y + dy) and so on, in 16.16 pixels.
+    FineSums sum_along(int64_t x, int64_t y, int64_t dx, int64_t dy, int count);
+
+private:
+    const Tile* tile_at(PixelPlace place) const;
+    bool enter_tile(int64_t left, int64_t top);
+    template <bool four_lane> FineSums sum(int64_t x, int64_t y, int64_t dx, int64_t dy, int count);
+    Lanes sample_at_seam(int64_t x, int64_t y, bool four_lane);
+
+    const Source& source;
+    int64_t lowest = INT64_MIN, highest_x = INT64_MAX, highest_y = INT64_MAX;       // of a sample's top left pixel
+    const uint32_t* pixels = nullptr;   // of the tile
+    int64_t tile_x = 0, tile_y = 0;     // 16.16, in the copy of a tiling picture where the way runs
+    uint64_t tile_width = 0, tile_height = 0;       // 16.16, without the last column and row
+};
+
+}  // namespace canvora

@@ -1,0 +1,68 @@
+#include "color/tone/tone_tables.h"
+
+#include "picture/document/picture.h"
+#include "picture/view/canvas_redraw.h"
+
+#include <numeric>
+
+namespace canvora {
+
+ColorLut identity_table()
+{
+    ColorLut table;
+    std::iota(table.begin(), table.end(), 0);
+    return table;
+}
+
+Engine table_engine(const ToneTables& tables, const Target& target)
+{
+    const ToneTables used = target.mask ? same_tables(tables.mask) : tables;
+    std::array<uint32_t, 256> red, green, blue;     // already in their places, which is faster than bytes
+    for (size_t i = 0; i < 256; ++i) {
+        red[i] = uint32_t(used.red[i]) << 16;
+        green[i] = uint32_t(used.green[i]) << 8;
+        blue[i] = used.blue[i];
+    }
+    return [=](const Source&, const Block& block) {
+        for (int y = block.area.top; y < block.area.bottom; ++y) {
+            for (uint32_t& pixel : std::span(block.row(y), size_t(block.width())))
+                pixel = (pixel & 0xFF000000) | red[pixel >> 16 & 255] | green[pixel >> 8 & 255] | blue[pixel & 255];
+        }
+    };
+}
+
+TablePreview::TablePreview(const Target& shown)
+    : target(shown), forces_mask_view(shown.mask && shown.mask->kind == MaskKind::stored),
+      marquee_was_shown(shown.document->selection.marquee_shown),
+      area(shown.picture == shown.document ? shown.rect : shown.picture->bounds)
+{
+    if (forces_mask_view)
+        force_mask_view(*target.document, true);
+}
+
+TablePreview::~TablePreview()
+{
+    reset_color_lookup_tables();
+    target.document->selection.marquee_shown = marquee_was_shown;
+    if (forces_mask_view)
+        force_mask_view(*target.document, false);
+    invalidate_picture_rect(*target.document, area);
+}
+
+void TablePreview::show(const ToneTables& tables)
+{
+    red_lut = tables.red;
+    green_lut = tables.green;
+    blue_lut = tables.blue;
+    mask_lut = tables.mask;
+    luts_identity = !forces_mask_view && tables == same_tables(identity_table());
+    draw_picture_rect(*target.document, &area);
+}
+
+void TablePreview::show_on_entire_image(bool on)
+{
+    target.document->selection.marquee_shown = marquee_was_shown && !on;
+    area = whole_picture(*target.document);
+}
+
+}  // namespace canvora
