@@ -106,9 +106,11 @@ void round_as_in_text(Panel& panel)
     const double scale = std::pow(10, panel.effect.decimals);
     size_t index = 0;
     for (const ScriptField& field : panel.effect.token.fields) {
-        int32_t& number = panel.values[index++].number;
+        FieldValue& value = panel.values[index++];
         if (panel.effect.decimals > 0 && field.type == FieldType::fixed)
-            number = nearest_fixed(std::round(number * scale / fixed_one) / scale);
+            value.number = nearest_fixed(std::round(value.number * scale / fixed_one) / scale);
+        else if (panel.effect.decimals > 0 && field.type == FieldType::real)
+            value.real = std::round(value.real * scale) / scale;
     }
 }
 

@@ -40,7 +40,8 @@ struct EffectOnFloater : NoisyPicture {
     static Picture& new_floater()
     {
         new_noisy_document();
-        EXPECT_TRUE(play("rectangle_selection top 20 left 30 bottom 100 right 200 style 0\nfloat_selection rectangular 1 copy 1 masked 0"));
+        EXPECT_TRUE(play("rectangle_selection top 20 left 30 bottom 100 right 200 style 0\n"
+                         "float_selection top 20 left 30 bottom 100 right 200 rectangular option"));
         return *image_of(current_picture->current_cruiser);
     }
 };

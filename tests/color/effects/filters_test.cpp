@@ -100,6 +100,7 @@ TEST_F(Filters, SuperSoftenByRowsThenColumns)
     }
     new_noisy_document();
     ASSERT_TRUE(play("rectangle_selection top 40 left 60 bottom 100 right 115 style 0"));
+    current_picture->look.mask_on = false;
     expect_one_step([] { EXPECT_TRUE(play("super_soften radius 10 wraps 0")); });
     EXPECT_NE(pixel(125, 70), noise_at(125, 70)) << "reaches into the next tile";
 }
