@@ -22,6 +22,7 @@ struct CanvasLooks : DocumentWindow {
     {
         DocumentWindow::SetUp();
         document = plain_picture(height, width, canvas);
+        current_picture = document.get();
         source = plain_picture(height, width, other);
         Owned<Picture> covering = plain_picture(60, 60, floater);
         covering->bounds = make_rect(0, 0, 60, 60);

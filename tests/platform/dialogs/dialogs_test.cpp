@@ -145,6 +145,13 @@ TEST_F(Dialogs, AnswerTheMouseOnlyWhereTheyCan)
     EXPECT_EQ(dialog->edit_field, 3);
 }
 
+// Correct Colors shows the items of one of its four modes at a time, all in the same place.
+static bool never_shown_together(int dialog, int a, int b)
+{
+    const auto mode = [](int item) { return item < 11 ? 0 : item < 15 ? 1 : item < 17 ? 2 : item < 19 ? 3 : 4; };
+    return dialog == 307 && mode(a) && mode(b) && mode(a) != mode(b);
+}
+
 TEST_F(Dialogs, LayPartsOutWithoutOverlap)
 {
     for (int i = 1; Resource* resource = mtb_get_indexed_resource(type_code("DLOG"), i); ++i) {
@@ -157,7 +164,8 @@ TEST_F(Dialogs, LayPartsOutWithoutOverlap)
             EXPECT_LE(rects[a].bottom, plan->height);
             Rect shared;
             for (size_t b = 0; b < a; ++b) {
-                const bool may_touch = !plan->parts[a].item || !plan->parts[b].item || plan->parts[b].kind == PartKind::group;
+                const bool may_touch = !plan->parts[a].item || !plan->parts[b].item || plan->parts[b].kind == PartKind::group ||
+                                       never_shown_together(resource->id, plan->parts[a].item, plan->parts[b].item);
                 EXPECT_TRUE(may_touch || !mtb_intersect_rect(rects[a], rects[b], shared))
                     << plan->parts[a].item << " on " << plan->parts[b].item;
             }

@@ -67,7 +67,7 @@ struct ScriptText : Scripts {
             {"scale_slider", no_rule, "%10.5f", {{FieldType::fixed}}, note},
             {"soften", no_rule, "radius %3.1f", {{FieldType::float32, {0.05, 0.77}}}, note},
             {"color", no_rule, "red %d green %d blue %d", {{FieldType::color}}, note},
-            {"fade", no_rule, "amount %3$d by %1$5.3f at %2$f \"%4$s\"",
+            {"image_warp", no_rule, "amount %3$d by %1$5.3f at %2$f \"%4$s\"",
              {{FieldType::float32}, {FieldType::real}, {FieldType::word, {0, 65535}}, {FieldType::text}}, note},
             {TokenName(69), no_rule, "", {}, note},
             {"paper_body", no_rule, "", {}, note,
@@ -128,7 +128,7 @@ TEST_F(ScriptText, LinesReadAsTheyAreWritten)
         {"random_grain unchecked", nullptr},
         {"4_pt_tiling 1  ", "4_pt_tiling 1"},
         {"color red 16 green 32 blue 48", nullptr},
-        {"fade amount 40000 by 2.5 at -0.00000001 \"a \"\"b\"\"\"", "fade amount 40000 by 2.500 at 0.000000 \"a \"\"b\"\"\""},
+        {"image_warp amount 40000 by 2.5 at -0.00000001 \"a \"\"b\"\"\"", "image_warp amount 40000 by 2.500 at 0.000000 \"a \"\"b\"\"\""},
         {"stroke_playback", nullptr},
         {"stroke_playback x 3 y -4 centered", "stroke_playback x    3.00000 y   -4.00000 centered"},
         {"view_rot_angle 1.5", "view_rot_angle \"1.500000\""},
@@ -304,7 +304,7 @@ TEST_F(ScriptText, AnyTextIsSurvived)
 {
     std::vector<std::string> lines = {
         "artist_name \"Ann\"", "posterize levels 8", "end_time date Thu, Sep 14, 1995 time 3:04 PM",
-        "color red 16 green 32 blue 48", "fade amount 4 by 2.5 at -1e3 \"a\"", "view_rot_angle \"1.5\"",
+        "color red 16 green 32 blue 48", "image_warp amount 4 by 2.5 at -1e3 \"a\"", "view_rot_angle \"1.5\"",
         "paper_body size 2\nhex_data 0001", "bleed_slider 5 percent", "4_pt_tiling 1"};
     for (int round = 0; round < 2000; ++round) {
         std::shuffle(lines.begin(), lines.end(), random);
