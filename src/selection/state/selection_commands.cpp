@@ -21,11 +21,13 @@
 #include "selection/tools/mask_mode_popup.h"
 #include "selection/tools/outline_drawing.h"
 #include "selection/tools/path_adjuster.h"
+#include "shapes/paths/point_paths.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
+#include "shell/tools/tools.h"
 
 #include <utility>
 
@@ -189,7 +191,11 @@ static void select_all_floaters()
         return;
     if (!query_selection(current_picture).floating)
         deselect_selection(*current_picture);
-    select_all_objects(*current_picture, *current_picture);
+    if (current_tool == point_selection_tool || current_tool == pen_tool || current_tool == quick_curve_tool ||
+        current_tool == shape_selection_tool)
+        select_all_shape_points(*current_picture);
+    else
+        select_all_objects(*current_picture, *current_picture);
     make_first_selected_current();
     show_selection_bounds();
     record_item_selection_path(true);

@@ -108,6 +108,15 @@ void select_all_points(Shape& shape)
     });
 }
 
+void select_all_shape_points(Picture& document)
+{
+    for_each_shape_in(document, [&](Shape& shape) {
+        shape.selected = true;
+        select_all_points(shape);
+        update_shape_bounds(document, shape);
+    });
+}
+
 // Empty when `path` is not in the list at any depth.
 static std::string write_point_path_levels(const ListLink& list, char mark, const Shape& path)
 {

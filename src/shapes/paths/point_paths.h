@@ -22,6 +22,7 @@ int parse_shape_body(std::string_view& text, Shape& shape, std::vector<std::func
 
 void clear_point_selection(Picture& document);      // point_selected and handles_shown of all points; redraws
 void select_all_points(Shape& shape);               // also of its sub-paths
+void select_all_shape_points(Picture& document);    // selects every shape with all its points; redraws
 
 // "/2/0:1;5.3~" is sub-path 1 of member 0 of object 2, and the numbers 5 and 3.
 struct PointPath {

@@ -7,6 +7,7 @@
 #include "selection/floating/object_picking.h"
 #include "selection/floating/selection_paths.h"
 #include "selection/tools/rectangle_selection.h"
+#include "shapes/paths/shape.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/tools.h"
 
@@ -115,6 +116,30 @@ TEST_F(Floating, DroppingWithMaskReplacesTheSelection)
     EXPECT_EQ(stored(document, 60, 15), 0xFF000000 | color_at(60, 15));
     EXPECT_EQ(top_byte(document, 260, 120), 255);
     EXPECT_TRUE(document.selection.pixel_selection && query_selection(&document));
+}
+
+TEST_F(Floating, ShapesAreSelectedWithTheirPointsAndDropped)
+{
+    Picture& document = new_colored_document();
+    select_tool(rectangle_shape_tool);
+    drag({{20, 20}, {80, 60}});
+    const Shape* shape = shape_of(document.current_cruiser);
+    ASSERT_TRUE(shape);
+    add_floater(100, 100);
+    select_tool(point_selection_tool);
+    deselect_all_floaters(document);
+    run("Select All Floaters");
+    EXPECT_EQ(find_selected_objects().count, 1) << "the tools for points take only shapes";
+    EXPECT_TRUE(std::ranges::all_of(shape->points, [](const ControlPoint& point) { return point.flags & point_selected; }));
+
+    const uint32_t edge = pixel(50, 20);
+    EXPECT_NE(edge, color_at(50, 20));
+    run("Drop");
+    EXPECT_EQ(list_count(document.objects), 1);
+    EXPECT_EQ(stored(document, 50, 20) & 0xFFFFFF, edge);
+    run("Undo");
+    EXPECT_EQ(list_count(document.objects), 2);
+    EXPECT_EQ(stored(document, 50, 20) & 0xFFFFFF, color_at(50, 20));
 }
 
 TEST_F(Floating, ClicksAndBandsPickObjects)
