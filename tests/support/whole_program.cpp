@@ -151,10 +151,14 @@ bool WholeProgram::play(std::string_view text_script)
     const std::string path = user_cache_folder() + "played.txt";
     std::ofstream(path) << text_script << '\n';
     const auto script = create_memory_recording();
+    return play_text_script(path_to_spec(path), *script) && play_tokens(script->tokens);
+}
+
+bool WholeProgram::play_tokens(const std::vector<uint8_t>& tokens)
+{
     all_played = true;
     token_watcher = watch_token;
-    const bool ended =
-        play_text_script(path_to_spec(path), *script) && play_now(open_memory_session(script->tokens), SessionKind::script);
+    const bool ended = play_now(open_memory_session(tokens), SessionKind::script);
     token_watcher = nullptr;
     return ended && all_played;
 }
@@ -165,6 +169,8 @@ std::string WholeProgram::take_recorded()
     heard->tokens.clear();
     return lines;
 }
+
+std::vector<uint8_t> WholeProgram::take_recorded_tokens() { return std::exchange(heard->tokens, {}); }
 
 void WholeProgram::run(std::string_view command)
 {

@@ -38,6 +38,9 @@ struct WholeProgram : testing::Test {
     // Scripts. Returns true if every step was played; otherwise take_messages tells why.
     [[nodiscard]] static bool play(std::string_view text_script);
     static std::string take_recorded();             // as a text script, since the last call
+    // The same as tokens, which keep every bit of their numbers. Text rounds the points of outlines.
+    static std::vector<uint8_t> take_recorded_tokens();
+    [[nodiscard]] static bool play_tokens(const std::vector<uint8_t>& tokens);
 
     // Commands, by their names in command_table.cpp.
     static void run(std::string_view command);

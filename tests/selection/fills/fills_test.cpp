@@ -88,6 +88,18 @@ TEST_F(Fills, FillGoesIntoTheCurrentPlaneAsGrayAndKeepsAFloatersTransparency)
     EXPECT_EQ(get_picture_pixel(*floater, 5, 5), 0x40123456u);
 }
 
+TEST_F(Fills, FillAndBucketCopyTheCloneSource)
+{
+    clone_source_picture = &paint(300, 20, [](int x, int y) { return black | x << 8 | y; });
+    const auto source = words();
+    paint(300, 20, [](int, int) { return white; });
+    ASSERT_TRUE(play("fill_3 with 2\n"));
+    EXPECT_EQ(words(), source);
+    run("Undo");
+    ASSERT_TRUE(bucket("layer 0 with 2 tolerance 32 feather 0 antialias 1", 5, 5));
+    EXPECT_EQ(words(), source);
+}
+
 TEST_F(Fills, SourcesThatCantBeUsedGiveOneMessageAndChangeNothing)
 {
     Picture& document = paint(20, 20, [](int, int) { return white; });

@@ -93,6 +93,22 @@ TEST_F(Masks, AreMadeEditedCopiedAndDeletedStepByStep)
     expect_same_replay();
 }
 
+TEST_F(Masks, TheDialogsDuplicateAMaskAndCalculateNothing)
+{
+    const Picture& document = new_colored_document();
+    run("New Mask");
+    run("Invert Mask");
+    answer_dialog(1);
+    expect_one_step([] { run("Duplicate Mask"); });
+    ASSERT_EQ(document.masks.planes.size(), 2u);
+    EXPECT_EQ(byte_of(document.masks.planes.back(), 5, 5), 0);
+
+    const auto before = contents();
+    answer_dialog(1);
+    run("Calculate Mask");
+    EXPECT_TRUE(contents() == before);
+}
+
 TEST_F(Masks, OfAFloaterHaveItsSizeAndPlace)
 {
     Picture& document = new_colored_document();
