@@ -47,8 +47,10 @@ struct SelectedPicture : WholeProgram {
             }
         }
         for_each_cruiser_in(picture, [&](Cruiser& object) {
-            const std::vector<uint32_t> own = contents(*image_of(&object));
-            all.insert(all.end(), own.begin(), own.end());
+            if (Picture* floater = image_of(&object)) {
+                const std::vector<uint32_t> own = contents(*floater);
+                all.insert(all.end(), own.begin(), own.end());
+            }
             all.insert(all.end(), {uint32_t(object.bounds.left), uint32_t(object.bounds.top)});
         });
         return all;
