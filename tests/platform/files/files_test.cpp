@@ -5,7 +5,12 @@
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 using namespace canvora;
 
@@ -19,6 +24,19 @@ std::string read_text(const std::string& path)
 {
     std::ifstream in(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(in), {}};
+}
+
+// Makes every close() of this process fail from now on, as it can on a network disk.
+bool break_closing()
+{
+    sock_filter rules[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_close, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EIO),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    const sock_fprog filter = {uint16_t(std::size(rules)), rules};
+    return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &filter) == 0;
 }
 
 }  // namespace
@@ -79,6 +97,21 @@ TEST(Files, AReplacementTakesItsPlaceWhenItIsComplete)
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0640));
     EXPECT_FALSE(replace_file(user_data_folder() + "missing/letter.TXT", text));
     EXPECT_FALSE(replace_file(user_data_folder(), text));
+}
+
+TEST(Files, AFailedCloseIsNoFailureOnceTheReplacementIsInPlace)
+{
+    const std::string path = user_data_folder() + "closed.TXT";
+    write_text(path, "old");
+    const auto save_with_broken_closing = [&] {
+        const uint8_t text[] = {'n', 'e', 'w'};
+        FileRef plain;
+        const bool ready = open_file(path, true, plain) == file_good && break_closing();
+        const bool plain_fails = ready && mtb_pb_close(plain) != file_good;
+        _exit(plain_fails && replace_file(path, text) ? 0 : 1);
+    };
+    EXPECT_EXIT(save_with_broken_closing(), testing::ExitedWithCode(0), "");
+    EXPECT_EQ(read_text(path), "new");
 }
 
 TEST(Files, NamesMatchInAnyCaseAndNeverLeaveTheirFolder)
