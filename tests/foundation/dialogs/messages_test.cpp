@@ -4,6 +4,7 @@
 #include "platform/desktop.h"
 #include "platform/files/resources.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 using namespace canvora;
@@ -46,6 +47,19 @@ TEST_F(Messages, TextsAreDataNeverFormats)
         EXPECT_EQ(fill_format(c.format, c.values), c.text);
     EXPECT_EQ(report_not_implemented(5, type_code("OOPS"), "fill"), type_code("!IMP"));
     EXPECT_EQ(told, "The code “OOPS” was reported. The routine fill is not available.");
+}
+
+TEST_F(Messages, CanBeShownAfterTheProgramsDiskHasFailed)
+{
+    const std::string copy = user_cache_folder() + "Failing.rsr";
+    std::filesystem::copy_file(program_folder() + "Canvora.rsr", copy, std::filesystem::copy_options::overwrite_existing);
+    mtb_close_res_file(resources);
+    resources = mtb_open_res_file(copy, false);
+    load_messages();
+    std::filesystem::resize_file(copy, 0);
+    told.clear();
+    show_message_with(251, "lake");
+    EXPECT_EQ(told, "“lake” could not be opened.");
 }
 
 TEST_F(Messages, MissingAlertsAnswerTheSecondButton)
