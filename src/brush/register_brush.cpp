@@ -3,10 +3,12 @@
 #include "brush/automatic/auto_painting.h"
 #include "brush/cloning/clone_commands.h"
 #include "brush/cloning/clone_markers.h"
+#include "brush/dabs/captured_dab.h"
 #include "brush/dabs/expressions.h"
 #include "brush/nozzles/nozzle_commands.h"
 #include "brush/paper/paper_library.h"
 #include "brush/paper/wet_layer.h"
+#include "brush/saving/library_commands.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/settings/brush_sliders.h"
@@ -27,6 +29,8 @@ void register_brush()
     register_brush_controls();
     register_method_choice();
     register_brush_choice();
+    register_capture_brush();
+    register_library_commands();
     register_variant_scripts();
     register_brush_state();
     register_pen_ends();

@@ -22,7 +22,7 @@ namespace {
 struct Brush {
     std::string name;
     SampleColors colors;                // of its icon
-    std::vector<BrushVariant> variants;
+    std::vector<ListedVariant> variants;
 };
 
 uint32_t read_color(Words& words)
@@ -46,7 +46,7 @@ Brush read_brush(const Block& block)
         brush.colors.ground = read_color(headline);
         brush.colors.striped = take_word(headline, "stripes");
     }
-    BrushVariant shared;
+    ListedVariant shared;
     shared.method.size_expression = shared.method.opacity_expression = ExpressionSource::none;
     read_settings(headline, shared);
     std::set<std::string> names;
@@ -55,13 +55,14 @@ Brush read_brush(const Block& block)
         const size_t end = bar == line.text.npos ? bar : line.text.find_last_not_of(' ', bar - 1);
         if (bar == 0 || bar == line.text.npos || end == line.text.npos)
             fail(line, "a variant is: Name | settings");
-        BrushVariant variant = shared;
+        ListedVariant variant = shared;
         variant.name = line.text.substr(0, end + 1);
         if (variant.name.size() > 31 || !names.insert(variant.name).second)
             fail(line, "variants have different names of at most 31 characters");
         Words words(line);
         words.rest.remove_prefix(bar + 1);
         read_settings(words, variant);
+        captured_dab = variant.captured;
         if (!can_paint_with(variant))
             fail(line, "the program has no such method, stroke or dab");
         brush.variants.push_back(variant);
@@ -78,13 +79,18 @@ bool write_library(const std::string& path, const std::vector<Brush>& brushes)
     const ResFile file = mtb_open_res_file(path, true);
     int16_t picture = 1, id = 1;
     for (const Brush& brush : brushes) {
+        captured_dab = brush.variants.front().captured;
         const SampleStroke sample = paint_sample_stroke(brush.variants.front(), brush.colors);
         std::vector<uint8_t> icon = make_stored_picture(sample.pixels, sample.side, sample.side);
         if (!mtb_add_resource(std::move(icon), type_code("PICT"), picture++, brush.name))
             return false;
-        for (const BrushVariant& variant : brush.variants)
+        for (const ListedVariant& variant : brush.variants) {
+            if (!variant.captured.data.empty() &&
+                !mtb_add_resource(pack_captured_dab(variant.captured), captured_dab_type, id, brush.name))
+                return false;
             if (!mtb_add_resource(write_brush_variant(variant), type_code("QVVG"), id++, brush.name))
                 return false;
+        }
     }
     // Opening it again, while it may still be written, adds the icons that palettes show.
     const bool good = mtb_update_res_file(file) && open_brush_library_file(path_to_spec(path));

@@ -1,5 +1,7 @@
 #include "variant_lines.h"
 
+#include "captured_shapes.h"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -80,6 +82,13 @@ constexpr struct {
      }},
     {"angle_step", [](BrushVariant& b, const Value& v) { b.dab.angle_step = radians(v.from); }},
     {"pixel", [](BrushVariant& b, const Value&) { b.dab.flags = dab_is_pixel; }},
+    {"hairs", [](BrushVariant& b, const Value& v) {
+         b.dab.flags = dab_has_bristles;
+         b.dab.bristle_hair_scale = fixed(v.from);
+     }},
+    {"thickness", [](BrushVariant& b, const Value& v) { b.dab.bristle_thickness = fixed(v.from); }},
+    {"clumping", [](BrushVariant& b, const Value& v) { b.dab.bristle_clumpiness = fixed(v.from); }},
+    {"growth", [](BrushVariant& b, const Value& v) { b.dab.bristle_scale_size = fixed(v.from); }},
     {"spacing", [](BrushVariant& b, const Value& v) { b.method.spacing = fixed(v.from); }},
     {"least", [](BrushVariant& b, const Value& v) { b.method.min_spacing = fixed(v.from); }},
     {"opacity", [](BrushVariant& b, const Value& v) {
@@ -129,12 +138,17 @@ constexpr struct {
 
 }  // namespace
 
-void read_settings(Words& words, BrushVariant& variant)
+void read_settings(Words& words, ListedVariant& variant)
 {
     while (!at_end(words)) {
         const std::string word = next_word(words);
         std::string_view value = word;
         const std::string_view name = take_until(value, "=");
+        if (name == "captured") {
+            variant.dab.flags = dab_is_captured;
+            variant.captured = make_captured_shape(value);
+            continue;
+        }
         const auto row = std::find_if(std::begin(settings), std::end(settings),
                                       [&](const auto& setting) { return setting.name == name; });
         if (row == std::end(settings))

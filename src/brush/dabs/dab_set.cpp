@@ -1,5 +1,7 @@
 #include "brush/dabs/dab_set.h"
 
+#include "brush/dabs/bristles.h"
+#include "brush/dabs/captured_dab.h"
 #include "brush/dabs/dab_shape.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/memory_room.h"
@@ -78,8 +80,8 @@ static Nib build_nib(const BrushDabSettings& settings, Fixed size, Fixed angle)
 static int reason_not_to_build(const BrushDabSettings& settings)
 {
     if (settings.flags & dab_has_bristles)
-        return brush_cannot_paint;
-    return settings.flags & dab_is_captured ? no_captured_dab : 0;
+        return load_point_set_marks() ? 0 : brush_cannot_paint;
+    return settings.flags & dab_is_captured && captured_dab.data.empty() ? no_captured_dab : 0;
 }
 
 bool dab_set_can_be_built(const BrushDabSettings& settings) { return reason_not_to_build(settings) == 0; }
@@ -125,8 +127,10 @@ bool build_dab_set(const BrushDabSettings& settings)
     dab_set.axes = dab_set.nibs.back().axes;
     dab_set.built_from = settings;
     for (const Nib& nib : dab_set.nibs) {
-        dab_set.largest_height = std::max<int>(dab_set.largest_height, nib.masks.front().height);
-        dab_set.largest_width = std::max<int>(dab_set.largest_width, nib.masks.front().width);
+        for (const DabMask& mask : nib.masks) {
+            dab_set.largest_height = std::max<int>(dab_set.largest_height, mask.height);
+            dab_set.largest_width = std::max<int>(dab_set.largest_width, mask.width);
+        }
     }
     return true;
 }
@@ -161,6 +165,11 @@ void render_dab_preview(const BrushDabSettings& settings, Fixed size, Fixed angl
                         int width, int height)
 {
     std::fill(pixels.begin(), pixels.end(), 0xFFFFFFFF);
+    if (settings.flags & dab_has_bristles) {
+        const CoverageGrid grid = draw_point_set_preview(settings, possible_size(size), height, width);
+        std::ranges::transform(grid.bytes, pixels.begin(), [](uint8_t coverage) { return 0x01010101u * (255u - coverage); });
+        return;
+    }
     const DabMask mask = render_dab_bitmap(settings, possible_size(size), angle, 0, 0);
     const int top = height / 2 - mask.origin_row, left = width / 2 - mask.origin_column;
     for (const DabRun& run : mask.runs) {

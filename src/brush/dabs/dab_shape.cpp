@@ -1,5 +1,7 @@
 #include "brush/dabs/dab_shape.h"
 
+#include "brush/dabs/bristles.h"
+#include "brush/dabs/captured_dab.h"
 #include "foundation/basics/fixed_math.h"
 
 #include <algorithm>
@@ -119,7 +121,7 @@ static void cover_row(const BrushDabSettings& settings, const ProfileTables& tab
     }
 }
 
-static void append_runs(DabMask& mask, int row, const std::vector<uint8_t>& coverage)
+static void append_runs(DabMask& mask, int row, std::span<const uint8_t> coverage)
 {
     mask.first_runs.push_back(uint32_t(mask.runs.size()));
     for (auto run = coverage.begin(); run != coverage.end();) {
@@ -132,6 +134,35 @@ static void append_runs(DabMask& mask, int row, const std::vector<uint8_t>& cove
         mask.coverage.insert(mask.coverage.end(), run, end);
         run = end;
     }
+}
+
+static void end_runs(DabMask& mask)
+{
+    mask.first_runs.push_back(uint32_t(mask.runs.size()));
+    mask.coverage.resize(mask.coverage.size() + run_slack);
+}
+
+static DabMask make_point_set_mask(const BrushDabSettings& settings, Fixed size, Fixed x_phase, Fixed y_phase)
+{
+    const double middle_size = std::sqrt(double(std::max(settings.min_size, 1)) * std::max(settings.max_size, 1));
+    const CoverageGrid grid = point_set_grid(settings, size, x_phase, y_phase, size / middle_size);
+    DabMask mask;
+    mask.height = int16_t(grid.height);
+    mask.width = int16_t(grid.width);
+    mask.origin_row = int16_t(-grid.top);
+    mask.origin_column = int16_t(-grid.left);
+    for (int row = 0; row < grid.height; ++row)
+        append_runs(mask, row, std::span(grid.bytes).subspan(size_t(row) * grid.width, size_t(grid.width)));
+    end_runs(mask);
+    return mask;
+}
+
+// The captured picture fills the square from -1.0 to 1.0.
+static uint8_t captured_coverage(int64_t u, int64_t w)
+{
+    if (std::max(std::abs(u), std::abs(w)) > fixed_one)
+        return 0;
+    return sample_captured_dab(captured_dab.columns * (u + fixed_one) / 2, captured_dab.rows * (w + fixed_one) / 2);
 }
 
 static DabMask single_pixel()
@@ -151,6 +182,9 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
 {
     if (settings.flags & dab_is_pixel)
         return single_pixel();
+    if (settings.flags & dab_has_bristles)
+        return make_point_set_mask(settings, size, x_phase, y_phase);
+    const bool captured = settings.flags & dab_is_captured && !captured_dab.data.empty();
     static const ProfileTables tables;
     const int radius = (size >> 16) + dab_margin, side = 2 * radius;
     const auto in_radii = [&](int pixel, Fixed phase) {
@@ -172,7 +206,14 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
     std::vector<uint8_t> coverage(size_t(side), 0);
     for (int row = 0; row < side; ++row) {
         const Fixed y = in_radii(row, y_phase);
-        if (squeeze == fixed_one) {
+        if (captured) {
+            for (int column = 0; column < side; ++column) {
+                const Fixed x = across[column];
+                coverage[column] = squeeze == fixed_one ? captured_coverage(x, y)
+                                                        : captured_coverage(times(cosine, x) + times(-sine, y),
+                                                                            times(wide_sine, x) + times(wide_cosine, y));
+            }
+        } else if (squeeze == fixed_one) {
             cover_row(settings, tables, size, side, coverage.data(),
                       [&](int column) { return radial_distance(tables, across[column], y); });
         } else {
@@ -188,8 +229,7 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
         }
         append_runs(mask, row, coverage);
     }
-    mask.first_runs.push_back(uint32_t(mask.runs.size()));
-    mask.coverage.resize(mask.coverage.size() + run_slack);
+    end_runs(mask);
     return mask;
 }
 

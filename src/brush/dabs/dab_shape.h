@@ -13,7 +13,7 @@ namespace canvora {
 constexpr int dab_margin = 2;           // pixels around the radius
 
 // The center lies `x_phase` to the right of a whole pixel and `y_phase` below it, both below
-// 1.0. Captured dabs and bristles have no such shape.
+// 1.0. Bristles and captured dabs take no notice of the tip profile.
 DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase);
 
 DabAxes dab_axes(Fixed angle, Fixed squeeze);

@@ -58,8 +58,11 @@ static void show_choice()
 static void use_variant(int index)
 {
     brush_choice.variant = index;
-    if (const std::optional<BrushVariant> variant = stored_brush_variant())
+    if (const std::optional<BrushVariant> variant = stored_brush_variant()) {
+        if (variant->dab.flags & dab_is_captured)
+            load_captured_dab(brush_choice.variants[size_t(index)].id);
         (void)use_brush_variant(*variant);      // one without dabs refuses to paint; the user was told
+    }
     select_tool(brush_tool);
     push_brush_to_controls();
     ensure_wet_layer();

@@ -1,5 +1,6 @@
 #include "brush/settings/brush_library.h"
 
+#include "brush/dabs/captured_dab.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/pixmaps.h"
 #include "materials/library_kinds.h"
@@ -194,6 +195,20 @@ std::optional<BrushVariant> read_library_variant(int16_t id)
 {
     const ResFileScope scope(brush_library.resources);
     return variant_in(mtb_get_resource(variant_type, id));
+}
+
+void load_captured_dab(int16_t id)
+{
+    const ResFileScope scope(brush_library.resources);
+    const Resource* resource = mtb_get_resource(captured_dab_type, id);
+    captured_dab = resource ? unpack_captured_dab(resource->data) : CapturedDab{};
+}
+
+void list_library_brushes()
+{
+    const ResFileScope scope(brush_library.resources);
+    brush_library.brushes = brushes_in_library();
+    refresh_brush_drawer();
 }
 
 void mark_variant_as_used(int16_t id, bool used)

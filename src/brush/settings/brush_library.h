@@ -34,6 +34,8 @@ struct LibraryVariant {
 };
 std::vector<LibraryVariant> variants_of_brush(std::string_view brush);      // damaged ones are left out
 std::optional<BrushVariant> read_library_variant(int16_t id);
+void load_captured_dab(int16_t id);     // of that variant; if it has none, nothing is captured afterwards
+void list_library_brushes();            // after the picture of a brush was added or replaced
 void mark_variant_as_used(int16_t id, bool used);
 
 // Variants in any library, as scripts name them.

@@ -1,5 +1,7 @@
 #include "brush/settings/variant_saving.h"
 
+#include "brush/dabs/captured_dab.h"
+#include "brush/saving/resource_changes.h"
 #include "brush/settings/brush_choice.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/messages.h"
@@ -29,33 +31,40 @@ static bool may_replace()
     return show_caution_alert(replace_variant) != cancel;
 }
 
-static bool store_variant(std::vector<uint8_t> data, std::optional<int16_t> replaced, const std::vector<LibraryVariant>& variants)
+static bool store_variant(std::string_view brush, const BrushVariant& variant, std::optional<int16_t> replaced,
+                          const std::vector<LibraryVariant>& variants)
 {
     constexpr uint32_t variant_type = type_code("QVVG"), built_dabs_type = type_code("PBDF");
-    if (brush_library.resources == no_res_file)
-        return false;
-    const ResFileScope scope(brush_library.resources);
+    ResourceChanges changes(brush_library.resources);
     const int16_t id = replaced ? *replaced : mtb_unique_id(variant_type);
-    if ((!replaced && id == 0) || !mtb_add_resource(std::move(data), variant_type, id, brush_choice.brush))
+    if (!replaced && id == 0)
         return false;
+    changes.put(write_brush_variant(variant), variant_type, id, brush);
+    changes.remove(captured_dab_type, id);
+    if (variant.dab.flags & dab_is_captured && !captured_dab.data.empty())
+        changes.put(pack_captured_dab(captured_dab), captured_dab_type, id, brush);
+    // Other programs would paint with the dabs that they kept for the old settings.
+    changes.remove(built_dabs_type, id);
     for (const LibraryVariant& other : variants)
         mark_variant_as_used(other.id, other.id == id);
-    // Other programs would paint with the dabs that they kept for the old settings.
-    if (Resource* dabs = mtb_get_resource(built_dabs_type, id))
-        mtb_remove_resource(dabs);
-    return mtb_update_res_file(brush_library.resources);
+    return changes.write();
 }
 
 bool save_brush_variant_resource(std::string_view name, bool with_colors)
 {
+    return save_brush_variant_resource(brush_choice.brush, name, with_colors);
+}
+
+bool save_brush_variant_resource(std::string_view brush, std::string_view name, bool with_colors)
+{
     constexpr int library_not_written = 630;
-    const std::vector<LibraryVariant> variants = variants_of_brush(brush_choice.brush);
+    const std::vector<LibraryVariant> variants = variants_of_brush(brush);
     std::optional<int16_t> replaced;
     if (const auto namesake = std::ranges::find(variants, name, &LibraryVariant::name); namesake != variants.end())
         replaced = namesake->id;
     if (replaced && !may_replace())
         return false;
-    const bool stored = store_variant(write_brush_variant(variant_of_current_brush(name, with_colors)), replaced, variants);
+    const bool stored = store_variant(brush, variant_of_current_brush(name, with_colors), replaced, variants);
     if (!stored)
         show_message_with(library_not_written, brush_library.file.name);
     return stored;

@@ -1,0 +1,202 @@
+#include "brush/saving/library_commands.h"
+
+#include "brush/dabs/captured_dab.h"
+#include "brush/saving/resource_changes.h"
+#include "brush/settings/brush_choice.h"
+#include "brush/settings/variant_saving.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/name_dialog.h"
+#include "picture/document/picture.h"
+#include "picture/document/selection_state.h"
+#include "picture/compositing/sampling.h"
+#include "platform/drawing/drawing.h"
+#include "shell/commands/commands.h"
+
+#include <algorithm>
+
+namespace canvora {
+
+static constexpr uint32_t variant_type = type_code("QVVG"), built_dabs_type = type_code("PBDF");
+static constexpr int too_many_variants = 85, kind_built_in = 128, kind_saved = 129, only_variant = 559, library_not_written = 630;
+static constexpr int ok = 1, cancel = 2;
+static constexpr size_t most_variants = 32;
+
+static bool written(ResourceChanges& changes)
+{
+    const bool good = changes.write();
+    if (!good)
+        show_message_with(library_not_written, brush_library.file.name);
+    return good;
+}
+
+static bool confirmed(int16_t alert, int kind)
+{
+    mtb_set_param_text(mtb_get_indexed_string(general_strings, kind), current_variant_name(), brush_choice.brush);
+    return show_caution_alert(alert) == ok;
+}
+
+static bool has_room(const std::vector<LibraryVariant>& variants)
+{
+    if (variants.size() >= most_variants)
+        show_message(too_many_variants);
+    return variants.size() < most_variants;
+}
+
+static std::vector<uint8_t> make_brush_icon_from_picture(Picture& picture)
+{
+    constexpr int height = 64, width = 65;
+    const Rect rect = get_effect_target(picture).rect;
+    const int rows = rect.bottom - rect.top, columns = rect.right - rect.left;
+    const Fixed radius = rows * (fixed_one / height) / 3;
+    std::vector<uint32_t> pixels;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            pixels.push_back(0xFFFFFF & average_picture_pixels(picture, rect.left + (2 * x + 1) * columns / (2 * width),
+                                                               rect.top + (2 * y + 1) * rows / (2 * height), radius));
+    return make_stored_picture(pixels, height, width);
+}
+
+static bool save_brush_icon(const std::string& name)
+{
+    constexpr uint32_t picture_type = type_code("PICT"), icon_type = type_code("QVBI");
+    constexpr int16_t replace_brush = 8, last_built_in = 31;
+    std::optional<int16_t> id;
+    {
+        const ResFileScope scope(brush_library.resources);
+        if (const Resource* old = mtb_get_named_resource(picture_type, name); old && old->file == brush_library.resources)
+            id = old->id;
+    }
+    if (id && !confirmed(replace_brush, *id <= last_built_in ? kind_built_in : kind_saved))
+        return false;
+    ResourceChanges changes(brush_library.resources);
+    if (!id) {
+        do
+            id = mtb_unique_id(picture_type);
+        while (*id > 0 && *id <= last_built_in);
+    }
+    changes.put(make_brush_icon_from_picture(*current_picture), picture_type, *id, name);
+    changes.remove(icon_type, *id);     // made anew from the picture
+    return written(changes);
+}
+
+bool save_brush(const std::string& name)
+{
+    if (!current_picture || !has_room(variants_of_brush(name)) || !save_brush_icon(name))
+        return false;
+    list_library_brushes();
+    return save_brush_variant_resource(name, name, false) && choose_brush(name);
+}
+
+static void ask_and_save_brush()
+{
+    constexpr int16_t brush_name_dialog = 7;
+    if (std::string name = brush_choice.brush; ask_for_name(brush_name_dialog, name))
+        save_brush(name);
+}
+
+static void save_variant()
+{
+    constexpr int16_t variant_name_dialog = 27;
+    constexpr int colors_box = 6;
+    Dialog* dialog = has_room(brush_choice.variants) ? open_dialog(variant_name_dialog) : nullptr;
+    if (!dialog)
+        return;
+    const std::optional<BrushVariant> stored = stored_brush_variant();
+    bool with_colors = stored && stored->flags & variant_has_colors;
+    set_dialog_item_value(dialog, colors_box, with_colors);
+    std::string name = current_variant_name();
+    const bool accepted = run_name_dialog(dialog, name, [&](int item) {
+        if (item == colors_box)
+            set_dialog_item_value(dialog, colors_box, with_colors = !with_colors);
+    });
+    mtb_dispose_dialog(dialog);
+    if (accepted && save_brush_variant_resource(name, with_colors))
+        choose_brush(std::string(brush_choice.brush));
+}
+
+static void remove_variant(ResourceChanges& changes, int16_t id)
+{
+    for (const uint32_t type : {variant_type, captured_dab_type, built_dabs_type})
+        changes.remove(type, id);
+}
+
+bool delete_brush_variant()
+{
+    constexpr int16_t delete_variant = 31;
+    if (brush_choice.variants.size() == 1)
+        show_message(only_variant);
+    if (brush_choice.variants.size() <= 1 || brush_choice.variant < 0 || !confirmed(delete_variant, kind_saved))
+        return false;
+    {
+        ResourceChanges changes(brush_library.resources);
+        remove_variant(changes, brush_choice.variants[size_t(brush_choice.variant)].id);
+        if (!written(changes))
+            return false;
+    }
+    const std::string brush = brush_choice.brush;
+    const std::vector<LibraryVariant> left = variants_of_brush(brush);
+    for (const LibraryVariant& variant : left)
+        mark_variant_as_used(variant.id, variant.id == left.front().id);
+    return choose_brush(brush);
+}
+
+bool copy_variant_to_brush(const std::string& brush)
+{
+    constexpr int16_t replace_variant = 28;
+    const std::vector<LibraryVariant> variants = variants_of_brush(brush);
+    if (brush_choice.variant < 0 || brush == brush_choice.brush || !has_room(variants))
+        return false;
+    const LibraryVariant source = brush_choice.variants[size_t(brush_choice.variant)];
+    const auto namesake = std::ranges::find(variants, source.name, &LibraryVariant::name);
+    if (namesake != variants.end() && !confirmed(replace_variant, kind_saved))
+        return false;
+    ResourceChanges changes(brush_library.resources);
+    const int16_t id = mtb_unique_id(variant_type);
+    remove_variant(changes, id);
+    for (const uint32_t type : {variant_type, captured_dab_type})
+        if (const Resource* resource = mtb_get_resource(type, source.id))
+            changes.put(resource->data, type, id, brush);
+    if (namesake != variants.end())
+        remove_variant(changes, namesake->id);
+    return written(changes);
+}
+
+static void copy_variant()
+{
+    constexpr int16_t copy_dialog = 151, brushes_popup_menu = 159;
+    constexpr int popup = 4;
+    const std::vector<std::string> brushes = brush_library.brushes;
+    Dialog* dialog = brushes.size() > 1 ? open_dialog(copy_dialog) : nullptr;
+    if (!dialog)
+        return;
+    auto menu = std::make_unique<Menu>();
+    menu->id = brushes_popup_menu;
+    for (const std::string& brush : brushes) {
+        MenuItem& item = menu->items.emplace_back();
+        item.text = brush;
+        item.enabled = brush != brush_choice.brush;
+    }
+    mtb_build_popup_control(dialog, popup, std::move(menu), brushes.front() == brush_choice.brush ? 2 : 1);
+    mtb_show_window(dialog);
+    int item = next_dialog_hit();
+    while (item > cancel)
+        item = next_dialog_hit();
+    const size_t chosen = size_t(mtb_get_popup_value(dialog, popup) - 1);
+    mtb_dispose_dialog(dialog);
+    if (item == ok && chosen < brushes.size())
+        copy_variant_to_brush(brushes[chosen]);
+}
+
+void register_library_commands()
+{
+    static constexpr Command commands[] = {
+        {"Save Brush", [](const CommandArgs&) { ask_and_save_brush(); }},
+        {"Save Variant", [](const CommandArgs&) { save_variant(); }},
+        {"Delete Variant", [](const CommandArgs&) { delete_brush_variant(); }},
+        {"Copy Variant", [](const CommandArgs&) { copy_variant(); }},
+    };
+    register_commands(commands);
+}
+
+}  // namespace canvora

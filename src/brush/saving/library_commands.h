@@ -1,0 +1,16 @@
+#pragma once
+#include <string>
+
+// The commands that change the open brush library. All return false if the user declines, or
+// after a message; the library is then as it was.
+
+namespace canvora {
+
+// Makes a brush with an icon from the current document, and the settings in use as its variant.
+bool save_brush(const std::string& name);
+bool delete_brush_variant();                            // the current one
+bool copy_variant_to_brush(const std::string& brush);   // the current one, as the library has it
+
+void register_library_commands();
+
+}  // namespace canvora

@@ -1,0 +1,25 @@
+#pragma once
+#include "platform/files/resources.h"
+
+#include <vector>
+
+namespace canvora {
+
+// Changes to one resource file that are written together or not at all. The file is current for
+// as long as this lives.
+class ResourceChanges {
+public:
+    explicit ResourceChanges(ResFile changed) : file(changed), scope(changed) {}
+    void put(std::vector<uint8_t> data, uint32_t type, int16_t id, std::string_view name);
+    void remove(uint32_t type, int16_t id);         // need not exist
+    [[nodiscard]] bool write();                     // false: the resources are as they were
+
+private:
+    void remember(uint32_t type, int16_t id);
+    ResFile file;
+    ResFileScope scope;
+    std::vector<Resource> before;                   // not `loaded`: there was none
+    bool failed = file == no_res_file || !res_file_writable(file);
+};
+
+}  // namespace canvora
