@@ -16,6 +16,7 @@
 #include "brush/settings/brush_values.h"
 #include "brush/settings/method_choice.h"
 #include "brush/strokes/brush_tool.h"
+#include "brush/strokes/brush_tracking.h"
 #include "brush/strokes/pen_ends.h"
 #include "brush/strokes/size_drag.h"
 #include "brush/strokes/stroke_recording.h"
@@ -45,6 +46,8 @@ void register_brush()
     register_auto_swirlen();
     register_stroke_playback();
     register_papers();
+    register_paper_making();
+    register_brush_tracking();
     register_wet_layer();
     (void)use_brush_variant({});
 }

@@ -1,12 +1,14 @@
 #include "brush/paper/paper_library.h"
 
 #include "brush/paper/paper.h"
+#include "brush/saving/resource_changes.h"
 #include "foundation/basics/memory_room.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
 #include "palettes/pages/paper_page.h"
 #include "platform/base/bytes.h"
+#include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
 #include "shell/commands/announcements.h"
 #include "shell/preferences/preferences.h"
@@ -104,6 +106,53 @@ std::optional<PaperGrainBytes> read_library_paper(int index)
     std::optional<PaperGrainBytes> grain = read_grain(resource->data, library.type == old_paper_type);
     mtb_release_resource(*resource);
     return grain;
+}
+
+bool paper_library_takes_papers()
+{
+    constexpr int library_is_locked = 563;
+    const bool takes = library.file != no_res_file && library.type == paper_type && res_file_writable(library.file);
+    if (!takes)
+        show_message(library_is_locked);
+    return takes;
+}
+
+static std::vector<uint8_t> paper_resource(const PaperGrainBytes& grain)
+{
+    constexpr int32_t head_size = 22, resolution = 72 * fixed_one;
+    std::vector<uint8_t> data(head_size + grain.bytes.size());
+    set_field<int16_t>(data, 0, 2);     // the format
+    set_field<int16_t>(data, 2, int16_t(grain.width));
+    set_field<int16_t>(data, 4, int16_t(grain.height));
+    set_field<int16_t>(data, 8, 1);
+    set_field<int32_t>(data, 10, resolution);
+    set_field<int32_t>(data, 18, head_size);
+    std::ranges::copy(grain.bytes, data.begin() + head_size);
+    return data;
+}
+
+bool add_paper_to_library(const PaperGrainBytes& grain, const std::string& name)
+{
+    constexpr int16_t replace_paper = 97;
+    constexpr int paper_not_added = 562, replace = 1;
+    const int place = int(std::ranges::find(library.names, name) - library.names.begin());
+    const bool exists = place < int(library.names.size());
+    if (exists && show_caution_alert(replace_paper) != replace)
+        return false;
+    {
+        ResourceChanges changes(library.file);
+        const Resource* old = exists ? mtb_get_indexed_resource(paper_type, place + 1) : nullptr;
+        const int16_t id = old ? old->id : mtb_unique_id(paper_type);
+        changes.put(paper_resource(grain), paper_type, id, name);
+        changes.remove(type_code("QVPI"), id);      // the icon of the old one
+        if (!changes.write()) {
+            show_message(paper_not_added);
+            return false;
+        }
+        library.names = names_of(paper_type);
+    }
+    refresh_paper_drawer();
+    return true;
 }
 
 // Returns nothing after a message.

@@ -28,6 +28,10 @@ void open_default_paper_library();      // the one that the preferences name; ch
 const std::vector<std::string>& paper_names();
 std::optional<PaperGrainBytes> read_library_paper(int index);       // from 0; nothing if it is damaged
 
+bool paper_library_takes_papers();      // false after a message
+// Asks before it replaces a paper of that name. Returns false if the user declines, or after a message.
+bool add_paper_to_library(const PaperGrainBytes& grain, const std::string& name);
+
 // These return false after a message and keep the old paper. A newly chosen paper is neither scaled
 // nor inverted.
 bool choose_paper(std::string_view name);
@@ -39,5 +43,6 @@ void announce_paper_state();            // to the palettes
 void put_paper(Recording& recording);   // writes the current paper into a recording that begins
 
 void register_papers();
+void register_paper_making();
 
 }  // namespace canvora

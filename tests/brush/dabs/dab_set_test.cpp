@@ -1,3 +1,4 @@
+#include "brush/dabs/captured_dab.h"
 #include "brush/dabs/dab_set.h"
 #include "brush/dabs/dab_shape.h"
 #include "brush/messages.h"
@@ -202,14 +203,12 @@ TEST_F(DabSets, AreStaleWhenTheShapeChanges)
 TEST_F(DabSets, StayWhenTheBrushHasNoDabToBuild)
 {
     ASSERT_TRUE(build_dab_set(current_brush.dab));
-    for (uint16_t flag : {dab_is_captured, dab_has_bristles}) {
-        current_brush.dab.flags = flag;
-        EXPECT_FALSE(build_dab_set(current_brush.dab));
-        EXPECT_TRUE(dab_set_is_stale());
-        EXPECT_FALSE(dab_set.nibs.empty());
-    }
-    EXPECT_EQ(Messages::told.size(), 2u);
-    EXPECT_NE(Messages::told[0], Messages::told[1]);
+    captured_dab = {};
+    current_brush.dab.flags = dab_is_captured;
+    EXPECT_FALSE(build_dab_set(current_brush.dab));
+    EXPECT_TRUE(dab_set_is_stale());
+    EXPECT_FALSE(dab_set.nibs.empty());
+    EXPECT_EQ(Messages::told.size(), 1u);
     current_brush.dab.flags = dab_is_pixel;
     ASSERT_TRUE(build_dab_set(current_brush.dab));
     EXPECT_EQ(unpack(dab_set.nibs[0].masks[0]), std::vector<int>{255});

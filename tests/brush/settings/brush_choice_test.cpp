@@ -1,8 +1,12 @@
 #include "brush/settings/brush_choice.h"
 
+#include "brush/dabs/bristles.h"
+#include "brush/dabs/captured_dab.h"
+#include "brush/saving/library_commands.h"
 #include "brush/settings/brush_values.h"
 #include "brush/settings/variant_saving.h"
 #include "color/active_colors.h"
+#include "foundation/basics/random.h"
 #include "platform/base/bytes.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
@@ -456,4 +460,33 @@ TEST_F(Brushes, EachEndOfThePenHasItsOwn)
     brush_hooks.switch_tablet_end(true);
     brush_hooks.switch_tablet_end(false);
     EXPECT_EQ(current_tool, oval_selection_tool) << "not another one of its group";
+}
+
+TEST_F(Brushes, CapturedDabsGoWithSavedAndCopiedVariants)
+{
+    captured_dab = {1, 3, {10, 200, 30}};
+    EXPECT_EQ(sample_captured_dab(0x18000, 0x8000), 200);
+    current_brush.dab.flags = dab_is_captured;
+    ASSERT_TRUE(save_brush_variant_resource("Stamp", false) && choose_brush("Pen"));
+    ASSERT_TRUE(copy_variant_to_brush("Chalk"));
+    captured_dab = {};
+    reopen();
+    ASSERT_TRUE(select_brush_variant_by_names({file, "Chalk", "Stamp"}, true));
+    EXPECT_EQ(captured_dab.data, (std::vector<uint8_t>{10, 200, 30}));
+
+    std::vector<uint8_t> cut = pack_captured_dab(captured_dab);
+    cut.pop_back();
+    captured_dab = unpack_captured_dab(cut);
+    EXPECT_TRUE(captured_dab.data.empty());
+}
+
+TEST_F(Brushes, BristlesAreAlwaysTheSameAndDrawNoSharedRandomNumber)
+{
+    const int32_t seed = random_seed();
+    const CoverageGrid grid = point_set_grid({}, 20 * fixed_one, 0, 0, 1);
+    EXPECT_EQ(random_seed(), seed);
+    EXPECT_EQ(point_set_grid({}, 20 * fixed_one, 0, 0, 1).bytes, grid.bytes);
+    // Some 50 hairs of about five pixels.
+    const auto covered = std::ranges::count_if(grid.bytes, [](uint8_t coverage) { return coverage > 0; });
+    EXPECT_TRUE(covered > 150 && covered < 400) << covered;
 }

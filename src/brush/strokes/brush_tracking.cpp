@@ -1,0 +1,148 @@
+#include "brush/strokes/brush_tracking.h"
+
+#include "brush/dabs/expressions.h"
+#include "brush/strokes/pen_queue.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/sliders/dialog_sliders.h"
+#include "picture/pixels/color_math.h"
+#include "platform/files/resources.h"
+#include "shell/commands/commands.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace canvora {
+
+namespace {
+
+enum Item { ok = 1, cancel, test_area, velocity_scale_item, velocity_power_item, pressure_scale_item, pressure_power_item };
+
+struct Measure {
+    double sum = 0, most = -1;
+    int count = 0;
+    void add(double value)
+    {
+        sum += value;
+        most = std::max(most, value);
+        ++count;
+    }
+};
+
+// The most that the hand does gives 1, and its mean a half.
+void fit_sliders(Dialog* dialog, int scale_item, int power_item, const Measure& measure)
+{
+    const double mean = measure.sum / std::max(measure.count, 1);
+    if (measure.most <= 0 || mean >= measure.most * (1 - 1e-9))
+        return;
+    const auto show = [&](int item, double value) {
+        set_slider_value(*dialog_slider(dialog, item), Fixed(std::lround(std::min(value, 1000.0) * fixed_one)));
+    };
+    show(scale_item, measure.most);
+    show(power_item, std::log(0.5) / std::log(mean / measure.most));
+}
+
+void clear_test_area(const Rect& rect)
+{
+    mtb_erase_rect(rect);
+    mtb_frame_rect(rect);
+}
+
+void draw_test_area(Dialog* dialog, int item)
+{
+    constexpr int16_t test_strings = 76;
+    Rect rect = dialog_item(dialog, item).rect;
+    clear_test_area(rect);
+    rect.top = int16_t((rect.top + rect.bottom) / 2 - 8);
+    draw_text_lines(mtb_get_indexed_string(test_strings, 1), rect, TextAlign::center);
+}
+
+// Its size shows the pressure, its hue the velocity.
+void paint_dot(const Rect& area, double x, double y, double pressure, double velocity)
+{
+    const auto side = [](double place) { return int(std::lround(place)); };
+    const double radius = 5 * pressure;
+    if (x - radius < area.left || x + radius + 1 > area.right || y - radius < area.top || y + radius + 1 > area.bottom)
+        return;
+    const uint32_t hue = uint32_t(std::min(velocity / 75 * fixed_one / 257, 256.0)) & 255;
+    set_fore_color(hls_to_rgb(hue << 16 | 128 << 8 | 255));
+    mtb_paint_oval(make_rect(side(y - radius), side(x - radius), side(y + radius) + 1, side(x + radius) + 1));
+}
+
+bool track_test_stroke(Dialog* dialog, int item, Point)
+{
+    const PortScope scope(dialog);
+    const Rect area = dialog_item(dialog, item).rect;
+    Point origin{};
+    mtb_global_to_local(origin);
+    const Fixed kept_scale = std::exchange(pressure_scale, fixed_one), kept_power = std::exchange(pressure_power, fixed_one);
+    start_pen_capture();
+    clear_test_area(area);
+    Measure velocities, pressures;
+    std::optional<StrokePoint> before;
+    while (mtb_still_down()) {
+        wait_for_pen_packet();
+        const std::optional<StrokePoint> point = next_pen_packet();
+        if (!point || (before && point->time == before->time))
+            continue;
+        if (before && point->time > before->time) {
+            const double way = std::hypot(double(point->x) - before->x, double(point->y) - before->y) / fixed_one;
+            const double velocity = way / (point->time - before->time), pressure = double(point->pressure) / fixed_one;
+            velocities.add(velocity);
+            pressures.add(pressure);
+            paint_dot(area, double(point->x) / fixed_one + origin.h, double(point->y) / fixed_one + origin.v, pressure, velocity);
+        }
+        before = point;
+    }
+    flush_pen_queue();
+    pressure_scale = kept_scale;
+    pressure_power = kept_power;
+    set_fore_color(0);
+    fit_sliders(dialog, velocity_scale_item, velocity_power_item, velocities);
+    fit_sliders(dialog, pressure_scale_item, pressure_power_item, pressures);
+    return true;
+}
+
+void run_brush_tracking()
+{
+    constexpr int16_t tracking_dialog = 20;
+    constexpr Fixed tenth = 6554, hundredth = 655;
+    constexpr int label = 2;
+    Dialog* dialog = open_dialog(tracking_dialog);
+    if (!dialog)
+        return;
+    struct {
+        int item;
+        int16_t strings;
+        Fixed& setting;
+        Fixed least, most, step, value = setting;
+    } sliders[] = {
+        {velocity_scale_item, 13, velocity_scale, tenth, 100 * fixed_one, fixed_one},
+        {velocity_power_item, 14, velocity_power, -4 * fixed_one, 4 * fixed_one, tenth},
+        {pressure_scale_item, 20, pressure_scale, hundredth, fixed_one, hundredth},
+        {pressure_power_item, 21, pressure_power, -4 * fixed_one, 4 * fixed_one, tenth},
+    };
+    for (auto& slider : sliders)
+        new_dialog_slider(dialog, slider.item, {&slider.value, slider.least, slider.most, slider.step, fixed2_readout, {},
+                                                mtb_get_indexed_string(slider.strings, label)});
+    dialog_item(dialog, test_area).draw = draw_test_area;
+    dialog_item(dialog, test_area).click = track_test_stroke;
+    mtb_show_window(dialog);
+    int item = next_dialog_hit();
+    while (item > cancel)
+        item = next_dialog_hit();
+    mtb_dispose_dialog(dialog);
+    if (item == ok)
+        for (auto& slider : sliders)
+            slider.setting = slider.value;
+}
+
+}  // namespace
+
+void register_brush_tracking()
+{
+    static constexpr Command commands[] = {{"Brush Tracking Prefs", [](const CommandArgs&) { run_brush_tracking(); }}};
+    register_commands(commands);
+}
+
+}  // namespace canvora
