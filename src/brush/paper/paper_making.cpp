@@ -9,6 +9,7 @@
 #include "foundation/sliders/readouts.h"
 #include "picture/document/picture.h"
 #include "picture/document/selection_state.h"
+#include "platform/files/resources.h"
 #include "shell/commands/commands.h"
 
 #include <cmath>

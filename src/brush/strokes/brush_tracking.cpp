@@ -64,8 +64,9 @@ void paint_dot(const Rect& area, double x, double y, double pressure, double vel
     const double radius = 5 * pressure;
     if (x - radius < area.left || x + radius + 1 > area.right || y - radius < area.top || y + radius + 1 > area.bottom)
         return;
+    constexpr uint32_t full_saturation = 255, middle_lightness = 128;
     const uint32_t hue = uint32_t(std::min(velocity / 75 * fixed_one / 257, 256.0)) & 255;
-    set_fore_color(hls_to_rgb(hue << 16 | 128 << 8 | 255));
+    set_fore_color(hls_to_rgb(hue << 24 | full_saturation << 16 | middle_lightness << 8));
     mtb_paint_oval(make_rect(side(y - radius), side(x - radius), side(y + radius) + 1, side(x + radius) + 1));
 }
 
