@@ -40,6 +40,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     transform_workloads,
     command_workloads,
     token_workloads,
+    effect_workloads,
 };
 
 static bool is_wanted(const char* name, const std::vector<std::string>& beginnings)
