@@ -61,6 +61,8 @@ CANVORA_WIDE_LOOPS static void sum_up_row(const uint32_t* __restrict pixels, int
 CANVORA_WIDE_LOOPS static void average_row(const Footprint& footprint, const uint64_t* __restrict sums, int row_width,
                                            int count, uint32_t* __restrict out)
 {
+    // Left to itself the compiler vectorises across the spans, which is several times slower.
+    using Words = uint64_t __attribute__((vector_size(32), aligned(8), may_alias));
     constexpr int run = 24;             // stays in registers, and divides the side of a tile
     alignas(64) int32_t red[tile_side] = {}, green[tile_side] = {}, blue[tile_side] = {};
     const KernelSpan *first = footprint.spans.data(), *const end = first + footprint.spans.size();
@@ -70,15 +72,16 @@ CANVORA_WIDE_LOOPS static void average_row(const Footprint& footprint, const uin
             ++last;
         alignas(64) uint64_t totals[tile_side];
         for (int x = 0; x < count; x += run) {
-            uint64_t total[run] = {};
+            Words total[run / 4] = {};
             for (const KernelSpan* span = first; span != last; ++span) {
                 const uint64_t* row = sums + span->row * row_width + x;
-                const uint64_t *left = row + span->first, *right = row + span->last + 1;
-#pragma GCC unroll 8
-                for (int i = 0; i < run; ++i)
+                const auto* left = reinterpret_cast<const Words*>(row + span->first);
+                const auto* right = reinterpret_cast<const Words*>(row + span->last + 1);
+                for (int i = 0; i < run / 4; ++i)
                     total[i] += right[i] - left[i];
             }
-            std::copy_n(total, run, totals + x);
+            for (int i = 0; i < run / 4; ++i)
+                reinterpret_cast<Words*>(totals + x)[i] = total[i];
         }
         for (int i = 0; i < count; ++i) {
             blue[i] += int32_t(totals[i] & lane_mask);
