@@ -47,6 +47,7 @@ void register_brush()
     register_stroke_playback();
     register_papers();
     register_paper_making();
+    register_paper_scripts();
     register_brush_tracking();
     register_wet_layer();
     (void)use_brush_variant({});

@@ -22,7 +22,7 @@ namespace canvora {
 PaperChoice paper_choice;
 
 static constexpr uint32_t paper_type = type_code("QVPG"), old_paper_type = type_code("QVFP");
-static constexpr int cannot_open = 14, paper_missing = 15, paper_is_empty = 91, no_papers_here = 143;
+static constexpr int cannot_open = 14, paper_missing = 15, paper_is_empty = 91, no_papers_here = 143, paper_not_added = 562;
 
 // The open library.
 struct PaperLibrary {
@@ -134,7 +134,7 @@ static std::vector<uint8_t> paper_resource(const PaperGrainBytes& grain)
 bool add_paper_to_library(const PaperGrainBytes& grain, const std::string& name)
 {
     constexpr int16_t replace_paper = 97;
-    constexpr int paper_not_added = 562, replace = 1;
+    constexpr int replace = 1;
     const int place = int(std::ranges::find(library.names, name) - library.names.begin());
     const bool exists = place < int(library.names.size());
     if (exists && show_caution_alert(replace_paper) != replace)
@@ -153,6 +153,43 @@ bool add_paper_to_library(const PaperGrainBytes& grain, const std::string& name)
     }
     refresh_paper_drawer();
     return true;
+}
+
+static bool add_missing_paper(ResFile file, std::vector<uint8_t> data, const std::string& name)
+{
+    constexpr int16_t end_of_ids = 1024;
+    ResourceChanges changes(file);
+    const std::vector<std::string> names = names_of(paper_type);
+    if (std::ranges::find(names, name) != names.end())
+        return true;
+    int16_t id = 1;
+    while (id < end_of_ids && mtb_get_resource(paper_type, id))
+        ++id;
+    if (id == end_of_ids)
+        return false;
+    changes.put(std::move(data), paper_type, id, name);
+    return changes.write();
+}
+
+bool store_paper_in_library(std::vector<uint8_t> data, const FileSpec& file, const std::string& name)
+{
+    const bool is_open = library.file != no_res_file && same_file(file, paper_choice.library);
+    const ResFileScope scope(is_open ? library.file : mtb_current_res_file());
+    bool stored = read_grain(data, false).has_value();
+    if (stored && is_open) {
+        stored = library.type == paper_type && add_missing_paper(library.file, std::move(data), name);
+        library.names = names_of(library.type);
+        refresh_paper_drawer();
+    } else if (stored) {
+        const std::string path = writable_file_path(file);
+        const ResFile other = mtb_create_res_file(path) ? mtb_open_res_file(path, true) : no_res_file;
+        stored = other != no_res_file && add_missing_paper(other, std::move(data), name);
+        if (other != no_res_file)
+            mtb_close_res_file(other);
+    }
+    if (!stored)
+        show_message(paper_not_added);
+    return stored;
 }
 
 // Returns nothing after a message.
@@ -192,7 +229,9 @@ static bool lay_paper(const PaperChoice& choice)
         show_message(not_enough_memory);
         return false;
     }
-    current_paper = make_paper_texture(grain->width, grain->height, grain->bytes);
+    const PaperTexture old = std::exchange(current_paper, make_paper_texture(grain->width, grain->height, grain->bytes));
+    current_paper.origin_row = old.origin_row;
+    current_paper.origin_column = old.origin_column;
     if (choice.inverted)
         invert_paper_grain(current_paper);
     paper_choice = choice;

@@ -31,6 +31,9 @@ std::optional<PaperGrainBytes> read_library_paper(int index);       // from 0; n
 bool paper_library_takes_papers();      // false after a message
 // Asks before it replaces a paper of that name. Returns false if the user declines, or after a message.
 bool add_paper_to_library(const PaperGrainBytes& grain, const std::string& name);
+// Adds the paper unless one of that name is there, and makes the library if need be. `data` is that of a
+// 'QVPG' resource, as mtb_get_resource gives it. Returns false after a message.
+bool store_paper_in_library(std::vector<uint8_t> data, const FileSpec& file, const std::string& name);
 
 // These return false after a message and keep the old paper. A newly chosen paper is neither scaled
 // nor inverted.
@@ -44,5 +47,6 @@ void put_paper(Recording& recording);   // writes the current paper into a recor
 
 void register_papers();
 void register_paper_making();
+void register_paper_scripts();
 
 }  // namespace canvora

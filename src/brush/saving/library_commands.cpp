@@ -194,6 +194,7 @@ void register_library_commands()
         {"Save Brush", [](const CommandArgs&) { ask_and_save_brush(); }},
         {"Save Variant", [](const CommandArgs&) { save_variant(); }},
         {"Delete Variant", [](const CommandArgs&) { delete_brush_variant(); }},
+        {"Restore Default Variant", [](const CommandArgs&) { choose_variant(brush_choice.variant); }},
         {"Copy Variant", [](const CommandArgs&) { copy_variant(); }},
     };
     register_commands(commands);

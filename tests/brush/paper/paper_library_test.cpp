@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <fstream>
 #include <gtest/gtest.h>
 
 using namespace canvora;
@@ -26,7 +27,11 @@ struct Papers : testing::Test {
     Messages messages;
     const PaperTexture even = current_paper;
 
-    static void SetUpTestSuite() { register_papers(); }
+    static void SetUpTestSuite()
+    {
+        register_papers();
+        register_paper_scripts();
+    }
     Papers()
     {
         resource_byte_order = swap_resource_bytes;
@@ -201,4 +206,22 @@ TEST_F(Papers, GrowWithTheAreaOfAScriptAndAreRecordedSo)
     play("scale_slider", {2 * fixed_one});
     EXPECT_EQ(current_paper.width, 6 * width);
     EXPECT_TRUE(recorded_lines(*recording).ends_with("\"\nscale_slider    3.00000\nscale_slider    6.00000\n"));
+}
+
+TEST_F(Papers, ComeWithAScriptAndLieWhereItSays)
+{
+    const auto bring = [](const std::string& names, const std::string& grays) {
+        const std::string path = user_data_folder() + "paper.txt";
+        std::ofstream(path) << "paper_body " << names << " size " << 22 + grays.size() / 2
+                            << "\n  hex_data  00020003000100000001004800000000000000000016" << grays << '\n';
+        const auto script = create_memory_recording();
+        EXPECT_TRUE(play_text_script(path_to_spec(path), *script));
+        return play_now(open_memory_session(script->tokens), SessionKind::script);
+    };
+    EXPECT_TRUE(bring(R"("Brought" "Three")", "0A141E"));
+    play_lines("grain_position oper 0 row 0 column 1\ntexture \"Brought\" \"Three\"\n");
+    EXPECT_EQ(grain(), (std::vector<uint8_t>{30, 10, 20}));
+    EXPECT_FALSE(bring(R"("Brought" "Cut short")", ""));
+    EXPECT_FALSE(bring(R"("../Outside" "Three")", "0A141E"));
+    EXPECT_EQ(paper_names(), std::vector<std::string>{"Three"});
 }
