@@ -70,7 +70,7 @@ struct ScriptText : Scripts {
             {"image_warp", no_rule, "amount %3$d by %1$5.3f at %2$f \"%4$s\"",
              {{FieldType::float32}, {FieldType::real}, {FieldType::word, {0, 65535}}, {FieldType::text}}, note},
             {TokenName(69), no_rule, "", {}, note},
-            {"paper_body", no_rule, "", {}, note,
+            {"lay_tiles", no_rule, "", {}, note,
              [](TextCursor& line, TokenName name, Recording& out) {
                  int32_t size = 0;
                  std::vector<uint8_t> bytes;
@@ -81,7 +81,7 @@ struct ScriptText : Scripts {
                  return true;
              },
              [](const Token& token, std::string& lines) {
-                 lines += "paper_body size " + std::to_string(token.body.size()) + '\n';
+                 lines += "lay_tiles size " + std::to_string(token.body.size()) + '\n';
                  write_hex_data(lines, token.body);
                  return true;
              }},
@@ -133,7 +133,7 @@ TEST_F(ScriptText, LinesReadAsTheyAreWritten)
         {"stroke_playback x 3 y -4 centered", "stroke_playback x    3.00000 y   -4.00000 centered"},
         {"view_rot_angle 1.5", "view_rot_angle \"1.500000\""},
         {"end_time date Thu, Sep 14, 1995 time 3:04 PM", nullptr},
-        {"paper_body size 4\n  hex_data 01 fF\nhex_data 7a00  ", "paper_body size 4\n  hex_data  01FF7A00"},
+        {"lay_tiles size 4\n  hex_data 01 fF\nhex_data 7a00  ", "lay_tiles size 4\n  hex_data  01FF7A00"},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(text_of(tokens_of(c.line)), std::string(c.written ? c.written : c.line) + '\n');
@@ -233,9 +233,9 @@ TEST_F(ScriptText, FaultsAreToldWithTheirLine)
         {"posterize 8", 1, TextError::word_missing},
         {"bleed_slider 5", 1, TextError::word_missing},
         {"posterize level 8", 1, TextError::other_word},
-        {"negative\npaper_body size 2\nhex_data 00", 4, TextError::line_missing},
-        {"paper_body size 2\nhex 00 00", 2, TextError::other_line},
-        {"paper_body size 2\nhex_data 0 0", 2, TextError::bad_data},
+        {"negative\nlay_tiles size 2\nhex_data 00", 4, TextError::line_missing},
+        {"lay_tiles size 2\nhex 00 00", 2, TextError::other_line},
+        {"lay_tiles size 2\nhex_data 0 0", 2, TextError::bad_data},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.text);
@@ -305,7 +305,7 @@ TEST_F(ScriptText, AnyTextIsSurvived)
     std::vector<std::string> lines = {
         "artist_name \"Ann\"", "posterize levels 8", "end_time date Thu, Sep 14, 1995 time 3:04 PM",
         "color red 16 green 32 blue 48", "image_warp amount 4 by 2.5 at -1e3 \"a\"", "view_rot_angle \"1.5\"",
-        "paper_body size 2\nhex_data 0001", "bleed_slider 5 percent", "4_pt_tiling 1"};
+        "lay_tiles size 2\nhex_data 0001", "bleed_slider 5 percent", "4_pt_tiling 1"};
     for (int round = 0; round < 2000; ++round) {
         std::shuffle(lines.begin(), lines.end(), random);
         std::string text;
