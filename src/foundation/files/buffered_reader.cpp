@@ -39,7 +39,7 @@ int64_t begin_buffered_read(BufferedReader& reader, FileRef file, int64_t start)
 }
 
 // False when there is nothing at the position.
-static bool refill(BufferedReader& reader)
+static bool refill_buffered(BufferedReader& reader)
 {
     const int64_t position = buffered_position(reader);
     if (position >= reader.length)
@@ -57,7 +57,7 @@ ReadResult refill_and_read(BufferedReader& reader, std::span<uint8_t> out)
 {
     bool any = false;
     while (!out.empty()) {
-        if (reader.cursor == reader.filled && !refill(reader))
+        if (reader.cursor == reader.filled && !refill_buffered(reader))
             return any ? ReadResult::cut_off : ReadResult::nothing;
         const size_t count = std::min(out.size(), reader.filled - reader.cursor);
         std::memcpy(out.data(), reader.buffer.data() + reader.cursor, count);
@@ -92,7 +92,7 @@ LineResult read_buffered_line(BufferedReader& reader, std::string& line, size_t 
     line.clear();
     uint8_t end = 0;
     while (end == 0) {
-        if (reader.cursor == reader.filled && !refill(reader))
+        if (reader.cursor == reader.filled && !refill_buffered(reader))
             return line.empty() ? LineResult::end : LineResult::good;
         const uint8_t* from = reader.buffer.data() + reader.cursor;
         const uint8_t* data_end = reader.buffer.data() + reader.filled;
@@ -108,7 +108,7 @@ LineResult read_buffered_line(BufferedReader& reader, std::string& line, size_t 
         }
     }
     // The other half of a line end of two characters.
-    if (reader.cursor < reader.filled || refill(reader)) {
+    if (reader.cursor < reader.filled || refill_buffered(reader)) {
         const uint8_t next = reader.buffer[reader.cursor];
         if (next != end && (next == '\r' || next == '\n'))
             ++reader.cursor;

@@ -12,7 +12,7 @@ inline int64_t block_offset(int number) { return int64_t(number) * session_block
 
 int alloc_session_block(SessionFile& file);                  // its number, or 0: the file is full
 void free_session_block(SessionFile& file, int number);
-bool take_linked_block(SessionFile& file, SessionBlock& block);
+bool link_session_block(SessionFile& file, SessionBlock& block);
 void free_linked_blocks(SessionFile& file, std::span<const SessionBlock> blocks);
 void free_thumbnail(SessionFile& file, SessionEntry& entry);
 inline uint32_t first_free_thumbnail(const SessionFile& file) { return file.free_thumbnails.empty() ? 0 : file.free_thumbnails.back(); }

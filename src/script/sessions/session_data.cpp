@@ -30,7 +30,7 @@ void free_session_block(SessionFile& file, int number)
     file.changed = true;
 }
 
-bool take_linked_block(SessionFile& file, SessionBlock& block)
+bool link_session_block(SessionFile& file, SessionBlock& block)
 {
     const auto link = std::find(file.links_taken.begin(), file.links_taken.end(), false);
     const int number = link == file.links_taken.end() ? 0 : alloc_session_block(file);
@@ -54,7 +54,7 @@ static bool store_block(SessionFile& file, SessionEntry& entry, size_t index, st
 {
     if (index == entry.blocks.size()) {
         SessionBlock block;
-        if (!take_linked_block(file, block))
+        if (!link_session_block(file, block))
             return false;
         entry.blocks.push_back(block);
         file.changed = true;

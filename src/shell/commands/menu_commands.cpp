@@ -120,7 +120,7 @@ bool menus_modal() { return menus_are_modal; }
 bool menu_choices_are_captured() { return captured_choice != nullptr; }
 
 // To a command that takes one item of several, the menu is what a popup is on a palette.
-static void run_item(int command, CommandArgs args)
+static void run_menu_item_command(int command, CommandArgs args)
 {
     CommandControl popup;
     popup.holds = CommandControl::item;
@@ -137,7 +137,7 @@ void do_menu_command(MenuChoice choice, uint16_t modifiers, CommandControl* cont
     if (captured_choice)
         captured_choice(choice);
     else if (has_item && menu->items[size_t(choice.item) - 1].command)
-        run_item(menu->items[size_t(choice.item) - 1].command, {choice, modifiers, control});
+        run_menu_item_command(menu->items[size_t(choice.item) - 1].command, {choice, modifiers, control});
     mtb_highlight_menu(0);
     keep_memory_reserve();
 }
