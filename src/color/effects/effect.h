@@ -56,7 +56,7 @@ struct Effect {
     StringId dialog_title = {};         // if the dialog serves two effects
     int preview_item = 3;               // 0: none
     std::initializer_list<Knob> knobs = {};
-    int decimals = 0;                   // if the text line has too few for 16.16 values: the dialog rounds to as many
+    int decimals = 5;                   // of the text line; the dialog rounds the values to as many
     void (*open_dialog)(Values&) = nullptr;         // sets what each use of the dialog begins with
     int16_t picture_cursor = 0;         // over the document, if clicks there count
     void (*click_in_picture)(Values&, const Target&, Point window_point) = nullptr;

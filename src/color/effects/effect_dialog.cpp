@@ -12,6 +12,7 @@
 #include "picture/view/canvas_redraw.h"
 #include "platform/windows/cursors.h"
 #include "selection/masks/mask_list.h"
+#include "shell/commands/menu_commands.h"
 #include "shell/events/feature_hooks.h"
 
 #include <cmath>
@@ -107,10 +108,12 @@ void round_as_in_text(Panel& panel)
     size_t index = 0;
     for (const ScriptField& field : panel.effect.token.fields) {
         FieldValue& value = panel.values[index++];
-        if (panel.effect.decimals > 0 && field.type == FieldType::fixed)
+        if (field.type == FieldType::fixed)
             value.number = nearest_fixed(std::round(value.number * scale / fixed_one) / scale);
-        else if (panel.effect.decimals > 0 && field.type == FieldType::real)
+        else if (field.type == FieldType::real)
             value.real = std::round(value.real * scale) / scale;
+        else if (field.type == FieldType::float32)
+            value.real = float(std::round(value.real * scale) / scale);
     }
 }
 
@@ -221,6 +224,8 @@ EffectDialog::EffectDialog(int16_t id, bool clear_of_picture)
 {
     open_one = this;
     usual_cursor_rule = std::exchange(preview_hooks.adjust_cursor, adjust_cursor);
+    // Else a palette's button or menu could close the document, or undo the target away.
+    set_menus_modal(true);
 }
 
 EffectDialog::~EffectDialog()
@@ -230,6 +235,7 @@ EffectDialog::~EffectDialog()
     close_effect_preview();
     if (dialog)
         mtb_dispose_dialog(dialog);
+    set_menus_modal(false);
 }
 
 int EffectDialog::next_hit()

@@ -2,12 +2,17 @@
 #include "color/effects/effect_list.h"
 #include "color/effects/noisy_picture.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/sliders/dialog_sliders.h"
+#include "picture/compositing/sampling.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/pixels/color_math.h"
+#include "picture/tiles/swap_file.h"
+#include "picture/tiles/tile_pool.h"
 #include "picture/undo/undo.h"
 #include "selection/masks/mask_list.h"
 #include "selection/masks/stored_masks.h"
 #include "selection/state/selection_changes.h"
+#include "shell/commands/menu_commands.h"
 #include "shell/documents/committing.h"
 
 using namespace canvora;
@@ -100,8 +105,12 @@ TEST_F(Effects, OpenTheirDialogsAndCancelLeavesNoTrace)
         if (!effect->dialog)
             continue;
         SCOPED_TRACE(effect->command);
-        answer_dialog(2);
+        answer_dialog([](Dialog*) {
+            EXPECT_TRUE(menus_modal()) << "a palette's button could close the document";
+            return 2;
+        });
         run(effect->command);
+        EXPECT_FALSE(menus_modal());
         EXPECT_TRUE(contents() == before);
         EXPECT_EQ(take_recorded(), "");
         EXPECT_FALSE(newest_undo_record(current_picture));
@@ -117,6 +126,75 @@ TEST_F(Effects, OpenTheirDialogsAndCancelLeavesNoTrace)
         new_noisy_document();
         EXPECT_TRUE(!recorded.empty() && play(recorded)) << recorded;
         EXPECT_TRUE(contents() == by_hand) << recorded;
+    }
+}
+
+TEST_F(Effects, RunWithTheValuesThatTheirTextHolds)
+{
+    new_noisy_document();
+    answer_dialog([](Dialog* dialog) {
+        Slider& highlight = *dialog_slider(dialog, 5);
+        set_slider_value(highlight, 130 * 256);         // 0.5078125, whose text is a 256th weaker
+        highlight.change_proc();
+        return 1;
+    });
+    run("Sharpen");
+    const std::string recorded = take_recorded();
+    const std::vector<uint32_t> by_hand = contents();
+    new_noisy_document();
+    ASSERT_TRUE(play(recorded));
+    EXPECT_NE(recorded.find("0.50781"), std::string::npos) << recorded;
+    EXPECT_TRUE(contents() == by_hand);
+}
+
+TEST_F(Effects, TakeTheirStrengthFromAMaskOrTheCloneSource)
+{
+    const auto left_is_red = [](int x, int) { return x < 130 ? 0xFF0000u : 0xFFFFFFu; };
+    Picture& source = new_picture_of([](int x, int) { return x < 130 ? 0u : 0xFFFFFFu; });
+    for (const int number : {4, 6}) {
+        SCOPED_TRACE(number);
+        Picture& document = new_picture_of(left_is_red);
+        clone_source_picture = &source;
+        ASSERT_TRUE(play("color_mask hf 0.2 he 0 sf 0.2 se 0 vf 0.2 ve 0 red 255 green 0 blue 0 inv 0"));
+        ASSERT_TRUE(play("color_overlay opacity 1 using " + std::to_string(number) + " model 1"));
+        EXPECT_EQ(stored(document, 129, 125) & 0xFFFFFF, 0xFF0000u);
+        EXPECT_LE(channel(stored(document, 130, 125), 1), 1);
+    }
+}
+
+TEST_F(Effects, GiveTheSamePixelsWithFewTilesInMemory)
+{
+    for (const auto& sample : samples) {
+        SCOPED_TRACE(sample.line);
+        std::vector<uint32_t> results[2];
+        for (const int limit : {1000, 8}) {
+            tile_pool_limit = 1000;
+            new_picture_of(noise_at, 500, 370);
+            tile_pool_limit = limit;
+            release_tiles_for_bytes(std::max(tiles_in_pool - limit, 0) * int64_t(tile_bytes));
+            ASSERT_TRUE(play(sample.line));
+            results[limit == 8] = pixels();
+        }
+        EXPECT_TRUE(results[0] == results[1]);
+    }
+}
+
+TEST_F(Effects, LeaveNoStepAndNoTokenWhenTheSwapDiskFails)
+{
+    for (const char* line : {"negative", "soften radius 3", "super_soften radius 5 wraps 0", "zoom_blur amount 0.1 in 0 cen_x 0 cen_y 0"}) {
+        SCOPED_TRACE(line);
+        Picture& document = new_picture_of(noise_at, 700, 600);
+        tile_pool_limit = 12;
+        release_tiles_for_bytes((tiles_in_pool - tile_pool_limit) * tile_bytes);
+        const std::vector<uint32_t> before = pixels();
+        const SwapFileCalls calls = swap_file_calls;
+        swap_file_calls.read = [](int, void*, size_t, off_t) { return ssize_t(0); };
+        EXPECT_FALSE(play(line));
+        swap_file_calls = calls;
+        EXPECT_FALSE(take_messages().empty());
+        EXPECT_EQ(take_recorded(), "");
+        EXPECT_FALSE(newest_undo_record(&document));
+        EXPECT_TRUE(pixels() == before);
     }
 }
 
