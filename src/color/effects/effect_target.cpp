@@ -5,8 +5,11 @@
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
+#include "platform/base/time.h"
 #include "selection/masks/mask_steps.h"
 #include "shell/documents/committing.h"
+
+#include <utility>
 
 namespace canvora {
 
@@ -143,7 +146,11 @@ Tile* EffectStep::change_tile(int column, int row)
 
 bool EffectStep::goes_on(int64_t done, int64_t total)
 {
-    stopped = stopped || tile_failure_count != tile_failures || update_progress(int(done * 0xFFFF / std::max<int64_t>(total, 1)));
+    // Looking for the stop key takes as long as a row of pixels, so it is done once in a tick.
+    const int64_t now = mtb_tick_count();
+    const bool looks = std::exchange(last_look, now) != now || user_abort || done == total;
+    stopped = stopped || tile_failure_count != tile_failures ||
+              (looks && update_progress(int(done * 0xFFFF / std::max<int64_t>(total, 1))));
     return !stopped;
 }
 

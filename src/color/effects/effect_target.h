@@ -68,6 +68,7 @@ private:
     UndoRecord scratch;
     UndoRecord* record = nullptr;
     uint32_t tile_failures;
+    int64_t last_look = -1;                         // the tick when progress was last shown
     bool stopped = false, finished = false;
 };
 
