@@ -5,6 +5,11 @@
 
 namespace canvora {
 
+constexpr int half = fixed_one / 2;     // the centers of pixels lie there
+constexpr int samples_in_16_bits = 8;
+
+static FineSums widened(Lanes few) { return FineSums(__builtin_shuffle(Lanes{}, few, Lanes{0, 8, 1, 9, 2, 10, 3, 11})) >> 16; }
+
 Sampler::Sampler(const Source& before) : source(before)
 {
     const Picture& picture = *source.target.picture;
@@ -55,7 +60,6 @@ Lanes Sampler::sample_at_seam(int64_t x, int64_t y, bool four_lane)
 
 template <bool four_lane> FineSums Sampler::sum(int64_t x, int64_t y, int64_t dx, int64_t dy, int count)
 {
-    constexpr int samples_in_16_bits = 8;
     FineSums sums = {};
     while (count > 0) {
         Lanes few = {};
@@ -77,7 +81,7 @@ template <bool four_lane> FineSums Sampler::sum(int64_t x, int64_t y, int64_t dx
                     few += sample_at_seam(h, v, four_lane);
             }
         }
-        sums += FineSums(__builtin_shuffle(Lanes{}, few, Lanes{0, 8, 1, 9, 2, 10, 3, 11})) >> 16;
+        sums += widened(few);
         x += batch * dx;
         y += batch * dy;
         count -= batch;
@@ -85,9 +89,58 @@ template <bool four_lane> FineSums Sampler::sum(int64_t x, int64_t y, int64_t dx
     return sums;
 }
 
+void Sampler::keep_area(int64_t left, int64_t top, int64_t right, int64_t bottom)
+{
+    constexpr int64_t most_pixels = 1 << 20;
+    const Picture& picture = *source.target.picture;
+    left = std::max<int64_t>((left - half) >> 16, 0);
+    top = std::max<int64_t>((top - half) >> 16, 0);
+    const int64_t width = std::min<int64_t>((right >> 16) + 2, picture.width) - left;
+    const int64_t height = std::min<int64_t>((bottom >> 16) + 2, picture.height) - top;
+    tile_width = copy_width = 0;        // reading may evict the tile
+    if (width < 2 || height < 2 || width * height > most_pixels)
+        return;
+    copy.resize(size_t(width * height));
+    for (int y = 0; y < height; ++y)
+        source.read_row(int(top) + y, int(left), {&copy[size_t(y * width)], size_t(width)});
+    copy_row_width = int(width);
+    copy_x = left * fixed_one;
+    copy_y = top * fixed_one;
+    copy_width = uint64_t(width - 1) << 16;
+    copy_height = uint64_t(height - 1) << 16;
+}
+
+// The fractions move on in all lanes at once, and wrap around as the low bits of the positions do.
+template <bool four_lane> FineSums Sampler::sum_in_copy(uint32_t x, uint32_t y, uint32_t dx, uint32_t dy, int count) const
+{
+    using Words = uint16_t __attribute__((vector_size(16)));
+    Words low_x = Words{} + uint16_t(x), low_y = Words{} + uint16_t(y);
+    const uint32_t *const upper = copy.data(), *const lower = upper + copy_row_width;
+    FineSums sums = {};
+    for (; count > 0; count -= samples_in_16_bits) {
+        Lanes few = {};
+        for (int i = std::min(count, samples_in_16_bits); i > 0; --i) {
+            const size_t at = (y >> 16) * uint32_t(copy_row_width) + (x >> 16);
+            few += blend_lanes(to_lanes({upper[at], upper[at + 1]}), to_lanes({lower[at], lower[at + 1]}), Lanes(low_x >> 1),
+                               Lanes(low_y >> 1), four_lane ? 32 : 16, four_lane);
+            x += dx;
+            y += dy;
+            low_x += uint16_t(dx);
+            low_y += uint16_t(dy);
+        }
+        sums += widened(few);
+    }
+    return sums;
+}
+
 FineSums Sampler::sum_along(int64_t x, int64_t y, int64_t dx, int64_t dy, int count)
 {
-    constexpr int half = fixed_one / 2;         // the centers of pixels lie there
+    const auto in_copy = [&](int64_t h, int64_t v) { return uint64_t(h) < copy_width && uint64_t(v) < copy_height; };
+    const int64_t h = x - half - copy_x, v = y - half - copy_y;
+    if (in_copy(h, v) && in_copy(h + (count - 1) * dx, v + (count - 1) * dy)) {
+        return use_mmx ? sum_in_copy<true>(uint32_t(h), uint32_t(v), uint32_t(dx), uint32_t(dy), count)
+                       : sum_in_copy<false>(uint32_t(h), uint32_t(v), uint32_t(dx), uint32_t(dy), count);
+    }
     return use_mmx ? sum<true>(x - half, y - half, dx, dy, count) : sum<false>(x - half, y - half, dx, dy, count);
 }
 

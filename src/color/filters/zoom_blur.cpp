@@ -37,7 +37,13 @@ Engine zoom_blur_engine(const Values& values, const Target& target)
     const int64_t cx = int64_t(target.rect.left) * fixed_one + int64_t(rect_width(target.rect)) * values[center_x].number;
     const int64_t cy = int64_t(target.rect.top) * fixed_one + int64_t(rect_height(target.rect)) * values[center_y].number;
     return [=](const Source& before, const Block& block) {
+        const auto reach = [&](int pixel, int64_t center) {
+            const int64_t offset = int64_t(pixel) * fixed_one - center;
+            return std::minmax({center + scaled(offset, start_scale), center + scaled(offset, end_scale)});
+        };
         Sampler sampler(before);
+        sampler.keep_area(reach(block.area.left, cx).first, reach(block.area.top, cy).first, reach(block.area.right, cx).second,
+                          reach(block.area.bottom, cy).second);
         for (int y = block.area.top; y < block.area.bottom; ++y) {
             const int64_t down = int64_t(y) * fixed_one - cy;
             const int64_t start_y = scaled(down, start_scale), dy = scaled(down, end_scale) - start_y;
