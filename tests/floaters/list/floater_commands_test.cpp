@@ -1,0 +1,113 @@
+#include "floaters/list/mask_choice.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "selection/masks/mask_list.h"
+#include "support/whole_program.h"
+
+using namespace canvora;
+
+struct FloaterCommands : WholeProgram {
+    // X at the back and Z in front overlap; Y only touches X.
+    Picture& three_floaters()
+    {
+        Picture& document = new_document(200, 100);
+        for (const auto& [name, left] : {std::pair{"X", 0}, {"Y", 40}, {"Z", 10}})
+            new_image_floater(document, left, 0, name[0] == 'Z' ? 20 : 40, 40)->name = name;
+        take_recorded();
+        return document;
+    }
+    static std::string order()
+    {
+        std::string names;
+        for (Cruiser& object : list_items<Cruiser>(current_picture->objects))
+            names += group_of(&object) ? "G" : object.name;
+        return names;
+    }
+};
+
+TEST_F(FloaterCommands, RestackPastWhatOverlapsAndReplay)
+{
+    const struct { const char *path, *command, *order; } cases[] = {
+        {"/0", "Move Floater Forwards One Layer", "YZX"}, {"/1", "Move Floater Forwards One Layer", "XYZ"},
+        {"/1", "Move Floater Back One Layer", "ZXY"},     {"/2", "Move Floater Back One Layer", "YXZ"},
+        {"/2", "Move Floater To Front", "XZY"},           {"/1", "Move Floater To Back", "ZXY"},
+        {"/2", "Delete Floater", "XZ"},                   {"/1,2", "Group Floaters", "XG"},
+        {"/1", "Drop Floater With Mask", "XY"},           {"/1", "Drop All Floaters", ""},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.command) + c.path);
+        Picture& document = three_floaters();
+        select_floater_by_path(c.path);
+        make_first_selected_current();
+        document.changed = false;
+        run(c.command);
+        EXPECT_EQ(order(), c.order);
+        EXPECT_TRUE(document.changed);
+        const std::string recorded = take_recorded();
+        run("Undo");
+        EXPECT_EQ(order(), "XYZ");
+        select_floater_by_path(c.path);
+        make_first_selected_current();
+        EXPECT_TRUE(play(recorded)) << recorded;
+        EXPECT_EQ(order(), c.order);
+    }
+}
+
+TEST_F(FloaterCommands, NestGroupsOnlyAsDeepAsWalksReach)
+{
+    Picture& document = three_floaters();
+    for (int i = 0; i < 16; ++i)
+        run("Group Floaters");
+    EXPECT_EQ(take_messages(), Texts{"Groups can lie within each other at most 15 deep."});
+    int floaters = 0;
+    for_each_cruiser_in(document, [&](Cruiser&) { ++floaters; });
+    EXPECT_EQ(floaters, 3);
+    run("Collapse Floater Group");
+    EXPECT_TRUE(image_of(document.current_cruiser));
+    run("Undo");
+    EXPECT_EQ(order(), "XYG");
+}
+
+TEST_F(FloaterCommands, RestoreAMaskFromItsOutline)
+{
+    three_floaters();
+    EXPECT_TRUE(play("floating_restore_frisket"));
+    EXPECT_EQ(take_messages(), Texts{"This floater has no outline to make its mask from."});
+
+    new_document(100, 100, 0x336699);
+    ASSERT_TRUE(play("rectangle_selection top 20 left 20 bottom 60 right 60 style 0\nfloat_selection top 20 left 20 bottom 60 right 60"));
+    Picture& floater = *image_of(current_picture->current_cruiser);
+    fill_all_tiles(floater, 0xFF112233);        // clear
+    ASSERT_TRUE(play("floating_restore_frisket"));
+    EXPECT_EQ(pixel(40, 40), 0x112233u);
+    run("Undo");
+    EXPECT_NE(pixel(40, 40), 0x112233u);
+}
+
+TEST_F(FloaterCommands, MasksAreChosenShownAndRenamed)
+{
+    Picture& document = new_document(100, 60);
+    run("New Mask");
+    run("New Mask");
+    Mask &image = *get_mask_at_index(document, 0), &first = *get_mask_at_index(document, 1), &second = *get_mask_at_index(document, 2);
+    ASSERT_TRUE(play("mask_attributes \"Sky\" mask_type 2 index 1 red 1 green 2 blue 3 opacity 100 visibility 0"));
+    EXPECT_EQ(first.plane->name, "Sky");
+    EXPECT_EQ(first.plane->color & 0xFFFFFF, 0x010203u);
+    EXPECT_EQ(first.plane->opacity, 100);
+    take_recorded();
+
+    click_mask_row(document, first, false);
+    click_mask_row(document, first, false);
+    EXPECT_EQ(take_recorded(), "select_mask mask_type 2 index 1\n");
+    EXPECT_EQ(get_current_mask(&document), &first);
+    EXPECT_FALSE(is_mask_visible(document, &image) || is_mask_visible(document, &second)) << "it is shown alone";
+
+    click_mask_row(document, second, true);
+    EXPECT_EQ(get_current_mask(&document), &second);
+    const std::string shown = take_recorded();
+    click_mask_row(document, second, true);
+    ASSERT_TRUE(play(shown + "select_mask mask_type 2 index 9")) << shown;
+    EXPECT_TRUE(is_mask_visible(document, &second));
+    EXPECT_EQ(second.plane->opacity, 0x8000);
+}
