@@ -7,7 +7,9 @@
 #include "floaters/geometry/flip.h"
 #include "floaters/geometry/rotate.h"
 #include "floaters/geometry/shape_geometry.h"
+#include "floaters/list/floater_attributes.h"
 #include "floaters/list/floater_commands.h"
+#include "floaters/list/floater_settings.h"
 #include "floaters/list/mask_choice.h"
 #include "floaters/list/mask_list_page.h"
 #include "floaters/transforms/transform_commands.h"
@@ -19,6 +21,8 @@ ShapeGeometry shape_geometry;
 void register_floaters()
 {
     register_floater_commands();
+    register_floater_settings();
+    register_floater_attributes();
     register_mask_choice();
     register_mask_list_page();
     register_transforms();

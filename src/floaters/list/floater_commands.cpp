@@ -13,6 +13,7 @@
 #include "selection/outlines/frisket_tree.h"
 #include "selection/state/frisket_rendering.h"
 #include "shapes/painting/conversions.h"
+#include "shell/commands/announcements.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_edits.h"
 #include "shell/documents/document_hooks.h"
@@ -230,6 +231,7 @@ void move_floater_backward_one(Cruiser& object) { restack(object, backward_one, 
 void set_drop_with_mask(bool on)
 {
     drop_with_mask = on;
+    announce_state("Floater Drop With Mask", on);
     record_command("drop_with_mask", {on});
 }
 

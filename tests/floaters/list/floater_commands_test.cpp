@@ -111,3 +111,58 @@ TEST_F(FloaterCommands, MasksAreChosenShownAndRenamed)
     EXPECT_TRUE(is_mask_visible(document, &second));
     EXPECT_EQ(second.plane->opacity, 0x8000);
 }
+
+TEST_F(FloaterCommands, SettingsShowAreUndoneAndRecordedAgain)
+{
+    const struct { const char* line; uint32_t seen; int steps; } cases[] = {
+        {"floating_opacity    0.00000", 0x808080, 2},
+        {"compositing_method 4", 0x400000, 1},
+        {"floating_item_masking 2", 0x808080, 1},
+        {"floating_name_and_options \"Red\" top 30 left 0 algorithm 0", 0x808080, 1},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.line);
+        Picture& document = new_document(100, 100, 0x808080);
+        fill_all_tiles(*new_image_floater(document, 10, 10, 20, 20), 0x800000);
+        ASSERT_TRUE(play(std::string("script_version_number version 5\n") + c.line));
+        EXPECT_EQ(pixel(20, 20), c.seen);
+        EXPECT_NE(take_recorded().find(c.line), std::string::npos);
+        for (int i = 0; i < c.steps; ++i)
+            run("Undo");
+        EXPECT_EQ(pixel(20, 20), 0x800000u);
+        EXPECT_EQ(document.history.undo.size(), 1u) << "only New Floater is left";
+    }
+}
+
+TEST_F(FloaterCommands, AFeatherNeedsOutlinesAndRoom)
+{
+    three_floaters();
+    EXPECT_TRUE(play("floating_feather 3"));
+    EXPECT_EQ(take_messages(), Texts{"Only a floater that was made from outlines can be feathered."});
+
+    new_document(200, 200);
+    ASSERT_TRUE(play("rectangle_selection top 70 left 70 bottom 130 right 130 style 0\nfloat_selection top 70 left 70 bottom 130 right 130"));
+    const SelectionState& state = image_of(current_picture->current_cruiser)->selection;
+    EXPECT_TRUE(play("floating_feather 50"));
+    EXPECT_EQ(take_messages().size(), 1u);
+    EXPECT_EQ(state.feather, state.feather_margin);
+    run("Undo");
+    EXPECT_EQ(state.feather, 0);
+}
+
+TEST_F(FloaterCommands, TheAttributesDialogRenamesAndMoves)
+{
+    Cruiser& floater = *three_floaters().current_cruiser;
+    answer_dialog([](Dialog* dialog) {
+        mtb_set_dialog_item_text(dialog, 3, "Sun");
+        mtb_set_dialog_item_text(dialog, 4, "25");
+        mtb_set_dialog_item_text(dialog, 6, "warm");
+        return 1;
+    });
+    run("Floater Attributes");
+    EXPECT_EQ(take_recorded(), "floating_name_and_options \"Sun\" top 25 left 0 algorithm 0\n");
+    EXPECT_EQ(floater.note, "warm");
+    run("Undo");
+    EXPECT_EQ(floater.name + floater.note, "Z");
+    EXPECT_EQ(floater.bounds.top, 0);
+}
