@@ -11,7 +11,9 @@
 #include "floaters/list/floater_commands.h"
 #include "floaters/list/floater_settings.h"
 #include "floaters/list/mask_choice.h"
-#include "floaters/list/mask_list_page.h"
+#include "floaters/list/object_tree.h"
+#include "floaters/pages/floater_list_page.h"
+#include "floaters/pages/mask_list_page.h"
 #include "floaters/transforms/transform_commands.h"
 
 namespace canvora {
@@ -24,6 +26,8 @@ void register_floaters()
     register_floater_settings();
     register_floater_attributes();
     register_mask_choice();
+    register_object_tree_commands();
+    register_floater_list_page();
     register_mask_list_page();
     register_transforms();
     register_rotate();

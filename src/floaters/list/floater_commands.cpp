@@ -1,5 +1,6 @@
 #include "floaters/list/floater_commands.h"
 
+#include "floaters/list/object_tree.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
@@ -18,15 +19,12 @@
 #include "shell/documents/document_edits.h"
 #include "shell/documents/document_hooks.h"
 
-#include <algorithm>
-
 namespace canvora {
 
 namespace {
 
 constexpr int floater_has_no_outline = 359, groups_too_deep = 890;
 constexpr int16_t drop_with_mask_label = 117;
-constexpr int max_group_levels = max_walk_levels - 1;
 
 // The codes of tokens also name their undo steps.
 constexpr TokenName to_front = "floating_bring_to_front", to_back = "floating_send_to_back";
@@ -60,6 +58,7 @@ void restack(Cruiser& object, TokenName token, bool forwards, bool one_layer)
     document.changed = true;
     typing_hooks.show_caret(false);
     redraw_floater(document, object);
+    load_object_settings();
     adjust_menus();
     record_command(token);
 }
@@ -70,27 +69,13 @@ template <void (*move)(Cruiser&)> void move_current_object(const CommandArgs& = 
         move(*object);
 }
 
-// 0 for an object that is no group.
-int group_levels(Cruiser& object)
-{
-    Group* group = group_of(&object);
-    if (!group)
-        return 0;
-    int deepest = 0;
-    for (Cruiser& member : list_items<Cruiser>(group->objects))
-        deepest = std::max(deepest, group_levels(member));
-    return deepest + 1;
-}
-
-// Objects nested deeper than a walk reaches would vanish.
+// The new group takes the place of the front-most selected object.
 bool group_would_be_too_deep(Picture& document)
 {
-    int around = 0, within = 0;
-    for (Group* group = find_parent_group(document, find_selected_objects().first); group && group != &document;
-         group = find_parent_group(document, group))
-        ++around;
-    for_each_selected_object([&](Cruiser& object) { within = std::max(within, group_levels(object)); });
-    return around + 1 + within > max_group_levels;
+    const Cruiser* front = find_selected_objects().first;
+    bool fits = true;
+    for_each_selected_object([&](Cruiser& object) { fits = fits && fits_in_depth(document, object, *front, 1); });
+    return !fits;
 }
 
 bool group_floaters()

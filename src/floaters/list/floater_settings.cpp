@@ -1,6 +1,7 @@
 #include "floaters/list/floater_settings.h"
 
 #include "floaters/list/floater_commands.h"
+#include "floaters/pages/floater_list_page.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -61,6 +62,7 @@ void show_object_settings()
     announce_state("Floater Show Marquee", show_object_handles);
     announce_state("Floater Drop With Mask", drop_with_mask);
     show_selection_bounds();
+    redraw_floater_list();
 }
 
 // Begins the step in which one or two settings of a floater change.

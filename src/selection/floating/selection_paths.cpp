@@ -176,21 +176,8 @@ bool parse_path_lines(TextCursor& line, TokenName name, Recording& out)
 {
     const bool all_points = is_item_path(name.code) && parse_optional_keyword(line, "all_cpts");
     int32_t size = 0;
-    if (!parse_long_param(line, "size", size, {0, longest_path}) || !parse_end_of_line(line))
-        return false;
-    if (size_t(size) + sizeof size > max_token_body)
-        return fail_line(line, TextError::no_memory);
     std::string path;
-    while (path.size() < size_t(size)) {
-        if (!expect_keyword_line(line, "string_data"))
-            return false;
-        for (; path.size() < size_t(size) && !line.rest.empty(); line.rest.remove_prefix(1)) {
-            if (uint8_t(line.rest[0]) < ' ')
-                return fail_line(line, TextError::bad_data);
-            path.append(line.rest[0] != ' ', line.rest[0]);
-        }
-    }
-    if (!parse_end_of_line(line))
+    if (!parse_long_param(line, "size", size, {0, longest_path}) || !parse_string_data(line, size_t(size), path))
         return false;
     write_path_token(&out, name, path, all_points);
     return true;
@@ -198,17 +185,8 @@ bool parse_path_lines(TextCursor& line, TokenName name, Recording& out)
 
 bool write_path_lines(const Token& token, std::string& lines)
 {
-    constexpr size_t line_length = 64;
-    std::string path(path_of(token));
-    std::erase(path, ' ');              // reading skips blanks, so they must not be counted
-    if (path.empty() || std::ranges::any_of(path, [](uint8_t c) { return c < ' '; }))
-        return false;
-    lines += keyword_of(token);
-    lines += is_item_path(token.code) && token.sub_code & 1 ? " all_cpts size " : " size ";
-    lines += std::to_string(path.size()) + '\n';
-    for (size_t start = 0; start < path.size(); start += line_length)
-        lines += "  string_data  " + path.substr(start, line_length) + '\n';
-    return true;
+    const char* size = is_item_path(token.code) && token.sub_code & 1 ? " all_cpts size " : " size ";
+    return write_string_data(lines, std::string(keyword_of(token)) + size, std::string(path_of(token)));
 }
 
 bool describe_full_path(const Token& token, DescribeRows& rows)
@@ -252,6 +230,36 @@ std::string make_selection_path(const Cruiser& object)
 
 bool apply_full_selection_path(std::string_view path) { return apply_path({path, false}, false); }
 bool apply_item_selection_path(std::string_view path, bool all_control_points) { return apply_path({path, true}, all_control_points); }
+
+bool parse_string_data(TextCursor& line, size_t size, std::string& path)
+{
+    if (!parse_end_of_line(line))
+        return false;
+    if (size + 8 > max_token_body)
+        return fail_line(line, TextError::no_memory);
+    while (path.size() < size) {
+        if (!expect_keyword_line(line, "string_data"))
+            return false;
+        for (; path.size() < size && !line.rest.empty(); line.rest.remove_prefix(1)) {
+            if (uint8_t(line.rest[0]) < ' ')
+                return fail_line(line, TextError::bad_data);
+            path.append(line.rest[0] != ' ', line.rest[0]);
+        }
+    }
+    return parse_end_of_line(line);
+}
+
+bool write_string_data(std::string& lines, std::string_view head, std::string path)
+{
+    constexpr size_t line_length = 64;
+    std::erase(path, ' ');              // reading skips blanks, so they must not be counted
+    if (path.empty() || std::ranges::any_of(path, [](uint8_t c) { return c < ' '; }))
+        return false;
+    lines.append(head) += std::to_string(path.size()) + '\n';
+    for (size_t start = 0; start < path.size(); start += line_length)
+        lines += "  string_data  " + path.substr(start, line_length) + '\n';
+    return true;
+}
 
 Cruiser* find_object_by_path(std::string_view path)
 {

@@ -24,6 +24,11 @@ Cruiser* find_object_by_path(std::string_view path);        // null after a mess
 void record_full_selection_path();
 void record_item_selection_path(bool all_control_points);   // a replay also selects the points of shapes
 
+// In text a path follows, in lines of its own, the line that ends with its size.
+struct TextCursor;
+bool parse_string_data(TextCursor& line, size_t size, std::string& path);
+bool write_string_data(std::string& lines, std::string_view head, std::string path);    // `head` stands before the size
+
 void register_selection_paths();
 
 }  // namespace canvora

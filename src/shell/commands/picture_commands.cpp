@@ -12,8 +12,7 @@
 
 namespace canvora {
 
-// The members of a group follow it, whatever they were.
-static void lock_object(Cruiser& object, bool lock)
+void lock_object(Cruiser& object, bool lock)
 {
     const auto apply = [&](Cruiser& o) { o.flags = lock ? o.flags | object_locked : o.flags & ~object_locked; };
     apply(object);
@@ -28,6 +27,7 @@ static void toggle_floater_lock()
         return;
     lock_object(*object, !(object->flags & object_locked));
     rebuild_object_lists();
+    load_object_settings();
 }
 
 static void unlock_floater()
@@ -35,6 +35,7 @@ static void unlock_floater()
     if (Cruiser* object = current_picture ? current_picture->current_cruiser : nullptr)
         object->flags &= ~object_locked;
     rebuild_object_lists();
+    load_object_settings();
 }
 
 bool create_floater(int x, int y, int width, int height)

@@ -2,6 +2,10 @@
 
 namespace canvora {
 
+struct Cruiser;
+
+void lock_object(Cruiser& object, bool lock);       // the members of a group follow it, whatever they were
+
 // The commands of the Edit menu; they record what they did.
 void run_undo();
 void run_redo();

@@ -1,4 +1,5 @@
 #include "floaters/list/mask_choice.h"
+#include "floaters/list/object_tree.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -165,4 +166,38 @@ TEST_F(FloaterCommands, TheAttributesDialogRenamesAndMoves)
     run("Undo");
     EXPECT_EQ(floater.name + floater.note, "Z");
     EXPECT_EQ(floater.bounds.top, 0);
+}
+
+TEST_F(FloaterCommands, MovesAndHidingInTheListReplayFromTheirText)
+{
+    const auto begin = [&]() -> Picture& {
+        Picture& document = three_floaters();
+        EXPECT_TRUE(play("floating_select \"/1,2\""));
+        make_first_selected_current();
+        run("Group Floaters");
+        take_recorded();
+        return document;
+    };
+    const auto rows = [] {
+        std::string text;
+        for (const ObjectRow& row : object_rows(*current_picture))
+            text += std::string(size_t(row.indent), '>') + (group_of(row.object) ? "G" : row.object->name) + (row.object->flags & object_hidden ? "-" : "");
+        return text;
+    };
+    Picture& document = begin();
+    Cruiser &group = *object_rows(document)[0].object, &x = *object_rows(document)[1].object;
+    set_list_attributes(document, group, true, false);
+    Cruiser& y = *object_rows(document)[2].object;
+    EXPECT_FALSE(can_move_after(document, group, y)) << "into itself";
+    move_floater_after(document, x, y);
+    move_floater_after(document, y, document);
+    EXPECT_EQ(rows(), "G->Z->XY-");
+    const std::string recorded = take_recorded();
+
+    begin();
+    ASSERT_TRUE(play(recorded)) << recorded;
+    EXPECT_EQ(rows(), "G->Z->XY-");
+    run("Undo");
+    run("Undo");
+    EXPECT_EQ(rows(), "G->Z->Y-X");
 }
