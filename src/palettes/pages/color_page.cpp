@@ -100,12 +100,15 @@ void show_color_layout()
 
 static bool show_color_palette(PaletteObject&, Event&)
 {
-    if (PaletteRecord* palette = find_palette(art_materials_palette)) {
+    PaletteRecord* palette = find_palette(art_materials_palette);
+    if (!palette)
+        return true;
+    const bool docked = find_palette_state(*palette, page_for_number(*palette, standard_color_page));
+    if (docked)
         set_palette_visible(*palette, true);
-        switch_palette_state(*palette, standard_color_page, true);
-        if (palette->current_state)
-            announce_int("Current Art Material", art_material_index(*palette));
-    }
+    switch_palette_state(*palette, standard_color_page, true);      // or brings its own window to the front
+    if (docked)
+        announce_int("Current Art Material", 0);
     return true;
 }
 

@@ -167,8 +167,8 @@ static bool radio_button_click(PaletteObject& button, Event& event)
         return true;
     button.on = true;
     invalidate_control(button);
-    if (group->current_member != &button) {
-        select_radio_item(*group, button.item_number - group->first_item);
+    if (const int item = button.item_number - group->first_item; item != group->current_item) {
+        select_radio_item(*group, item);
         run_control_command(button, event.modifiers);
     }
     return true;

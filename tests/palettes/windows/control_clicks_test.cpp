@@ -2,8 +2,11 @@
 
 #include "brush/paper/paper_library.h"
 #include "palettes/controls/control_drawing.h"
+#include "palettes/drawers/drawer.h"
 #include "palettes/kit/construction.h"
+#include "palettes/kit/control_procs.h"
 #include "palettes/windows/palette_window.h"
+#include "palettes/windows/torn_off_pages.h"
 #include "palettes/windows/typed_entry.h"
 #include "platform/controls/text_edit.h"
 #include "shell/commands/menu_bar.h"
@@ -56,6 +59,29 @@ TEST_F(ControlClicks, CountOnlyWhenReleasedOnTheControl)
     tap(tool_button(grabber_tool));
     EXPECT_EQ(current_tool, grabber_tool);
     EXPECT_FALSE(tool_button(brush_tool).selected);
+}
+
+TEST_F(ControlClicks, ARadioButtonThatLostItsMarkCanBeChosenAgain)
+{
+    PaletteObject& freehand = *bound_controls("Brush Draw Style").front();
+    brush_draw_style = BrushDrawStyle::straight_lines;
+    select_radio_item(*freehand.group, 9);      // no member has this number
+    tap(freehand);
+    EXPECT_NE(brush_draw_style, BrushDrawStyle::straight_lines);
+}
+
+TEST_F(ControlClicks, TheSwatchLeavesArtMaterialsAloneWhileTheColorPageIsTornOff)
+{
+    tear_off_palette_state(art_materials(), 1, make_rect(100, 200, 0, 0));
+    tap(tab(paper_page));
+    open_drawer(art_materials(), false);
+    set_palette_visible(art_materials(), false);
+    PaletteObject swatch{ControlDefinition()};
+    swatch.click_name = "Show Color Palette";
+    Event press;
+    picture_area_click_proc(swatch)(swatch, press);
+    EXPECT_TRUE(tab(paper_page).selected);
+    EXPECT_FALSE(palette_visible(&art_materials()));
 }
 
 TEST_F(ControlClicks, AreRefusedWhileAnotherPainterHasTheFloor)
