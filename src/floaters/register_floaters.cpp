@@ -7,6 +7,7 @@
 #include "floaters/geometry/flip.h"
 #include "floaters/geometry/rotate.h"
 #include "floaters/geometry/shape_geometry.h"
+#include "floaters/list/annotations.h"
 #include "floaters/list/floater_attributes.h"
 #include "floaters/list/floater_commands.h"
 #include "floaters/list/floater_settings.h"
@@ -25,6 +26,7 @@ void register_floaters()
     register_floater_commands();
     register_floater_settings();
     register_floater_attributes();
+    register_annotations();
     register_mask_choice();
     register_object_tree_commands();
     register_floater_list_page();

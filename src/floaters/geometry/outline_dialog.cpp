@@ -17,6 +17,8 @@ static bool dragging = false;
 
 static bool outline_filter(Dialog*, Event& event, int& item)
 {
+    if (event.kind == key_down && tracker->key)
+        tracker->key(event);
     const bool idle = event.kind == null_event || event.kind == os_event;
     if (!idle && event.kind != mouse_down && event.kind != mouse_up)
         return false;

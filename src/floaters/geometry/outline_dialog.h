@@ -17,6 +17,7 @@ struct OutlineTracker {
     std::function<void(const Event& event)> drag = {};          // the last time for the release
     std::function<void()> release = {};
     std::function<void(const Event& event, bool over_picture)> hover = {};
+    std::function<void(const Event& event)> key = {};           // the dialog gets it too
 };
 constexpr int near_the_top = 10;        // for open_dialog_at; in the middle a dialog would cover the outline
 

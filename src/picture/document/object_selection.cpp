@@ -4,6 +4,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
+#include "platform/windows/windows.h"
 
 #include <utility>
 
@@ -143,8 +144,20 @@ ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null)
     return place;
 }
 
+static bool has_annotations(Cruiser& object)
+{
+    if (const Picture* floater = image_of(&object))
+        return !floater->annotations.empty();
+    bool found = false;
+    if (Group* group = group_of(&object))
+        for_each_cruiser_in(*group, [&](Cruiser& member) { found = found || has_annotations(member); });
+    return found;
+}
+
 void redraw_floater(Picture& document, Cruiser& object)
 {
+    if (document.window && has_annotations(object))     // their labels can lie anywhere
+        return invalidate_window(document.window);
     // Its frame, and a feather, reach beyond what its outlines show.
     Rect area = get_object_bounds(object);
     mtb_union_rect(area, object.bounds, area);

@@ -1,5 +1,6 @@
 #include "selection/fills/region_fills.h"
 
+#include "floaters/list/annotations.h"
 #include "picture/document/picture.h"
 #include "platform/base/cpu.h"
 #include "selection/fills/bucket_settings.h"
@@ -160,6 +161,16 @@ bool fill_region_antialiased(const FillTarget& target, const MarkedRegion& found
 
 }  // namespace
 
+// Passes on whether the region was filled.
+static bool relabel_if_filled(bool filled, const FillTarget& target, const MarkedRegion& region)
+{
+    if (filled && !target.plane)
+        relabel_annotations(*current_picture, *target.picture, [&](Point point) {
+            return bool(marked_bits(region, point.h / tile_side, point.v) >> point.h % tile_side & 1);
+        });
+    return filled;
+}
+
 bool fill_color_region(const FillTarget& target, Point seed, const Rect& limit)
 {
     uint32_t seed_pixel = 0;
@@ -167,8 +178,8 @@ bool fill_color_region(const FillTarget& target, Point seed, const Rect& limit)
     MarkedRegion region(target.picture->height, target.picture->width);
     seed_fill_region(region, seed, limit, likeness_test(target, seed_pixel));
     if (target.plane || mtb_empty_rect(region.bounds) || (!bucket_settings.antialias && bucket_settings.feather == 0))
-        return fill_region(target, region, seed);
-    return fill_region_antialiased(target, region, seed, seed_pixel, limit);
+        return relabel_if_filled(fill_region(target, region, seed), target, region);
+    return relabel_if_filled(fill_region_antialiased(target, region, seed, seed_pixel, limit), target, region);
 }
 
 bool fill_selection_region(const FillTarget& target, Point seed, const Rect& limit)
@@ -181,7 +192,8 @@ bool fill_selection_region(const FillTarget& target, Point seed, const Rect& lim
                 inside[size_t(i)] = pixels[i] >> 24 > threshold;
         });
     });
-    return target.plane ? fill_region(target, region, seed) : fill_region_by_selection(target, region, seed);
+    const bool filled = target.plane ? fill_region(target, region, seed) : fill_region_by_selection(target, region, seed);
+    return relabel_if_filled(filled, target, region);
 }
 
 }  // namespace canvora

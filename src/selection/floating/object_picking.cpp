@@ -18,7 +18,7 @@ static bool is_clear_at(const Picture& picture, int x, int y, bool inverted)
     return get_picture_pixel(picture, x, y) >> 24 == (inverted ? 0u : 255u);
 }
 
-static bool image_shows_at(const Picture& document, const Picture& floater, Point point)
+bool image_shows_at(const Picture& document, const Picture& floater, Point point)
 {
     const CompositeLook& look = floater.look;
     if (look.opacity == 0)

@@ -12,6 +12,9 @@ struct Picture;
 // the outermost closed group. Null if there is none.
 Cruiser* hit_test_floaters(Picture& document, Point point);
 
+// For a point inside the floater's bounds: whether opacity and masks let it show there.
+bool image_shows_at(const Picture& document, const Picture& floater, Point point);
+
 // Like select_floater, but also ends the selection of pixels, redraws and records. With
 // `show_page` the Controls palette shows the page for the object's kind.
 void pick_floater(Picture& document, Cruiser& object, bool show_page, bool extend);

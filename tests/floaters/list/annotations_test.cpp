@@ -1,0 +1,27 @@
+#include "materials/color_sets/color_set.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
+#include "selection/fills/region_fills.h"
+#include "support/whole_program.h"
+
+using namespace canvora;
+using Annotations = WholeProgram;
+
+TEST_F(Annotations, NameTheNearestColorAndFollowAFill)
+{
+    current_color_set->entries = {{0xFFFFFF, "White"}, {0x000010, std::string(40, 'n')}};
+    Picture& document = new_document(200, 200);
+    ASSERT_TRUE(play("color red 0 green 0 blue 0\nannotation source x 10 y 20 dest x 60 y 20"));
+    EXPECT_EQ(document.annotations.at(0).label, "White");
+    ASSERT_TRUE(fill_color_region({&document}, {150, 150}, make_rect(100, 100, 200, 200)));
+    EXPECT_EQ(document.annotations.at(0).label, "White") << "not filled";
+    ASSERT_TRUE(fill_color_region({&document}, {5, 5}, whole_picture(document)));
+    EXPECT_EQ(document.annotations.at(0).label, std::string(30, 'n') + '*');
+
+    Picture& floater = *new_image_floater(document, 50, 100, 40, 40);
+    take_recorded();
+    const std::string line = "annotation source x 70 y 120 dest x 0 y 0\n";
+    ASSERT_TRUE(play(line));
+    EXPECT_EQ(floater.annotations.at(0).source, (Point{20, 20}));
+    EXPECT_EQ(take_recorded(), line);
+}
