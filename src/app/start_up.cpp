@@ -2,6 +2,7 @@
 
 #include "app/machine_check.h"
 #include "app/register_features.h"
+#include "brush/looks/look_library.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
 #include "foundation/dialogs/adjust_menus.h"
@@ -140,6 +141,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     load_function_keys();
     open_default_paper_library();
     open_default_brush_library();
+    open_default_look_library();
     open_default_path_library();
     open_default_materials();
     if (!open_palettes())               // their drawers choose the brush and the paper of the last run
@@ -176,6 +178,7 @@ static void save_preferences()
     store_palette_layout();
     store_saved_folders();
     store_undo_levels();
+    save_sample_stroke();
     write_preferences(true);
 }
 

@@ -5,6 +5,7 @@
 #include "brush/cloning/clone_markers.h"
 #include "brush/dabs/captured_dab.h"
 #include "brush/dabs/expressions.h"
+#include "brush/looks/look_library.h"
 #include "brush/nozzles/nozzle_commands.h"
 #include "brush/paper/paper_library.h"
 #include "brush/paper/wet_layer.h"
@@ -49,6 +50,8 @@ void register_brush()
     register_paper_making();
     register_paper_scripts();
     register_brush_tracking();
+    register_look_library();
+    register_look_editor();
     register_wet_layer();
     (void)use_brush_variant({});
 }

@@ -3,6 +3,7 @@
 #include "brush/settings/brush_library.h"
 #include "platform/base/bytes.h"
 #include "platform/drawing/drawing.h"
+#include "looks.h"
 #include "sample_stroke.h"
 
 #include <cstdio>
@@ -10,6 +11,7 @@
 #include <set>
 
 // brush_library OUTPUT.BRS TEXT...
+// brush_library --looks LIBRARY TEXT
 //
 // Makes a library of brushes from texts with one line for each variant; the head of
 // resources/libraries/brushes.txt tells how. Variants that this program can't paint with yet
@@ -24,13 +26,6 @@ struct Brush {
     SampleColors colors;                // of its icon
     std::vector<ListedVariant> variants;
 };
-
-uint32_t read_color(Words& words)
-{
-    const Line digits{"0x" + next_word(words), words.line.file, words.line.number};
-    Words number(digits);
-    return uint32_t(next_number(number, 0, 0xFFFFFF));
-}
 
 // brush "Chalk" color F0F0F0 over 333333 tip=4 spacing=0.2
 //     Blunt | size=5..10:pressure
@@ -108,6 +103,8 @@ int main(int count, char** arguments)
     }
     if (!prepare_to_paint())
         return 1;
+    if (count == 4 && std::string_view(arguments[1]) == "--looks")
+        return write_looks(std::filesystem::absolute(arguments[2]).string(), arguments[3]) ? 0 : 1;
     std::vector<Brush> brushes;
     bool failed = false;
     for (int i = 2; i < count; ++i) {

@@ -156,3 +156,10 @@ void read_settings(Words& words, ListedVariant& variant)
         row->set(variant, read_value(value, words.line));
     }
 }
+
+uint32_t read_color(Words& words)
+{
+    const Line digits{"0x" + next_word(words), words.line.file, words.line.number};
+    Words number(digits);
+    return uint32_t(next_number(number, 0, 0xFFFFFF));
+}

@@ -10,3 +10,4 @@ struct ListedVariant : canvora::BrushVariant {
 // Changes the settings that the words of a line name: "size=3..10:pressure opacity=0.22". The
 // head of resources/libraries/brushes.txt tells them all.
 void read_settings(Words& words, ListedVariant& variant);
+uint32_t read_color(Words& words);      // RRGGBB

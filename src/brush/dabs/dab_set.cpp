@@ -86,9 +86,35 @@ static int reason_not_to_build(const BrushDabSettings& settings)
 
 bool dab_set_can_be_built(const BrushDabSettings& settings) { return reason_not_to_build(settings) == 0; }
 
-bool build_dab_set(const BrushDabSettings& settings)
+static Steps dab_angles(const BrushDabSettings& settings)
 {
     constexpr double finest_angle = 2288;           // 2 degrees
+    return divide_range(settings.angle_range, std::max<double>(settings.angle_step, finest_angle));
+}
+
+static Fixed angle_of_step(const BrushDabSettings& settings, const Steps& angles, size_t step)
+{
+    return fixed_add(settings.angle, int64_t(step) * int64_t(angles.step));
+}
+
+static void install_nibs(const BrushDabSettings& settings, std::vector<Nib> built, int angle_steps)
+{
+    dab_set = {};
+    dab_set.nibs = std::move(built);
+    dab_set.size_steps = int(dab_set.nibs.size()) / angle_steps;
+    dab_set.angle_steps = angle_steps;
+    dab_set.axes = dab_set.nibs.back().axes;
+    dab_set.built_from = settings;
+    for (const Nib& nib : dab_set.nibs) {
+        for (const DabMask& mask : nib.masks) {
+            dab_set.largest_height = std::max<int>(dab_set.largest_height, mask.height);
+            dab_set.largest_width = std::max<int>(dab_set.largest_width, mask.width);
+        }
+    }
+}
+
+bool build_dab_set(const BrushDabSettings& settings)
+{
     constexpr int64_t slow = 50'000'000;            // bytes
     constexpr int64_t too_slow = 2'000'000'000;     // to wait for, however much memory there is
     constexpr size_t most_nibs = INT16_MAX;
@@ -97,7 +123,7 @@ bool build_dab_set(const BrushDabSettings& settings)
         return false;
     }
     const std::vector<Fixed> sizes = dab_sizes(settings);
-    const Steps angles = divide_range(settings.angle_range, std::max<double>(settings.angle_step, finest_angle));
+    const Steps angles = dab_angles(settings);
     const int64_t bytes = bytes_needed(settings, sizes) * angles.count;
     const size_t nibs = sizes.size() * size_t(angles.count);
     dab_set = {};
@@ -112,7 +138,7 @@ bool build_dab_set(const BrushDabSettings& settings)
     std::vector<Nib> built;             // no half set stays after a cancel or a failed allocation
     built.reserve(nibs);
     while (built.size() < nibs && !(bytes > slow && user_cancelled())) {
-        const Fixed angle = fixed_add(settings.angle, int64_t(built.size() / sizes.size()) * int64_t(angles.step));
+        const Fixed angle = angle_of_step(settings, angles, built.size() / sizes.size());
         built.push_back(build_nib(settings, sizes[built.size() % sizes.size()], angle));
     }
     if (bytes > slow)
@@ -121,17 +147,25 @@ bool build_dab_set(const BrushDabSettings& settings)
         user_abort = token_is_being_played();       // then the script ends too
         return false;
     }
-    dab_set.nibs = std::move(built);
-    dab_set.size_steps = int(sizes.size());
-    dab_set.angle_steps = angles.count;
-    dab_set.axes = dab_set.nibs.back().axes;
-    dab_set.built_from = settings;
-    for (const Nib& nib : dab_set.nibs) {
-        for (const DabMask& mask : nib.masks) {
-            dab_set.largest_height = std::max<int>(dab_set.largest_height, mask.height);
-            dab_set.largest_width = std::max<int>(dab_set.largest_width, mask.width);
-        }
+    install_nibs(settings, std::move(built), angles.count);
+    return true;
+}
+
+bool adopt_dab_set(const BrushDabSettings& settings, std::vector<Nib> nibs)
+{
+    const std::vector<Fixed> sizes = dab_sizes(settings);
+    const Steps angles = dab_angles(settings);
+    if (nibs.size() != sizes.size() * size_t(angles.count))
+        return false;
+    for (size_t i = 0; i < nibs.size(); ++i) {
+        Nib& nib = nibs[i];
+        nib.size = sizes[i % sizes.size()];
+        nib.axes = dab_axes(angle_of_step(settings, angles, i / sizes.size()), settings.squeeze);
+        const int widest = 2 * ((nib.size >> 16) + 2 * dab_margin);
+        if (std::ranges::any_of(nib.masks, [&](const DabMask& mask) { return std::max(mask.height, mask.width) > widest; }))
+            return false;
     }
+    install_nibs(settings, std::move(nibs), angles.count);
     return true;
 }
 
@@ -170,7 +204,7 @@ void render_dab_preview(const BrushDabSettings& settings, Fixed size, Fixed angl
         std::ranges::transform(grid.bytes, pixels.begin(), [](uint8_t coverage) { return 0x01010101u * (255u - coverage); });
         return;
     }
-    const DabMask mask = render_dab_bitmap(settings, possible_size(size), angle, 0, 0);
+    const DabMask mask = render_dab_bitmap(settings, possible_size(size), angle, 0, 0, std::max(width, height) / 2 + 1);
     const int top = height / 2 - mask.origin_row, left = width / 2 - mask.origin_column;
     for (const DabRun& run : mask.runs) {
         const int row = top + run.row;

@@ -51,6 +51,8 @@ extern DabSet dab_set;                  // built from current_brush
 
 // Builds dab_set for these settings. Returns false after a message; the set is then empty.
 bool build_dab_set(const BrushDabSettings& settings);
+// Takes the masks of nibs that were built earlier. Returns false if they don't fit the settings.
+bool adopt_dab_set(const BrushDabSettings& settings, std::vector<Nib> nibs);
 bool dab_set_can_be_built(const BrushDabSettings& settings);    // false for an unknown kind of dab, or a missing captured one
 // Returns true if the set is empty or was built for another shape than the current brush has.
 bool dab_set_is_stale();

@@ -178,7 +178,7 @@ DabAxes dab_axes(Fixed angle, Fixed squeeze)
     return {cosine, mtb_fixed_mul(sine, squeeze), -sine, mtb_fixed_mul(cosine, squeeze)};
 }
 
-DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase)
+DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase, int reach)
 {
     if (settings.flags & dab_is_pixel)
         return single_pixel();
@@ -186,7 +186,7 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
         return make_point_set_mask(settings, size, x_phase, y_phase);
     const bool captured = settings.flags & dab_is_captured && !captured_dab.data.empty();
     static const ProfileTables tables;
-    const int radius = (size >> 16) + dab_margin, side = 2 * radius;
+    const int radius = std::min((size >> 16) + dab_margin, reach), side = 2 * radius;
     const auto in_radii = [&](int pixel, Fixed phase) {
         return mtb_fixed_div((pixel - radius) * fixed_one - phase, size);
     };

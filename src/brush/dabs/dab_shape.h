@@ -13,8 +13,10 @@ namespace canvora {
 constexpr int dab_margin = 2;           // pixels around the radius
 
 // The center lies `x_phase` to the right of a whole pixel and `y_phase` below it, both below
-// 1.0. Bristles and captured dabs take no notice of the tip profile.
-DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase);
+// 1.0. Bristles and captured dabs take no notice of the tip profile. A preview asks only for the
+// pixels within `reach` of the center.
+DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase,
+                          int reach = INT16_MAX);
 
 DabAxes dab_axes(Fixed angle, Fixed squeeze);
 

@@ -1,5 +1,6 @@
 #include "brush/paper/paper_library.h"
 
+#include "brush/looks/look_library.h"
 #include "brush/paper/paper.h"
 #include "brush/saving/resource_changes.h"
 #include "foundation/basics/memory_room.h"
@@ -216,6 +217,7 @@ void announce_paper_state()
     announce_state("Paper Invert Grain", paper_choice.inverted);
     announce_text("Paper Name", paper_choice.name);
     announce_redraw("Paper Preview");
+    note_brush_change();
 }
 
 static bool lay_paper(const PaperChoice& choice)

@@ -83,6 +83,20 @@ bool play_body(const PlayedToken& token)
     return store_paper_in_library(std::move(body->paper), file, body->name);
 }
 
+// Scripts spell the last keyword in two ways.
+bool parse_grain_position(TextCursor& line, TokenName token, Recording& out)
+{
+    constexpr FieldRange place = {0, 30000};
+    int16_t operation = 0, row = 0, column = 0;
+    if (!parse_short_param(line, "oper", operation, {0, 2}) || !parse_short_param(line, "row", row, place))
+        return false;
+    TextCursor ahead = line;
+    if (!parse_short_param(line, parse_optional_keyword(ahead, "col") ? "col" : "column", column, place) || !parse_end_of_line(line))
+        return false;
+    put_command(out, token, {operation, row, column});
+    return true;
+}
+
 bool play_grain_position(const PlayedToken& token)
 {
     current_paper.origin_row = token.number(1);
@@ -99,7 +113,7 @@ void register_paper_scripts()
         {"grain_position", recorded_again, "oper %d row %d column %d",
          {{FieldType::word, {0, 2}, value_row(oper_label, 0, 2)}, {FieldType::word, {0, 30000}, value_row(row_label)},
           {FieldType::word, {0, 30000}, value_row(column_label)}},
-         play_grain_position},
+         play_grain_position, parse_grain_position},
     };
     register_script_commands(commands);
 }

@@ -1,12 +1,14 @@
 #include "brush/saving/library_commands.h"
 
 #include "brush/dabs/captured_dab.h"
+#include "brush/saving/pen_pack.h"
 #include "brush/saving/resource_changes.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/variant_saving.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
+#include "foundation/files/program_files.h"
 #include "picture/document/picture.h"
 #include "picture/document/selection_state.h"
 #include "picture/compositing/sampling.h"
@@ -14,10 +16,11 @@
 #include "shell/commands/commands.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace canvora {
 
-static constexpr uint32_t variant_type = type_code("QVVG"), built_dabs_type = type_code("PBDF");
+static constexpr uint32_t variant_type = type_code("QVVG");
 static constexpr int too_many_variants = 85, kind_built_in = 128, kind_saved = 129, only_variant = 559, library_not_written = 630;
 static constexpr int ok = 1, cancel = 2;
 static constexpr size_t most_variants = 32;
@@ -188,13 +191,61 @@ static void copy_variant()
         copy_variant_to_brush(brushes[chosen]);
 }
 
+// Offers to discard all built variants when the library grows too large.
+static bool check_brush_library_room(ResourceChanges& changes, size_t block_size)
+{
+    constexpr int16_t library_is_full = 216;
+    constexpr uintmax_t largest_library = 0xE00000;
+    std::error_code error;
+    const uintmax_t size = std::filesystem::file_size(file_path(brush_library.file), error);
+    if (error || size + block_size < largest_library)
+        return true;
+    if (const ResFileScope scope(app_res_file); show_stop_alert(library_is_full) != ok)
+        return false;
+    for (int i = mtb_count_resources(built_dabs_type); i >= 1; --i)
+        if (const Resource* block = mtb_get_indexed_resource(built_dabs_type, i))
+            changes.remove(built_dabs_type, block->id);
+    return true;
+}
+
+bool save_pen_pack()
+{
+    constexpr int16_t brush_is_stale = 3;
+    std::optional<BrushVariant> variant = stored_brush_variant();
+    if (variant && dab_set_is_stale() && show_caution_alert(brush_is_stale) == ok)
+        run_command_by_name("Build Brush", {});
+    if (!variant || dab_set_is_stale())
+        return false;
+    static_cast<BrushSettings&>(*variant) = current_brush;
+    std::vector<uint8_t> block = pack_built_variant(*variant, dab_set);
+    ResourceChanges changes(brush_library.resources);
+    if (!check_brush_library_room(changes, block.size()))
+        return false;
+    changes.put(std::move(block), built_dabs_type, brush_choice.variants[size_t(brush_choice.variant)].id, brush_choice.brush);
+    return written(changes);
+}
+
+bool restore_default_variant()
+{
+    if (brush_choice.variant < 0)
+        return false;
+    if (const int16_t id = brush_choice.variants[size_t(brush_choice.variant)].id; !find_pen_pack(id).empty()) {
+        ResourceChanges changes(brush_library.resources);
+        changes.remove(built_dabs_type, id);
+        if (!written(changes))
+            return false;
+    }
+    return choose_variant(brush_choice.variant);
+}
+
 void register_library_commands()
 {
     static constexpr Command commands[] = {
         {"Save Brush", [](const CommandArgs&) { ask_and_save_brush(); }},
         {"Save Variant", [](const CommandArgs&) { save_variant(); }},
         {"Delete Variant", [](const CommandArgs&) { delete_brush_variant(); }},
-        {"Restore Default Variant", [](const CommandArgs&) { choose_variant(brush_choice.variant); }},
+        {"Restore Default Variant", [](const CommandArgs&) { restore_default_variant(); }},
+        {"Save Built Variant", [](const CommandArgs&) { save_pen_pack(); }},
         {"Copy Variant", [](const CommandArgs&) { copy_variant(); }},
     };
     register_commands(commands);

@@ -8,6 +8,8 @@ namespace canvora {
 
 // Makes a brush with an icon from the current document, and the settings in use as its variant.
 bool save_brush(const std::string& name);
+bool save_pen_pack();                   // keeps the current settings and dabs as the built variant
+bool restore_default_variant();         // removes that again
 bool delete_brush_variant();                            // the current one
 bool copy_variant_to_brush(const std::string& brush);   // the current one, as the library has it
 

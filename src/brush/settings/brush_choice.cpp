@@ -1,5 +1,6 @@
 #include "brush/settings/brush_choice.h"
 
+#include "brush/saving/pen_pack.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/settings/brush_menus.h"
 #include "brush/settings/brush_values.h"
@@ -31,8 +32,11 @@ std::string current_variant_name()
 
 std::optional<BrushVariant> stored_brush_variant()
 {
-    return brush_choice.variant < 0 ? std::nullopt
-                                    : read_library_variant(brush_choice.variants[size_t(brush_choice.variant)].id);
+    if (brush_choice.variant < 0)
+        return {};
+    const int16_t id = brush_choice.variants[size_t(brush_choice.variant)].id;
+    const std::optional<BrushVariant> built = unpack_pen_pack_head(find_pen_pack(id));
+    return built ? built : read_library_variant(id);
 }
 
 void record_brush_variant()
@@ -59,9 +63,12 @@ static void use_variant(int index)
 {
     brush_choice.variant = index;
     if (const std::optional<BrushVariant> variant = stored_brush_variant()) {
+        const int16_t id = brush_choice.variants[size_t(index)].id;
         if (variant->dab.flags & dab_is_captured)
-            load_captured_dab(brush_choice.variants[size_t(index)].id);
-        (void)use_brush_variant(*variant);      // one without dabs refuses to paint; the user was told
+            load_captured_dab(id);
+        const std::span<const uint8_t> block = find_pen_pack(id);
+        // One without dabs refuses to paint; the user was told.
+        (void)use_brush_variant(*variant, unpack_pen_pack_head(block) ? block : block.first(0));
     }
     select_tool(brush_tool);
     push_brush_to_controls();

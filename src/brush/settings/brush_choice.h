@@ -17,7 +17,7 @@ struct BrushChoice {
 };
 extern BrushChoice brush_choice;        // changed by the functions below only
 std::string current_variant_name();
-std::optional<BrushVariant> stored_brush_variant();     // as the library has it, without the user's changes
+std::optional<BrushVariant> stored_brush_variant();     // as choosing it gives it: the built variant, if one was saved
 
 // Both make the brush tool current too, and record what was chosen. They return false after a
 // message and keep the old brush.

@@ -4,6 +4,7 @@
 #include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab_set.h"
 #include "brush/dabs/expressions.h"
+#include "brush/looks/look_library.h"
 #include "brush/settings/brush_sliders.h"
 #include "brush/settings/method_choice.h"
 #include "color/active_colors.h"
@@ -159,6 +160,7 @@ void choose_random_clone_source(const CommandArgs& args)
     const bool on = command_arg_toggle(args.control);
     set_flag<method_random_clone_source>(current_brush.method, on);
     announce_state("Clone Source Random", on);
+    note_brush_change();
     record_command("random_cloning", {on});
 }
 
@@ -213,6 +215,7 @@ void enable_brush_controls()
     for (const auto& group : groups)
         for (const std::string_view name : group.names)
             enable_bound_controls(name, group.on);
+    note_brush_change();
 }
 
 void set_wet_fringe(Fixed fringe)

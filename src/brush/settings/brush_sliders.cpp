@@ -1,5 +1,6 @@
 #include "brush/settings/brush_sliders.h"
 
+#include "brush/looks/look_library.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/settings/brush_values.h"
 #include "foundation/basics/fixed_math.h"
@@ -222,6 +223,7 @@ void announce_brush_slider(const BrushSlider& slider)
 void move_brush_slider(const BrushSlider& slider, Fixed value)
 {
     slider.setting.set(current_brush, value);
+    note_brush_change();
     announce_brush_slider(slider);
     if (slider.effect != on_strokes)
         announce_redraw("Brush Dab Preview");

@@ -3,6 +3,7 @@
 #include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab.h"
 #include "brush/dabs/methods.h"
+#include "brush/saving/pen_pack.h"
 #include "brush/settings/brush_sliders.h"
 #include "color/active_colors.h"
 #include "foundation/basics/fixed_math.h"
@@ -11,7 +12,7 @@
 
 namespace canvora {
 
-bool use_brush_variant(const BrushVariant& variant)
+bool use_brush_variant(const BrushVariant& variant, std::span<const uint8_t> pen_pack)
 {
     current_brush = variant;
     limit_brush_settings(current_brush);
@@ -21,7 +22,7 @@ bool use_brush_variant(const BrushVariant& variant)
     }
     use_clone_type(current_brush.method.clone_type);
     set_brush_method_procs();
-    return build_dab_set(current_brush.dab);
+    return adopt_dab_set(current_brush.dab, unpack_pen_pack_nibs(pen_pack)) || build_dab_set(current_brush.dab);
 }
 
 static Fixed smallest_size(const BrushSizeSliders& sliders) { return fixed_exp(fixed_add(sliders.size, -int64_t(sliders.plus_minus))); }

@@ -1,4 +1,5 @@
 #include "brush/dabs/expressions.h"
+#include "brush/looks/look_library.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
@@ -70,6 +71,7 @@ template <size_t i> static void choose_source(const CommandArgs& args)
         return;
     source_of(setting) = ExpressionSource(source);
     record_command(setting.token, {source});
+    note_brush_change();
     if (setting.rank >= 0)
         announce_source(setting);
 }
@@ -78,6 +80,7 @@ template <size_t i> static bool play_source(const PlayedToken& token)
 {
     source_of(settings[i]) = ExpressionSource(uint8_t(token.number(0)));
     announce_source(settings[i]);
+    note_brush_change();
     return true;
 }
 

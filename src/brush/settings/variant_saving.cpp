@@ -1,6 +1,7 @@
 #include "brush/settings/variant_saving.h"
 
 #include "brush/dabs/captured_dab.h"
+#include "brush/saving/pen_pack.h"
 #include "brush/saving/resource_changes.h"
 #include "brush/settings/brush_choice.h"
 #include "color/active_colors.h"
@@ -34,7 +35,7 @@ static bool may_replace()
 static bool store_variant(std::string_view brush, const BrushVariant& variant, std::optional<int16_t> replaced,
                           const std::vector<LibraryVariant>& variants)
 {
-    constexpr uint32_t variant_type = type_code("QVVG"), built_dabs_type = type_code("PBDF");
+    constexpr uint32_t variant_type = type_code("QVVG");
     ResourceChanges changes(brush_library.resources);
     const int16_t id = replaced ? *replaced : mtb_unique_id(variant_type);
     if (!replaced && id == 0)
@@ -43,7 +44,7 @@ static bool store_variant(std::string_view brush, const BrushVariant& variant, s
     changes.remove(captured_dab_type, id);
     if (variant.dab.flags & dab_is_captured && !captured_dab.data.empty())
         changes.put(pack_captured_dab(captured_dab), captured_dab_type, id, brush);
-    // Other programs would paint with the dabs that they kept for the old settings.
+    // A built variant would hide the new settings.
     changes.remove(built_dabs_type, id);
     for (const LibraryVariant& other : variants)
         mark_variant_as_used(other.id, other.id == id);

@@ -79,6 +79,8 @@ static bool paints_selection()
 {
     const BrushMethodSettings& method = current_brush.method;
     const MaskKind kind = stroke.mask ? stroke.mask->kind : MaskKind::image_selection;
+    if (stroke_target == brush_look_preview)
+        return false;
     if (kind != MaskKind::image_selection)
         return kind == MaskKind::floater;
     if (method.stroke_type == nozzle_stroke)

@@ -219,7 +219,7 @@ TEST_F(Papers, ComeWithAScriptAndLieWhereItSays)
         return play_now(open_memory_session(script->tokens), SessionKind::script);
     };
     EXPECT_TRUE(bring(R"("Brought" "Three")", "0A141E"));
-    play_lines("grain_position oper 0 row 0 column 1\ntexture \"Brought\" \"Three\"\n");
+    play_lines("grain_position oper 0 row 0 column 2\ngrain_position oper 0 row 0 col 1\ntexture \"Brought\" \"Three\"\n");
     EXPECT_EQ(grain(), (std::vector<uint8_t>{30, 10, 20}));
     EXPECT_FALSE(bring(R"("Brought" "Cut short")", ""));
     EXPECT_FALSE(bring(R"("../Outside" "Three")", "0A141E"));
