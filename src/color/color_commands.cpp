@@ -1,5 +1,6 @@
 #include "color/color_commands.h"
 
+#include "brush/looks/look_library.h"
 #include "brush/settings/brush_settings.h"
 #include "color/active_colors.h"
 #include "color/register_colors.h"
@@ -83,6 +84,7 @@ void set_color_variability(Variability which, Fixed amount)
     announce_fixed(row.shown_as, amount);
     show_colors();
     record_command(row.token, {amount});
+    note_brush_change();
 }
 
 template <int i> static void choose_variability(const CommandArgs& args)

@@ -1,6 +1,7 @@
 #include "brush/cloning/clone_commands.h"
 
 #include "brush/cloning/clone_mapping.h"
+#include "brush/looks/look_library.h"
 #include "brush/settings/brush_controls.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
@@ -101,6 +102,7 @@ void announce_clone_settings()
     announce_int("Clone Type", current_brush.method.clone_type);
     for (const Option& option : {obey_option, copy_option, tiling_option})
         announce_state(option.shown_as, current_brush.method.clone_options & option.bit);
+    note_brush_change();
 }
 
 void set_clone_type(int type)

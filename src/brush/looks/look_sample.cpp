@@ -85,7 +85,7 @@ namespace {
 struct SampleScope {
     RecordingPause pause;
     Picture* document;
-    RecordedStroke kept = std::exchange(recorded_stroke, {.points = look_sample.points});
+    RecordedStroke kept = std::exchange(recorded_stroke, {look_sample.points, {}});
     int32_t seed = random_seed();
     std::array<int, 3> sequence = nozzle.sequence;
 

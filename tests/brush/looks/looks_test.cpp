@@ -42,17 +42,18 @@ TEST_F(Looks, TheSampleOfEveryVariantLeavesNoTrace)
             ASSERT_TRUE(choose_variant(i));
             take_recorded();
             const int32_t seed = random_seed();
+            const bool could_undo = is_enabled("Undo");     // a wet brush turns the wet layer on
             const Owned<Picture> sample = paint_look_sample();
             if (current_variant_name() == "Strands" || current_variant_name() == "Broad Wash") {
                 EXPECT_NE(average_picture_pixels(*sample, 65, 64, 9 * fixed_one) & 0xFFFFFF, 0xFFFFFFu) << brush;
             }
             EXPECT_EQ(random_seed(), seed);
+            EXPECT_EQ(is_enabled("Undo"), could_undo);
             EXPECT_EQ(take_recorded(), "");
         }
     }
     EXPECT_EQ(current_picture, &document);
     EXPECT_EQ(pixels(), before);
-    EXPECT_FALSE(is_enabled("Undo"));
 }
 
 TEST_F(Looks, AreSavedByTheDesignerWithTheirSample)
