@@ -12,6 +12,7 @@
 #include "picture/compositing/compositing.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/commands.h"
+#include "shell/commands/menu_commands.h"
 #include "shell/documents/document_hooks.h"
 
 #include <algorithm>
@@ -102,8 +103,9 @@ void redraw_brush_preview()
     if (editor.painted == PreviewInputs{})
         return;
     editor.painted.emplace();
-    editor.pixels.assign(sample_height * sample_width, 0xFFFFFF);
-    if (const Owned<Picture> picture = paint_look_sample())
+    const bool keeps_old = dab_set_is_stale() && !editor.pixels.empty();
+    editor.pixels.resize(sample_height * sample_width, 0xFFFFFF);
+    if (const Owned<Picture> picture = keeps_old ? nullptr : paint_look_sample())
         composite_picture_rect(*picture, whole_picture(*picture), editor.pixels.data(), sample_width);
     const PortScope port(editor.dialog);
     draw_preview(editor.dialog, preview_item);
@@ -116,7 +118,7 @@ bool brush_is_ready()
     constexpr int16_t brush_is_stale = 3, no_nozzle = 136;
     if (dab_set_is_stale()) {
         if (show_caution_alert(brush_is_stale) == 1)
-            run_command_by_name("Build Brush", {});
+            brush_hooks.build();
         return false;
     }
     if (brush_hooks.lacks_nozzle()) {
@@ -179,6 +181,8 @@ bool follow_palettes(Dialog* dialog, Event& event, int& item)
 
 void save_look()
 {
+    if (dab_set_is_stale())
+        brush_hooks.build();            // for its picture
     std::string name;
     if (const int id = save_brush_look_stroke(name); id >= 0)
         store_brush_look_picture(id, name);
@@ -201,6 +205,7 @@ void run_look_editor(const CommandArgs&)
     dialog_item(dialog, strip_item).click = choose_background;
     if (editor.place)
         mtb_move_window(dialog, editor.place->h, editor.place->v, false);
+    set_menus_modal(true);
     for (int item = preview_item; item != 0 && item != done_button; mtb_modal_dialog(follow_palettes, item)) {
         if (item == colors_button) {
             look_sample.first_color = background_color() & 0xFFFFFF;
@@ -211,6 +216,7 @@ void run_look_editor(const CommandArgs&)
         redraw_brush_preview();
         mtb_show_window(dialog);
     }
+    set_menus_modal(false);
     Point corner{};
     {
         const PortScope port(dialog);
