@@ -207,8 +207,12 @@ static bool menu_strip_click(PaletteObject& strip, Event& event)
 
 bool is_refused_in_dialog(const PaletteObject& control)
 {
+    // These run any command, which could take away what the dialog is about.
+    const bool asking = dialog_is_open() && !menu_choices_are_captured();
     if (control.kind == ControlKind::push_button)
-        return menus_modal();
+        return menus_modal() || asking;
+    if (control.kind == ControlKind::menu_strip)
+        return asking;
     const int source = control.source_palette_id;
     return control.kind == ControlKind::icon_button && control.palette->is_custom && dialog_is_open() &&
            (source == 0 || source == tools_palette || source == objects_palette);
