@@ -1,5 +1,7 @@
 #include "bench.h"
 
+#include "fileio/clipboard/clipboard.h"
+#include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/tiles/tile_ring.h"
 #include "platform/base/memory.h"
@@ -70,10 +72,26 @@ static double step_marquee()
     });
 }
 
+// The pixel work of both commands, without a window to redraw.
+static double copy_and_paste()
+{
+    clear_pixel_selection();
+    set_target_rect(*picture, whole_picture(*picture));
+    set_floater_target();
+    Owned<Cruiser> pasted;
+    const double seconds = seconds_of([&] {
+        if (copy_selection(*picture))
+            pasted = duplicate_cruiser(*clipboard_picture);
+    });
+    clipboard_picture.reset();
+    return pasted ? seconds * 1000 : 0;
+}
+
 std::span<const Workload> selection_workloads()
 {
     static constexpr Workload rows[] = {
         {"select.oval", "Mpx/s", replace_oval, open_picture, close_picture},
+        {"clipboard.copy_paste", "ms", copy_and_paste, open_picture, close_picture},
         {"marquee.step", "ms", step_marquee, open_with_many_ovals, close_picture},
     };
     return rows;

@@ -1,5 +1,6 @@
 #include "fileio/register_files.h"
 
+#include "fileio/clipboard/clipboard.h"
 #include "fileio/documents/clone_document.h"
 #include "fileio/documents/document_scripts.h"
 #include "fileio/documents/get_info.h"
@@ -54,6 +55,7 @@ void register_file_commands()
     script_hooks.draw_thumbnail = draw_session_thumbnail;
     register_commands(commands);
     register_file_scripts();
+    register_clipboard_commands();
 }
 
 }  // namespace canvora

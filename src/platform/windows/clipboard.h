@@ -13,6 +13,8 @@ struct ClipboardPicture {
     std::vector<uint32_t> pixels;       // 0x00RRGGBB
 };
 
+inline int clipboard_change_count = 0;      // goes up whenever another program copies
+
 bool get_clipboard_picture(ClipboardPicture& out);
 bool put_clipboard_picture(const ClipboardPicture& picture);
 std::string get_clipboard_text();

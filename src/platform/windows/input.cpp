@@ -2,6 +2,7 @@
 
 #include "platform/base/time.h"
 #include "platform/drawing/drawing.h"
+#include "platform/windows/clipboard.h"
 #include "platform/windows/command_keys.h"
 #include "platform/windows/tablet.h"
 
@@ -193,6 +194,7 @@ static void sort_in(const host::Event& e)
         take_wheel(e);
         break;
     case Kind::clipboard:
+        ++clipboard_change_count;
         input.clipboard_changed = true;
         break;
     case Kind::focus:

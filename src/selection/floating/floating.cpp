@@ -46,8 +46,7 @@ static Fixed shared_feather(FrisketList& friskets)
     return smallest == largest ? largest : 0;
 }
 
-// The selected pixels, and the outlines with room for a feather.
-static Rect outline_float_rect(const Picture& document)
+Rect outline_float_rect(const Picture& document)
 {
     const SelectionState& state = document.selection;
     Rect rect = state.selection_bounds;
@@ -71,7 +70,7 @@ Fixed feather_margin_in(const Rect& rect, const SelectionState& state)
     return Fixed(std::max<int64_t>(margin, state.feather));
 }
 
-static void give_outlines(Picture& floater, Picture& document)
+void give_outlines(Picture& floater, Picture& document)
 {
     SelectionState &from = document.selection, &to = floater.selection;
     const int dx = -floater.bounds.left, dy = -floater.bounds.top;

@@ -17,6 +17,8 @@ extern Fixed floater_feather;           // pixels; a new floater gets this much 
 // off it takes the target rectangle as it is. Without `copy` it leaves paper behind. False when
 // nothing is selected, the user cancelled, or a message was shown.
 bool float_selection_area(Picture& document, bool rectangular, bool copy);
+Rect outline_float_rect(const Picture& document);           // the selected pixels, and the outlines with room for a feather
+void give_outlines(Picture& floater, Picture& document);    // copies the active ones into a floater that has its bounds
 void name_new_floater(Picture& floater);
 // The largest feather for which `rect` has room around the outlines; at least the one that they have.
 Fixed feather_margin_in(const Rect& rect, const SelectionState& state);

@@ -11,24 +11,25 @@
 
 namespace canvora {
 
-constexpr int delete_step = 49, wet_paint_step = 64;        // names of undo steps
+bool paste_in_place = false;
 
-static void remove_selected_objects(Picture& document)
+constexpr int wet_paint_step = 64;      // the name of the undo step
+
+static void remove_selected_objects(Picture& document, int step_name)
 {
-    UndoRecord* record = begin_object_undo(document, delete_step);
+    UndoRecord* record = begin_object_undo(document, step_name);
     for_each_selected_object([&](Cruiser& object) {
         redraw_floater(document, object);
         note_cruiser_removed(record, object).reset();
     });
 }
 
-// False when the user stopped it.
-static bool fill_selection_with_paper(Picture& document, bool whole_rectangle)
+bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step_name)
 {
     const SelectionState& state = document.selection;
     const Rect rect = whole_rectangle ? state.target_rect : state.selection_bounds;
     set_target_rect(document, rect);
-    save_undo_rect(document, rect, delete_step);
+    save_undo_rect(document, rect, step_name);
     if (user_abort) {
         user_abort = false;
         return false;
@@ -42,7 +43,7 @@ static bool fill_selection_with_paper(Picture& document, bool whole_rectangle)
     return true;
 }
 
-bool clear_document_selection(Picture& document)
+bool clear_document_selection(Picture& document, int step_name)
 {
     const RecordingPause pause;
     const Selection selection = query_selection(&document);
@@ -53,8 +54,8 @@ bool clear_document_selection(Picture& document)
         return false;
     }
     if (selection.floating)
-        remove_selected_objects(document);
-    else if (!fill_selection_with_paper(document, selection.unmasked))
+        remove_selected_objects(document, step_name);
+    else if (!fill_selection_with_paper(document, selection.unmasked, step_name))
         return false;
     document.changed = true;
     deselect_all_floaters(document);

@@ -1,0 +1,259 @@
+#include "fileio/clipboard/clipboard.h"
+
+#include "brush/settings/method_choice.h"
+#include "foundation/dialogs/adjust_menus.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/recorder/script_hooks.h"
+#include "script/tokens/describe_rows.h"
+#include "script/tokens/text_line.h"
+#include "selection/floating/floating.h"
+#include "selection/floating/object_picking.h"
+#include "selection/masks/mask_planes.h"
+#include "selection/state/frisket_rendering.h"
+#include "selection/state/selection_changes.h"
+#include "shell/commands/commands.h"
+#include "shell/commands/conditions.h"
+#include "shell/documents/committing.h"
+#include "shell/documents/document_edits.h"
+#include "shell/documents/new_picture_dialog.h"
+#include "shell/events/feature_hooks.h"
+#include "shell/tools/tools.h"
+
+#include <optional>
+#include <utility>
+
+// Cut, Copy, Clear and the two ways to paste, for the menu and for scripts.
+
+namespace canvora {
+
+namespace {
+
+constexpr int cut_step = 37, paste_step = 39, clear_step = 41;      // names of undo steps
+constexpr int16_t top_label = 82, left_label = 83;
+constexpr FieldRange coordinates = {-32000, 32000};
+
+// Takes a function that returns whether it did something, and records only the keyword for it.
+template <class Edit>
+bool run_recorded(TokenName name, Edit edit)
+{
+    if (const RecordingPause pause; !current_picture || !edit(*current_picture))
+        return false;
+    adjust_menus();
+    record_command(name);
+    return true;
+}
+
+bool cut_selection(Picture& document) { return copy_selection(document) && clear_document_selection(document, cut_step); }
+
+bool clear_floater(Picture& document, bool only_mask)
+{
+    Cruiser* object = document.current_cruiser;
+    if (!object || ((!image_of(object) || has_pending_transform(*object)) && !confirm_commit_before_edit(*object)))
+        return false;
+    if (!image_of(document.current_cruiser))
+        return clear_document_selection(document, clear_step);
+    save_floater_undo(document, clear_step);
+    if (std::exchange(user_abort, false))
+        return false;
+    if (only_mask)
+        make_floater_opaque(document);
+    else
+        fill_floater_color(document, uint32_t(document.paper_color) & 0xFFFFFF);
+    redraw_floater(document, *document.current_cruiser);
+    document.changed = true;
+    return true;
+}
+
+// Returns whether there is something to record: the clearing of a stored mask is not recorded.
+bool clear_selection(Picture& document)
+{
+    const Mask* mask = get_current_mask(&document);
+    if (mask && mask->plane) {
+        Picture& owner = mask->floater ? *mask->floater : document;
+        save_undo_plane(document, owner, *mask->plane, clear_step);
+        if (!std::exchange(user_abort, false)) {
+            clear_stored_mask_rect(*mask, whole_picture(owner));
+            invalidate_picture_rect(document, whole_picture(document));
+            document.changed = true;
+            adjust_menus();
+        }
+        return false;
+    }
+    const Selection selection = query_selection(&document);
+    if (selection.floating)
+        return clear_floater(document, mask && mask->kind == MaskKind::floater);
+    if (!selection || !fill_selection_with_paper(document, selection.unmasked, clear_step))
+        return false;
+    document.changed = true;
+    return true;
+}
+
+Point centered_corner(const Picture& document, const Rect& bounds)
+{
+    const Rect& content = document.view.content;
+    Point center = {int16_t(document.height / 2), int16_t(document.width / 2)};
+    if (has_view(document))
+        center = window_point_to_picture_point(document.view, {int16_t((content.top + content.bottom) / 2),
+                                                               int16_t((content.left + content.right) / 2)});
+    return {to_coordinate(center.v - rect_height(bounds) / 2), to_coordinate(center.h - rect_width(bounds) / 2)};
+}
+
+// Without a corner it goes to the middle of the view.
+bool paste_as_floater(std::optional<Point> corner)
+{
+    if (!current_picture || !clipboard_picture)
+        return false;
+    Picture& document = *current_picture;
+    Owned<Cruiser> owned = duplicate_cruiser(*clipboard_picture);
+    if (!owned) {
+        if (!std::exchange(user_abort, false))
+            show_message(not_enough_memory);
+        return false;
+    }
+    Cruiser& object = *owned;
+    const Point to = corner.value_or(centered_corner(document, object.bounds));
+    offset_floater(object, to.h - object.bounds.left, to.v - object.bounds.top);
+    {
+        const RecordingPause pause;
+        deselect_selection(document);
+        deselect_floater_tree(document);
+        UndoRecord* record = begin_undo(document, undo_object_added, paste_step);
+        object.selected = true;
+        append_object(document, std::move(owned));
+        note_cruiser_added(record, object);
+        compute_group_bounds(document);
+        make_first_selected_current();
+        redraw_floater(document, object);
+        document.changed = true;
+        select_tool(floater_adjuster_tool);
+    }
+    adjust_menus();
+    record_command("paste", {object.bounds.left, object.bounds.top});
+    return true;
+}
+
+void run_paste(const CommandArgs&)
+{
+    if (paste_in_place && clipboard_picture)
+        paste_as_floater(Point{clipboard_picture->bounds.top, clipboard_picture->bounds.left});
+    else
+        paste_as_floater({});
+}
+
+bool paste_in_new_image()
+{
+    const Picture* source = image_of(clipboard_picture.get());
+    if (!source)
+        return false;
+    Owned<Picture> owned = new_document_picture(source->height, source->width, untitled_file());
+    if (!owned || !copy_picture_rect(*source, {}, *owned)) {
+        show_message(no_memory_for_picture);
+        return false;
+    }
+    Picture& document = *owned;
+    const SelectionState& from = source->selection;
+    if (!from.pixel_selection)
+        clear_selection_rect(document, whole_picture(document));
+    copy_resolution(*source, document);
+    document.paper_color = int32_t(new_picture_choice.document.paper_color & 0xFFFFFF);
+    {
+        const RecordingPause pause;
+        if (!open_document_window(owned.release()))
+            return false;
+        document.selection.friskets = from.friskets;
+        if (from.pixel_selection)
+            retrace_selection_marquee(nullptr);
+        else if (!from.friskets.empty())
+            render_friskets_to_selection(document, document.selection.friskets);
+        document.changed = true;
+        ensure_wet_layer();
+    }
+    adjust_menus();
+    record_command("paste_into_new_picture");
+    return true;
+}
+
+// "paste" has its two fields, or none.
+
+bool parse_paste(TextCursor& line, TokenName name, Recording& out)
+{
+    ByteWriter body;
+    skip_blanks(line.rest);
+    if (!line.rest.empty()) {
+        int16_t left = 0, top = 0;
+        if (!parse_short_param(line, "left", left, coordinates) || !parse_short_param(line, "top", top, coordinates))
+            return false;
+        write_i16(body, left);
+        write_i16(body, top);
+    }
+    if (!parse_end_of_line(line))
+        return false;
+    put_token(out, {name.code, name.sub_code, body.bytes});
+    return true;
+}
+
+bool write_paste(const Token& token, std::string& lines)
+{
+    ByteReader in{token.body};
+    lines += token.body.empty() ? "paste\n"
+                                : fill_format("paste left %d top %d\n", {std::to_string(read_i16(in)), std::to_string(read_i16(in))});
+    return !in.failed;
+}
+
+bool describe_paste(const Token& token, DescribeRows& rows)
+{
+    const auto row = [&](int16_t label) {
+        return describe_field(rows, FieldType::word, value_row(label, coordinates.min, coordinates.max));
+    };
+    return token.body.empty() || (row(left_label) && row(top_label));
+}
+
+bool play_paste(const PlayedToken& token)
+{
+    if (token.body.empty())
+        return paste_as_floater({});
+    ByteReader in{token.body};
+    const int16_t left = read_i16(in), top = read_i16(in);
+    return paste_as_floater(Point{top, left});
+}
+
+constexpr CommandRule needs_selected = needs_document | needs_selection;
+
+constexpr ScriptCommand script_commands[] = {
+    {"cut", needs_selected, "", {}, [](const PlayedToken&) { return run_recorded("cut", cut_selection); }},
+    {"copy", needs_selected, "", {}, [](const PlayedToken&) { return run_recorded("copy", copy_selection); }},
+    {"clear", needs_selected, "", {}, [](const PlayedToken&) { run_recorded("clear", clear_selection); return true; }},
+    {"paste", needs_document | needs_clipboard_picture, "", {}, play_paste, parse_paste, write_paste, describe_paste},
+    {"paste_into_new_picture", needs_clipboard_picture, "", {},
+     [](const PlayedToken&) { return !image_of(clipboard_picture.get()) || paste_in_new_image(); }},
+};
+
+constexpr Command commands[] = {
+    {"Cut", [](const CommandArgs&) { run_recorded("cut", cut_selection); }},
+    {"Copy", [](const CommandArgs&) { run_recorded("copy", copy_selection); }},
+    {"Clear", [](const CommandArgs&) { run_recorded("clear", clear_selection); }},
+    {"Paste Normal", run_paste},
+    {"Paste In New Image", [](const CommandArgs&) { paste_in_new_image(); }},
+};
+
+}  // namespace
+
+void register_clipboard_commands()
+{
+    register_commands(commands);
+    register_script_commands(script_commands);
+    clipboard_hooks.check_system_clipboard = check_system_clipboard;
+    script_hooks.clipboard_holds_picture = [] { return clipboard_picture != nullptr; };
+    add_condition_source([](Conditions& conditions) {
+        conditions[Condition::clipboard_full] = clipboard_picture != nullptr;
+        conditions[Condition::clipboard_holds_picture] = image_of(clipboard_picture.get()) != nullptr;
+    });
+}
+
+}  // namespace canvora
