@@ -134,7 +134,11 @@ bool paste_as_floater(std::optional<Point> corner)
         select_tool(floater_adjuster_tool);
     }
     adjust_menus();
-    record_command("paste", {object.bounds.left, object.bounds.top});
+    ByteWriter body;
+    write_i16(body, object.bounds.left);
+    write_i16(body, object.bounds.top);
+    const TokenName name = "paste";
+    record_token({name.code, name.sub_code, body.bytes});
     return true;
 }
 
