@@ -3,6 +3,8 @@
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/file_dialogs.h"
 #include "foundation/dialogs/messages.h"
+#include "materials/mover/library_file.h"
+#include "materials/records/item_pictures.h"
 #include "platform/base/bytes.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/host/host.h"
@@ -18,7 +20,7 @@ namespace canvora {
 namespace {
 
 constexpr int16_t file_names = 3;
-constexpr int untitled_text = 6, could_not_open = 251;
+constexpr int untitled_text = 6, library_is_open = 148, could_not_open = 251;
 constexpr int browse_web_text = 38, new_library_text = 40;
 constexpr int16_t missing_item_alert = 152;
 
@@ -30,32 +32,25 @@ struct TextPlace {
 struct KindRow {
     uint32_t file_type, icon_type;
     TextPlace name;
+    int new_file_prompt;
+    bool offers_new = false;            // the open dialog has a button for a new library
     uint32_t other_type = 0;            // that may hold such items too: mostly the preferences
-    // Where the user may make a new one in the open dialog.
-    int new_file_prompt = 0;
-    bool (*create)(const FileSpec& file) = nullptr;
 };
-
-bool create_resource_library(const FileSpec& file)
-{
-    mtb_pb_delete(file);                // the user has agreed when there was one
-    return create_resource_file(file);
-}
 
 constexpr uint32_t icon_picture = type_code("PICT"), preferences = type_code("QVST");
 
 constexpr KindRow kinds[] = {
-    {type_code("QVPB"), icon_picture, {interface_strings, 24}},
-    {type_code("QVPP"), type_code("QVPG"), {interface_strings, 36}},
-    {type_code("QVPF"), type_code("QVKT"), {general_strings, 289}, 0, 142, create_resource_library},
-    {type_code("QVBL"), type_code("BLKS"), {interface_strings, 25}, preferences},
-    {type_code("K4SD"), type_code("RECS"), {interface_strings, 28}, type_code("QVSE"), 205, create_script_library},
-    {type_code("PICD"), icon_picture, {general_strings, 233}},
-    {type_code("QVGZ"), type_code("QVRI"), {interface_strings, 27}, preferences},
-    {type_code("QVWZ"), type_code("QVWI"), {interface_strings, 26}, preferences},
-    {type_code("QVLZ"), type_code("LITE"), {}, preferences, 321, create_resource_library},
-    {type_code("PATL"), icon_picture, {general_strings, 358}},
-    {type_code("NOZL"), icon_picture, {interface_strings, 29}},
+    {type_code("QVPB"), icon_picture, {interface_strings, 24}, 140},
+    {type_code("QVPP"), type_code("QVPG"), {interface_strings, 36}, 141},
+    {type_code("QVPF"), type_code("QVKT"), {general_strings, 289}, 142, true},
+    {type_code("QVBL"), type_code("BLKS"), {interface_strings, 25}, 204, false, preferences},
+    {type_code("K4SD"), type_code("RECS"), {interface_strings, 28}, 205, true, type_code("QVSE")},
+    {type_code("PICD"), icon_picture, {general_strings, 233}, 237, true},
+    {type_code("QVGZ"), type_code("QVRI"), {interface_strings, 27}, 323, false, preferences},
+    {type_code("QVWZ"), type_code("QVWI"), {interface_strings, 26}, 322, false, preferences},
+    {type_code("QVLZ"), type_code("LITE"), {}, 321, true, preferences},
+    {type_code("PATL"), icon_picture, {general_strings, 358}, 489},
+    {type_code("NOZL"), icon_picture, {interface_strings, 29}, 490, true},
 };
 
 const KindRow& row_of(LibraryKind kind) { return kinds[size_t(kind) - 1]; }
@@ -78,6 +73,7 @@ std::string other_file_name(std::string_view name, int from, int to)
 
 uint32_t library_file_type(LibraryKind kind) { return row_of(kind).file_type; }
 uint32_t library_icon_type(LibraryKind kind) { return row_of(kind).icon_type; }
+bool preferences_hold(LibraryKind kind) { return row_of(kind).other_type == preferences; }
 
 std::string library_kind_name(LibraryKind kind)
 {
@@ -93,7 +89,7 @@ bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& ou
     options.types = {row.file_type};
     if (row.other_type)
         options.types.push_back(row.other_type);
-    if (row.create)
+    if (row.offers_new)
         options.extra_buttons.push_back(mtb_get_indexed_string(interface_strings, new_library_text));
     const int web_button = library_address.empty() ? 0 : int(options.extra_buttons.size()) + 1;
     if (web_button)
@@ -118,20 +114,42 @@ bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& ou
     return true;
 }
 
-bool new_library_file(LibraryKind kind, FileSpec& out)
+bool ask_new_library_name(LibraryKind kind, uint32_t type, FileSpec& out)
 {
-    const KindRow& row = row_of(kind);
     const FileSpec folder = saved_folder(SavedFolder::libraries);
     mtb_pb_set_default_dir(folder.volume, folder.folder);
-    const std::string name = mtb_get_indexed_string(general_strings, untitled_text) + '.' + extension_of_type(row.file_type);
-    FileSpec made;
-    if (!row.create || !ask_save_file(mtb_get_indexed_string(general_strings, row.new_file_prompt), name, row.file_type, made))
+    const std::string name = mtb_get_indexed_string(general_strings, untitled_text) + '.' + extension_of_type(type);
+    if (!ask_save_file(mtb_get_indexed_string(general_strings, row_of(kind).new_file_prompt), name, type, out))
         return false;
-    set_saved_folder(SavedFolder::libraries, made);
-    if (!row.create(made)) {
-        show_message_with(could_not_open, made.name);
+    set_saved_folder(SavedFolder::libraries, out);
+    return true;
+}
+
+bool create_library_file(const FileSpec& file, uint32_t type)
+{
+    if (library_file_is_open(file)) {
+        show_message_with(library_is_open, file.name);
         return false;
     }
+    bool made = false;
+    if (type == library_file_type(LibraryKind::script)) {
+        made = create_script_library(file);
+    } else if (type == floater_file_type || type == pattern_file_type || type == nozzle_file_type) {
+        made = create_attr_file(file, type) != nullptr;
+    } else {
+        mtb_pb_delete(file);
+        made = create_resource_file(file);
+    }
+    if (!made)
+        show_message_with(could_not_open, file.name);
+    return made;
+}
+
+bool new_library_file(LibraryKind kind, FileSpec& out)
+{
+    FileSpec made;
+    if (!ask_new_library_name(kind, library_file_type(kind), made) || !create_library_file(made, library_file_type(kind)))
+        return false;
     out = made;
     return true;
 }

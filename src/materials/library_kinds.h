@@ -15,8 +15,12 @@ enum class LibraryKind : uint8_t {
     brush = 1, paper, path, brush_look, script, floater, gradation, weave, lighting, pattern, nozzle,
 };
 
+// Messages. The first takes the name of the library, the others that of an item.
+constexpr int library_not_changed = 800, item_is_damaged = 801, item_name_is_taken = 802;
+
 uint32_t library_file_type(LibraryKind kind);
 uint32_t library_icon_type(LibraryKind kind);       // the resources in which icons of its items are found
+bool preferences_hold(LibraryKind kind);            // the preferences file is a library of this kind too
 std::string library_kind_name(LibraryKind kind);    // as the user reads it; empty for lightings
 
 // Asks for a library. For some kinds the dialog also offers a new library, and the web page with
@@ -24,6 +28,10 @@ std::string library_kind_name(LibraryKind kind);    // as the user reads it; emp
 bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& out);
 // Asks for a name and creates an empty library.
 bool new_library_file(LibraryKind kind, FileSpec& out);
+// Its two steps. The second replaces any file of that name but an open library, and returns false
+// after a message.
+bool ask_new_library_name(LibraryKind kind, uint32_t type, FileSpec& out);
+bool create_library_file(const FileSpec& file, uint32_t type);
 
 // Opens it for writing if possible, else for reading. On failure shows `message` with the file's
 // name and returns no_res_file.

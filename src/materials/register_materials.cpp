@@ -4,8 +4,14 @@
 #include "materials/color_sets/color_set_files.h"
 #include "materials/gradations/gradation_library.h"
 #include "materials/gradations/gradation_page.h"
+#include "materials/images/floater_items.h"
+#include "materials/images/nozzle_library.h"
+#include "materials/images/pattern_capture.h"
+#include "materials/images/patterns.h"
+#include "materials/mover/mover_dialog.h"
 #include "materials/weaves/weave_library.h"
 #include "materials/weaves/weave_page.h"
+#include "shell/preferences/preferences.h"
 
 namespace canvora {
 
@@ -16,6 +22,11 @@ void register_materials()
     register_weaves();
     register_weave_page();
     register_color_sets();
+    register_floater_items();
+    register_patterns();
+    register_pattern_capture();
+    register_nozzle_library();
+    register_library_movers();
 }
 
 void open_default_materials()

@@ -88,7 +88,8 @@ TEST_F(LibraryDialog, NeverReplacesTheScriptsThatAreInUse)
     ASSERT_TRUE(create_session_file(spec));
     reopen();
     record("Mine", random_tokens(100));
-    EXPECT_TRUE(choose(LibraryKind::script, {new_library, confirm}, made));
+    EXPECT_FALSE(choose(LibraryKind::script, {new_library, confirm}, made));
+    EXPECT_EQ(std::exchange(shown, {}).back(), "The library “Untitled.SSD” is open already.");
     reopen();
     EXPECT_GE(find_session_entry(*file, "Mine"), 0);
 }

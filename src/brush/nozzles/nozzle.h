@@ -33,6 +33,12 @@ std::optional<NozzleGrid> parse_nozzle_description(std::string_view note, const 
 std::string nozzle_description(const NozzleGrid& grid);                 // in small letters
 void describe_nozzle(Picture& picture, const NozzleGrid& grid);         // as its note, in capitals
 
+// What a library keeps with a nozzle's picture.
+struct NozzleSettings {
+    NozzleGrid grid;
+    bool use_brush_grid = false, add_to_mask = false;
+};
+
 struct Nozzle {
     Picture* picture = nullptr;         // null: none is loaded. Changed by use_nozzle only
     NozzleGrid grid;

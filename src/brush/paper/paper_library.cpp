@@ -70,6 +70,17 @@ bool open_paper_library(const FileSpec& file)
     return true;
 }
 
+void refresh_paper_library()
+{
+    {
+        const ResFileScope scope(library.file);
+        library.names = names_of(library.type);
+    }
+    refresh_paper_drawer();
+    if (!std::ranges::count(library.names, paper_choice.name))
+        choose_paper_item(0);
+}
+
 // Loading converts the byte order of new papers only: old ones come as they are stored.
 template <class T> static T head_field(std::span<const uint8_t> data, size_t offset, bool old)
 {

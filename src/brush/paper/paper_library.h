@@ -25,6 +25,7 @@ extern PaperChoice paper_choice;        // changed by the functions below only
 // Replaces the open library. Returns false after a message; the old library then stays open.
 bool open_paper_library(const FileSpec& file);
 void open_default_paper_library();      // the one that the preferences name; chooses its first paper
+void refresh_paper_library();           // after its file was changed; the first paper follows one that is gone
 const std::vector<std::string>& paper_names();
 std::optional<PaperGrainBytes> read_library_paper(int index);       // from 0; nothing if it is damaged
 

@@ -46,7 +46,7 @@ static bool has_room(const std::vector<LibraryVariant>& variants)
     return variants.size() < most_variants;
 }
 
-static std::vector<uint8_t> make_brush_icon_from_picture(Picture& picture)
+std::vector<uint8_t> make_brush_icon_from_picture(Picture& picture)
 {
     constexpr int height = 64, width = 65;
     const Rect rect = get_effect_target(picture).rect;

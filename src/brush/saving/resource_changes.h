@@ -12,6 +12,7 @@ public:
     explicit ResourceChanges(ResFile changed) : file(changed), scope(changed) {}
     void put(std::vector<uint8_t> data, uint32_t type, int16_t id, std::string_view name);
     void remove(uint32_t type, int16_t id);         // need not exist
+    void fail() { failed = true; }                  // for a reason of the caller's: write takes all back
     [[nodiscard]] bool write();                     // false: the resources are as they were
 
 private:

@@ -9,6 +9,7 @@
 #include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
 #include "palettes/kit/bindings.h"
+#include "palettes/pages/brush_drawer.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
@@ -165,6 +166,22 @@ static void choose_first_brush()
 {
     if (!brush_library.brushes.empty())
         choose_brush(brush_library.brushes.front());
+}
+
+void refresh_brush_choice()
+{
+    list_library_brushes();
+    refresh_brush_drawer();
+    const std::string brush = brush_choice.brush;
+    const bool is_there = place_of_brush(brush) >= 0;
+    if (!is_there || !std::ranges::equal(variants_of_brush(brush), brush_choice.variants, {}, &LibraryVariant::id, &LibraryVariant::id)) {
+        brush_choice = {};
+        if (is_there)
+            choose_brush(brush);
+        else
+            choose_first_brush();
+    }
+    show_choice();
 }
 
 bool select_brush_variant_by_names(const BrushName& wanted, bool report)

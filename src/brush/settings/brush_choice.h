@@ -35,6 +35,9 @@ bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data);
 // Without any library the built-in brush stays.
 void open_default_brush_library();
 
+// Call after the open library was changed from outside. The brush in use stays if its variants do.
+void refresh_brush_choice();
+
 void record_brush_variant();
 void register_brush_choice();
 void register_variant_scripts();

@@ -42,35 +42,6 @@ std::optional<BrushVariant> variant_in(Resource* resource)
 
 // Icons
 
-constexpr int icon_side = 30;
-
-std::vector<uint8_t> make_icon(std::span<const uint8_t> picture)
-{
-    constexpr int fine_side = 2 * icon_side;
-    std::vector<uint32_t> pixels(fine_side * fine_side, 0xFFFFFF);
-    PixMap map;
-    set_pixmap_pixels(map, fine_side, fine_side, pixels.data());
-    Port port;
-    port.map = &map;
-    port.port_rect = map.bounds;
-    const PortScope scope(&port);
-    mtb_draw_picture(picture, map.bounds);
-
-    std::vector<uint8_t> icon(8 + icon_side * icon_side * 4);
-    set_field<int16_t>(icon, 4, icon_side);
-    set_field<int16_t>(icon, 6, icon_side);
-    for (int i = 0; i < icon_side * icon_side; ++i) {
-        const uint32_t *upper = &pixels[size_t(i / icon_side * 2 * fine_side + i % icon_side * 2)], *lower = upper + fine_side;
-        uint32_t mean = 0;
-        for (int shift = 0; shift < 24; shift += 8) {
-            const auto level = [shift](uint32_t pixel) { return pixel >> shift & 255; };
-            mean |= (level(upper[0]) + level(upper[1]) + level(lower[0]) + level(lower[1]) + 2) / 4 << shift;
-        }
-        set_field<uint32_t>(icon, size_t(8 + 4 * i), mean);
-    }
-    return icon;
-}
-
 // Each picture has its icon. Libraries from elsewhere come without them.
 void update_icons()
 {
@@ -81,7 +52,7 @@ void update_icons()
         if (std::ranges::find(icons, id) != icons.end())
             continue;
         if (const Resource* picture = mtb_get_resource(picture_type, id))
-            mtb_add_resource(make_icon(picture->data), icon_type, id, std::string(picture->name));
+            mtb_add_resource(make_brush_icon(picture->data), icon_type, id, std::string(picture->name));
     }
     for (const int16_t id : icons) {
         if (std::ranges::find(pictures, id) == pictures.end())
@@ -150,6 +121,33 @@ void add_blank_picture(const std::string& brush)
 }
 
 }  // namespace
+
+std::vector<uint8_t> make_brush_icon(std::span<const uint8_t> picture)
+{
+    constexpr int icon_side = 30, fine_side = 2 * icon_side;
+    std::vector<uint32_t> pixels(fine_side * fine_side, 0xFFFFFF);
+    PixMap map;
+    set_pixmap_pixels(map, fine_side, fine_side, pixels.data());
+    Port port;
+    port.map = &map;
+    port.port_rect = map.bounds;
+    const PortScope scope(&port);
+    mtb_draw_picture(picture, map.bounds);
+
+    std::vector<uint8_t> icon(8 + icon_side * icon_side * 4);
+    set_field<int16_t>(icon, 4, icon_side);
+    set_field<int16_t>(icon, 6, icon_side);
+    for (int i = 0; i < icon_side * icon_side; ++i) {
+        const uint32_t *upper = &pixels[size_t(i / icon_side * 2 * fine_side + i % icon_side * 2)], *lower = upper + fine_side;
+        uint32_t mean = 0;
+        for (int shift = 0; shift < 24; shift += 8) {
+            const auto level = [shift](uint32_t pixel) { return pixel >> shift & 255; };
+            mean |= (level(upper[0]) + level(upper[1]) + level(lower[0]) + level(lower[1]) + 2) / 4 << shift;
+        }
+        set_field<uint32_t>(icon, size_t(8 + 4 * i), mean);
+    }
+    return icon;
+}
 
 bool open_brush_library_file(const FileSpec& file)
 {

@@ -26,6 +26,9 @@ extern BrushLibrary brush_library;      // changed by the functions below only
 bool open_brush_library_file(const FileSpec& file);
 void close_brush_library();             // at Quit: saves which variants were used last
 
+// Returns the small icon of palettes for the stored picture of a brush.
+std::vector<uint8_t> make_brush_icon(std::span<const uint8_t> picture);
+
 struct LibraryVariant {
     int16_t id = 0;
     std::string name;

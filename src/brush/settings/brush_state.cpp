@@ -9,6 +9,9 @@
 #include "brush/settings/brush_values.h"
 #include "brush/settings/method_choice.h"
 #include "materials/gradations/gradation_library.h"
+#include "materials/images/floater_items.h"
+#include "materials/images/nozzle_library.h"
+#include "materials/images/patterns.h"
 #include "materials/library_kinds.h"
 #include "materials/weaves/weave_library.h"
 #include "script/recorder/recording.h"
@@ -150,17 +153,22 @@ static void put_state(Recording& recording, bool with_fill_materials)
         put_known(recording, "build", 0);
     put_changed(recording, method_rows, stored);
     put_paper(recording);
+    put_portfolio_change(recording);
     if (with_fill_materials) {
         put_item_choice(gradation_library, recording);
         put_item_choice(weave_library, recording);
+        put_pattern_change(recording);
     }
     put_path_library_change(recording);
+    put_nozzle_change(recording);
     put_load_nozzle(recording);
     put_known(recording, "use_brush_grid", nozzle_use_brush_grid);
     put_known(recording, "add_to_mask", nozzle_add_to_mask);
     put_known(recording, "new_tool", current_tool);
     if (with_fill_materials && gradation_library.file != no_res_file)
         put_gradation_options(recording);
+    if (with_fill_materials)
+        put_pattern_options(recording);
 }
 
 void put_brush_state(Recording& recording) { put_state(recording, true); }

@@ -5,7 +5,7 @@
 
 namespace canvora {
 
-static bool name_is_accepted(std::string_view name)
+bool name_is_accepted(std::string_view name)
 {
     constexpr int name_too_long = 335;
     if (name.size() <= max_item_name)

@@ -199,16 +199,7 @@ bool parse_item_choice(TextCursor& line, TokenName name, Recording& out)
     return true;
 }
 
-namespace {
-
-struct ItemBody {
-    std::string library, name;
-    std::span<const uint8_t> data;
-};
-
-}  // namespace
-
-static std::optional<ItemBody> read_body(const Token& token)
+std::optional<ItemBody> read_item_body(const Token& token)
 {
     ByteReader in{token.body};
     skip_bytes(in, 2);                  // the length of the names
@@ -221,7 +212,7 @@ static std::optional<ItemBody> read_body(const Token& token)
 
 bool play_item_body(ItemLibrary& library, const PlayedToken& token)
 {
-    const std::optional<ItemBody> body = read_body(token);
+    const std::optional<ItemBody> body = read_item_body(token);
     if (!body || body->name.empty() || body->name.size() > max_item_name || !library.kind.format.draw_sample(body->data)) {
         show_message_with(item_is_damaged, body ? body->name : "");
         return false;
@@ -239,7 +230,13 @@ bool play_item_body(ItemLibrary& library, const PlayedToken& token)
     return good;
 }
 
-bool parse_item_body(TextCursor& line, TokenName name, Recording& out)
+static void reverse_words(std::vector<uint8_t>& data)
+{
+    for (auto word = data.begin(); data.end() - word >= 4; word += 4)
+        std::reverse(word, word + 4);
+}
+
+static bool parse_body(TextCursor& line, TokenName name, bool low_byte_first, Recording& out)
 {
     constexpr FieldRange sizes = {0, 1000000};
     ByteWriter names, body;
@@ -248,6 +245,8 @@ bool parse_item_body(TextCursor& line, TokenName name, Recording& out)
     if (!parse_names(line, names) || !parse_long_param(line, "size", size, sizes) || !parse_end_of_line(line) ||
         !parse_hex_data(line, size_t(size), data))
         return false;
+    if (low_byte_first)
+        reverse_words(data);
     write_u16(body, uint16_t(names.bytes.size()));
     write_bytes(body, names.bytes);
     write_bytes(body, data);
@@ -255,9 +254,9 @@ bool parse_item_body(TextCursor& line, TokenName name, Recording& out)
     return true;
 }
 
-bool write_item_body(const Token& token, std::string& lines)
+static bool write_body(const Token& token, bool low_byte_first, std::string& lines)
 {
-    const std::optional<ItemBody> body = read_body(token);
+    const std::optional<ItemBody> body = read_item_body(token);
     if (!body)
         return false;
     lines += std::string(keyword_of(token)) + ' ';
@@ -265,9 +264,17 @@ bool write_item_body(const Token& token, std::string& lines)
     lines += ' ';
     write_quoted_string(lines, body->name);
     lines += " size " + std::to_string(body->data.size()) + '\n';
-    write_hex_data(lines, body->data);
+    std::vector<uint8_t> data(body->data.begin(), body->data.end());
+    if (low_byte_first)
+        reverse_words(data);
+    write_hex_data(lines, data);
     return true;
 }
+
+bool parse_item_body(TextCursor& line, TokenName name, Recording& out) { return parse_body(line, name, false, out); }
+bool parse_image_body(TextCursor& line, TokenName name, Recording& out) { return parse_body(line, name, true, out); }
+bool write_item_body(const Token& token, std::string& lines) { return write_body(token, false, lines); }
+bool write_image_body(const Token& token, std::string& lines) { return write_body(token, true, lines); }
 
 bool describe_item_body(const ItemLibrary& library, DescribeRows& rows)
 {

@@ -63,4 +63,13 @@ bool parse_item_body(TextCursor& line, TokenName name, Recording& out);
 bool write_item_body(const Token& token, std::string& lines);
 bool describe_item_body(const ItemLibrary& library, DescribeRows& rows);
 
+struct ItemBody {
+    std::string library, name;
+    std::span<const uint8_t> data;      // in the token
+};
+std::optional<ItemBody> read_item_body(const Token& token);
+// For bodies of 32-bit words, which have their low byte first in text.
+bool parse_image_body(TextCursor& line, TokenName name, Recording& out);
+bool write_image_body(const Token& token, std::string& lines);
+
 }  // namespace canvora

@@ -10,8 +10,6 @@ namespace canvora {
 
 namespace {
 
-constexpr int library_not_written = 800, name_is_taken = 802;
-
 uint32_t icon_type(const ItemFile& library) { return library_icon_type(library.format.kind); }
 
 // By id. Their data may still be on the disk.
@@ -117,7 +115,7 @@ bool change_item(const ItemFile& library, int16_t id, auto change)
                 mtb_remove_resource(added);
         }
     }
-    show_message_with(library_not_written, path_to_spec(res_file_path(library.file)).name);
+    show_message_with(library_not_changed, path_to_spec(res_file_path(library.file)).name);
     return false;
 }
 
@@ -184,7 +182,7 @@ bool rename_library_item(const ItemFile& library, std::string_view name, std::st
 {
     Resource* item = find_item(library, name);
     if (const Resource* namesake = find_item(library, new_name); namesake && namesake != item) {
-        show_message_with(name_is_taken, new_name);
+        show_message_with(item_name_is_taken, new_name);
         return false;
     }
     return write_item(library, item ? item->id : 0, new_name, stored_data(item));

@@ -11,7 +11,6 @@
 namespace canvora {
 
 constexpr int item_icon_size = 30, item_sample_size = 64;
-constexpr int item_is_damaged = 801;    // message; takes the name
 
 struct ItemFormat {
     LibraryKind kind;

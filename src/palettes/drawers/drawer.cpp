@@ -4,6 +4,7 @@
 #include "palettes/kit/bindings.h"
 #include "palettes/kit/construction.h"
 #include "platform/controls/menus.h"
+#include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <utility>
@@ -59,6 +60,14 @@ Drawer* find_library_drawer(std::string_view kind_name)
 {
     const DrawerPlace place = find_drawer_place([&](const Drawer& drawer) { return drawer.kind_name == kind_name; });
     return place.page ? place.page->drawer.get() : nullptr;
+}
+
+bool is_over_drawer(std::string_view kind_name, Point global)
+{
+    const Drawer* drawer = find_library_drawer(kind_name);
+    Window* window = nullptr;
+    mtb_find_window(global, window);
+    return drawer && drawer->toggle && window == drawer->toggle->palette->window && control_is_shown(*drawer->toggle);
 }
 
 static DrawerItem* find_item(Drawer* drawer, auto matches)

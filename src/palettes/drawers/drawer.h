@@ -55,6 +55,7 @@ const DrawerKind* find_drawer_kind(std::string_view name);
 // The first filling, once its controls are built. Saved slots that name no item are ignored.
 void fill_drawer(Drawer& drawer, std::span<const SavedSlot> saved_slots);
 Drawer* find_library_drawer(std::string_view kind_name);
+bool is_over_drawer(std::string_view kind_name, Point global);      // in a palette that shows it, open or closed
 void refresh_library_drawer(Drawer* drawer);            // after its library changed; null does nothing
 
 // Shows the item as the current one, in a slot and in the name popup. Chooses nothing.

@@ -75,15 +75,6 @@ static void drop_path(const DrawerItem& item, Point where)
     place_path(std::string(item.name), {way(corner.x, at.x), way(corner.y, at.y)});
 }
 
-// Whether the point lies in a palette that shows the drawer, open or closed.
-static bool is_over_drawer(Point global)
-{
-    const Drawer* drawer = find_library_drawer("Path");
-    Window* window = nullptr;
-    mtb_find_window(global, window);
-    return drawer && drawer->toggle && window == drawer->toggle->palette->window && control_is_shown(*drawer->toggle);
-}
-
 void refresh_path_drawer() { refresh_library_drawer(find_library_drawer("Path")); }
 
 void register_path_page()
@@ -95,7 +86,7 @@ void register_path_page()
     register_popup_fills(popups);
     static constexpr GroupClick double_clicks[] = {{"Path", [](int) { place_path(std::string(path_library.current), {}); }}};
     register_group_clicks(double_clicks);
-    path_drop_target = {is_over_drawer, store_selected_friskets_as_path};
+    path_drop_target = {[](Point global) { return is_over_drawer("Path", global); }, store_selected_friskets_as_path};
 }
 
 }  // namespace canvora

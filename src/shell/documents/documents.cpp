@@ -23,6 +23,7 @@
 #include "shell/documents/library_openers.h"
 #include "shell/documents/screen_mode.h"
 #include "shell/documents/zoom.h"
+#include "shell/tools/clone_source.h"
 #include "shell/tools/tools.h"
 
 #include <algorithm>
@@ -259,7 +260,8 @@ static bool confirm_close_document(Picture& document)
 
 static void free_document(Picture& document)
 {
-    if (clone_source_picture == &document)
+    const bool was_clone_source = clone_source_picture == &document;
+    if (was_clone_source)
         clone_source_picture = nullptr;
     auto* object = static_cast<DocumentWindow*>(window_object_of(document.window));
     object->detach(object);
@@ -268,6 +270,8 @@ static void free_document(Picture& document)
     list_unlink(document);
     current_picture = nullptr;
     dispose_cruiser(&document);
+    if (was_clone_source && default_clone_source)
+        take_clone_source(*default_clone_source);
 }
 
 bool close_document()

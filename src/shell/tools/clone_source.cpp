@@ -5,6 +5,7 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
+#include "shell/commands/announcements.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/image_menus.h"
 #include "shell/documents/document_scripts.h"
@@ -12,12 +13,14 @@
 namespace canvora {
 
 void (*clone_source_was_chosen)() = [] {};
+Picture* default_clone_source = nullptr;
 
-static void take_clone_source(Picture& picture)
+void take_clone_source(Picture& picture)
 {
     clone_source_picture = &picture;
     clone_source_was_chosen();
     rebuild_image_menus();
+    announce_redraw("Pattern Preview");
 }
 
 void set_clone_source_image(Picture* picture_or_null)

@@ -6,6 +6,8 @@ struct Picture;
 
 // From now on brushes and effects that clone take the picture. Null changes nothing.
 void set_clone_source_image(Picture* picture_or_null);
+void take_clone_source(Picture& picture);       // the same, but not recorded
+extern Picture* default_clone_source;           // the current pattern, or null; follows a source that is closed
 extern void (*clone_source_was_chosen)();       // the brushes set their clone points anew
 
 void register_clone_source_commands();

@@ -103,7 +103,7 @@ TEST_F(Brushes, EachRemembersItsVariant)
 
     EXPECT_FALSE(choose_variant(2));
     EXPECT_FALSE(choose_brush("Feather"));
-    EXPECT_EQ(Messages::told, std::vector<std::string>{"There is no brush “Feather”."});
+    EXPECT_EQ(Messages::told, std::vector<std::string>{"The library has no item “Feather”."});
     EXPECT_EQ(current_variant_name(), "Sharp");
 }
 

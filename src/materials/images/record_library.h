@@ -1,0 +1,79 @@
+#pragma once
+#include "materials/library_kinds.h"
+#include "materials/records/item_pictures.h"
+#include "platform/base/fixed.h"
+#include "script/tokens/command_registry.h"
+
+// What the open libraries of floaters, patterns and nozzles share: opening, the drawer, the current
+// item, and their tokens in scripts. Functions that return false have told the user why.
+
+namespace canvora {
+
+struct LibraryEntry;
+
+struct RecordLibraryKind {
+    LibraryKind kind;
+    std::string_view drawer, binding;   // "Pattern", "Current Pattern"
+    int default_file;                   // in the list of file names
+    int open_prompt, no_such_item;      // messages
+
+    bool (*load)(std::string_view name);    // takes an item of the open library into use
+    void (*record)();                       // that the current item was chosen
+
+    // The data of a body token is this many words, of which the first are height and width, and then
+    // the pixels. The function takes the settings from them; false if they can't be right.
+    size_t body_words;
+    bool (*read_body)(std::span<const int32_t> words, Picture& picture, NozzleSettings& nozzle);
+};
+
+struct RecordLibrary {
+    const RecordLibraryKind& kind;
+    std::shared_ptr<AttrFile> file = nullptr;   // null while none is open
+    std::string current = {};                   // the library may have lost that item since
+};
+
+// Another library than the open one also brings its first item.
+bool open_record_library(RecordLibrary& library, const FileSpec& file);
+// At the start. `preferred` is tried before the program's own; the program also runs without one.
+void open_default_record_library(RecordLibrary& library, std::string_view preferred = {});
+bool ask_for_record_library(RecordLibrary& library);
+void refresh_record_library(RecordLibrary& library);    // after its file was changed; the current item stays
+
+bool library_has_item(const RecordLibrary& library, std::string_view name);
+bool library_is_writable(const RecordLibrary& library);
+int current_item_index(const RecordLibrary& library);   // from 0; -1 when the library has none of that name
+bool choose_record_item(RecordLibrary& library, std::string_view name);
+// From the drawer, or from the name popup, whose last line leads to other libraries. Returns true
+// if an item was chosen.
+bool choose_record_item_by_index(RecordLibrary& library, int index);
+
+// Returns true if there is no item of that name, or the user agrees to replace it.
+bool may_replace_item(const RecordLibrary& library, std::string_view name, int16_t alert);
+// Stores the object and chooses it.
+bool add_record_item(RecordLibrary& library, const Cruiser& object, std::string_view name, const NozzleSettings* nozzle_or_null = nullptr);
+
+std::vector<LibraryEntry> list_record_items(const RecordLibrary& library);      // for its drawer
+
+// Scripts
+
+// Looks beside the open library, then among the program's own.
+FileSpec library_of_script(const RecordLibrary& library, std::string_view name);
+// Writes a token that names the library and the current item; into every recording for null.
+void put_item_choice(const RecordLibrary& library, TokenName token, Recording* recording_or_null);
+enum class PlayedChoice { chosen, missing, failed };    // missing: the script goes on with the old item
+PlayedChoice play_item_choice(RecordLibrary& library, const PlayedToken& token);
+// Adds the item that the token brings along to a library that lacks it, or doesn't exist yet.
+bool play_item_body(RecordLibrary& library, const PlayedToken& token);
+bool describe_image_body(const Token& token, DescribeRows& rows);
+constexpr int16_t script_library_label = 340, script_item_label = 341;
+
+// Scaled items
+
+constexpr int max_scaled_side = 8191;
+int scaled_length(int length, Fixed scale);             // to the nearest pixel, from 1 to max_scaled_side
+// Returns the image in that size, as a scratch picture or as a new document that is still without its
+// window. Of the settings it has only the name. Null after a message.
+Owned<Picture> resized_item(const Picture& image, int height, int width, bool as_document);
+bool open_checked_out_item(Owned<Picture> document, const RecordLibrary& library);
+
+}  // namespace canvora
