@@ -75,6 +75,12 @@ uint32_t library_file_type(LibraryKind kind) { return row_of(kind).file_type; }
 uint32_t library_icon_type(LibraryKind kind) { return row_of(kind).icon_type; }
 bool preferences_hold(LibraryKind kind) { return row_of(kind).other_type == preferences; }
 
+std::vector<uint32_t> library_file_types(LibraryKind kind)
+{
+    const KindRow& row = row_of(kind);
+    return row.other_type ? std::vector{row.file_type, row.other_type} : std::vector{row.file_type};
+}
+
 std::string library_kind_name(LibraryKind kind)
 {
     const TextPlace name = row_of(kind).name;
@@ -86,9 +92,7 @@ bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& ou
     const KindRow& row = row_of(kind);
     FileDialogOptions options;
     options.prompt = prompt;
-    options.types = {row.file_type};
-    if (row.other_type)
-        options.types.push_back(row.other_type);
+    options.types = library_file_types(kind);
     if (row.offers_new)
         options.extra_buttons.push_back(mtb_get_indexed_string(interface_strings, new_library_text));
     const int web_button = library_address.empty() ? 0 : int(options.extra_buttons.size()) + 1;

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Art materials that the user keeps and chooses by name lie in libraries, files that hold
 // items of one kind. One library of each kind is open at a time.
@@ -19,6 +20,7 @@ enum class LibraryKind : uint8_t {
 constexpr int library_not_changed = 800, item_is_damaged = 801, item_name_is_taken = 802;
 
 uint32_t library_file_type(LibraryKind kind);
+std::vector<uint32_t> library_file_types(LibraryKind kind);     // that one, and any other that may hold such items
 uint32_t library_icon_type(LibraryKind kind);       // the resources in which icons of its items are found
 bool preferences_hold(LibraryKind kind);            // the preferences file is a library of this kind too
 std::string library_kind_name(LibraryKind kind);    // as the user reads it; empty for lightings

@@ -6,6 +6,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/program_files.h"
 #include "palettes/controls/button_pieces.h"
+#include "palettes/custom/library_buttons.h"
 #include "palettes/icon_sheets.h"
 #include "palettes/interface_dialog.h"
 #include "palettes/kit/bindings.h"
@@ -48,6 +49,7 @@ void register_palettes()
     register_paper_page();
     register_path_page();
     register_fill_pages();
+    register_library_buttons();
     key_hooks.make_icons = make_icons_from_picture;
     for (const auto announce : {show_colors, push_brush_to_controls, announce_paper_state, show_current_tool})
         announce_when_palettes_open(announce);
