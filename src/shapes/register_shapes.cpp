@@ -11,6 +11,7 @@
 #include "shapes/painting/conversions.h"
 #include "shapes/painting/shape_drawing.h"
 #include "shapes/paths/shape_changes.h"
+#include "shapes/points/point_drawing.h"
 #include "shapes/text/text_fonts.h"
 #include "shapes/text/text_tool.h"
 
@@ -29,6 +30,7 @@ void register_shapes()
     register_align();
     register_blend();
     register_scale_selection();
+    register_point_drawing();
     register_text_fonts();
     register_text_tool();
 }

@@ -4,6 +4,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
+#include "picture/view/canvas_overlays.h"
 #include "platform/windows/windows.h"
 
 #include <utility>
@@ -162,6 +163,8 @@ void redraw_floater(Picture& document, Cruiser& object)
     Rect area = get_object_bounds(object);
     mtb_union_rect(area, object.bounds, area);
     invalidate_picture_rect(document, area);
+    if (!image_of(&object) && canvas_overlays.invalidate_shape_outlines)
+        canvas_overlays.invalidate_shape_outlines(document, object);
 }
 
 void rebuild_object_lists()

@@ -369,7 +369,7 @@ static void replay_undo_record(UndoRecord& record)
     finish_undo_step();
 }
 
-// The frames of objects may lie on the desk, where redrawing the picture doesn't reach them.
+// The frames of objects, and the handles of their points, may lie on the desk, where redrawing the picture doesn't reach them.
 static void replay_and_update_frames(Picture& picture, UndoRecord& record)
 {
     const auto frames = [&] {
@@ -382,7 +382,8 @@ static void replay_and_update_frames(Picture& picture, UndoRecord& record)
     };
     const std::vector<Rect> before = frames();
     replay_undo_record(record);
-    if (picture.window && frames() != before)
+    const bool edits_objects = record.code == undo_object_edits || record.code == undo_object_edits_redo;
+    if (picture.window && (edits_objects || frames() != before))
         invalidate_window(picture.window);
 }
 

@@ -162,6 +162,9 @@ const ToolActions& action_for_press(const Picture& document, const Event& event)
         return tool_actions[chord == picks_color ? dropper_tool : current_tool];
     case magic_wand_tool:
         return chord == adjusts_paths ? wand_rectangle_action : tool_actions[magic_wand_tool];
+    case pen_tool: case quick_curve_tool: case rectangle_shape_tool: case oval_shape_tool: case text_tool:
+    case scissors_tool: case add_point_tool: case delete_point_tool: case reshape_segment_tool:
+        return tool_actions[chord & command_key ? point_selection_tool : current_tool];
     default:
         return tool_actions[current_tool];
     }

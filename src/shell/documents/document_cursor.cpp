@@ -177,7 +177,7 @@ static void set_picture_cursor(const Picture& document, Event& event)
         set_cursor(not_now);
     else if (action.set_cursor)
         action.set_cursor(event);
-    else if (selects && &action == &tool_actions[current_tool])
+    else if (selects && (&action == &tool_actions[current_tool] || &action == &tool_actions[point_selection_tool]))
         set_usual_cursor(last_sub_tool(shape_selection_tool), event);
     else if (const Tool tool = tool_of(action))
         set_usual_cursor(tool, event);

@@ -1,0 +1,109 @@
+#include "shapes/points/point_marks.h"
+
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "script/recorder/recording.h"
+#include "selection/floating/selection_paths.h"
+#include "selection/state/selection_changes.h"
+#include "shapes/paths/shape_changes.h"
+#include "shapes/points/point_geometry.h"
+
+#include <utility>
+
+namespace canvora {
+
+SelectedPoints collect_selected_points()
+{
+    SelectedPoints found;
+    if (!current_picture)
+        return found;
+    for_each_shape_in(*current_picture, [&](Shape& shape) {
+        walk_shape(shape, [&](Shape& path) {
+            for (size_t i = 0; i < path.points.size(); ++i) {
+                if (path.points[i].flags & point_selected && found.count++ < found.first.size())
+                    found.first[found.count - 1] = {&shape, &path, i};
+            }
+        });
+    });
+    return found;
+}
+
+std::optional<PathPlace> selected_path_end()
+{
+    const auto [count, first] = collect_selected_points();
+    return count == 1 && is_open_end(*first[0].path, first[0].index) ? std::optional(first[0]) : std::nullopt;
+}
+
+bool has_point_marks(const Shape& shape, uint32_t marks)
+{
+    return std::ranges::any_of(shape.points, [&](const ControlPoint& point) { return point.flags & marks; }) ||
+           std::ranges::any_of(list_items<Shape>(shape.sub_paths), [&](const Shape& path) { return has_point_marks(path, marks); });
+}
+
+bool all_points_selected(const Shape& shape)
+{
+    return std::ranges::all_of(shape.points, [](const ControlPoint& point) { return point.flags & point_selected; }) &&
+           std::ranges::all_of(list_items<Shape>(shape.sub_paths), all_points_selected);
+}
+
+void select_only_point(const PathPlace& place)
+{
+    clear_point_selection(*current_picture);
+    place.point().flags |= point_selected | handles_shown;
+    if (ControlPoint* previous = previous_point(*place.path, place.index))
+        previous->flags |= handles_shown;
+    update_shape_bounds(*current_picture, *place.shape);
+}
+
+// Returns whether the group holds a marked point.
+static bool select_marked_members(Group& group, bool& changed)
+{
+    bool any = false;
+    for (Cruiser& object : list_items<Cruiser>(group.objects)) {
+        const bool marked = group_of(&object) ? select_marked_members(*group_of(&object), changed)
+                                              : shape_of(&object) && has_point_marks(*shape_of(&object));
+        if (std::exchange(object.selected, marked) != marked) {
+            redraw_floater(*current_picture, object);
+            changed = true;
+        }
+        any |= marked;
+    }
+    return any;
+}
+
+void select_marked_objects()
+{
+    bool changed = false;
+    select_marked_members(*current_picture, changed);
+    if (changed || current_picture->current_cruiser != find_selected_objects().first) {
+        make_first_selected_current();
+        show_selection_bounds();
+    }
+}
+
+void sync_object_selection()
+{
+    select_marked_objects();
+    record_command("control_point_scan");
+}
+
+// The scan comes last, so that in a replay it meets the new marks and chooses the same current object.
+void record_point_selection()
+{
+    select_marked_objects();
+    record_full_selection_path();
+    record_command("control_point_scan");
+}
+
+void select_points_of_selected_shapes(Picture& document)
+{
+    clear_point_selection(document);
+    for_each_selected_object([&](Cruiser& object) {
+        if (Shape* shape = shape_of(&object)) {
+            select_all_points(*shape);
+            update_shape_bounds(document, *shape);
+        }
+    });
+}
+
+}  // namespace canvora
