@@ -1,5 +1,6 @@
 #pragma once
 #include "selection/selected_picture.h"
+#include "shell/preferences/preferences.h"
 
 #include <map>
 
@@ -8,7 +9,11 @@ namespace canvora {
 // A colored picture of 300 x 260 from which the rectangle (20, 30) to (170, 160) can be floated.
 // The floater spans four tiles.
 struct FloatedPicture : SelectedPicture {
-    FloatedPicture() { new_colored_document(300, 260); }
+    FloatedPicture()
+    {
+        general_prefs.floater_margin = 0;
+        new_colored_document(300, 260);
+    }
 
     static Picture& floater() { return *image_of(current_picture->current_cruiser); }
     static void float_part()

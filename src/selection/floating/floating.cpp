@@ -14,12 +14,12 @@
 #include "selection/outlines/frisket_tree.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
+#include "shell/preferences/preferences.h"
 
 #include <utility>
 
 namespace canvora {
 
-Fixed floater_feather = 0;
 
 constexpr int float_step = 31, delete_floater_step = 33, delete_step = 49, duplicate_step = 96;    // names of undo steps
 constexpr int floater_name_format = 239;
@@ -51,7 +51,7 @@ Rect outline_float_rect(const Picture& document)
     const SelectionState& state = document.selection;
     Rect rect = state.selection_bounds;
     if (const FixedRect outlines = union_frisket_bounds(state.friskets); outlines != FixedRect{}) {
-        const int64_t margin = std::max(floater_feather, state.feather);
+        const int64_t margin = std::max(general_prefs.floater_margin, state.feather);
         const Rect grown = make_rect((outlines.min.y - margin) >> 16, (outlines.min.x - margin) >> 16,
                                      (outlines.max.y + margin + 0xFFFF) >> 16, (outlines.max.x + margin + 0xFFFF) >> 16);
         mtb_union_rect(rect, grown, rect);

@@ -14,6 +14,7 @@
 #include "selection/state/selection_changes.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/committing.h"
+#include "shell/preferences/preferences.h"
 
 using namespace canvora;
 using Effects = NoisyPicture;
@@ -45,6 +46,7 @@ struct EffectOnFloater : NoisyPicture {
     static Picture& new_floater()
     {
         new_noisy_document();
+        general_prefs.floater_margin = 0;
         EXPECT_TRUE(play("rectangle_selection top 20 left 30 bottom 100 right 200 style 0\n"
                          "float_selection top 20 left 30 bottom 100 right 200 rectangular option"));
         return *image_of(current_picture->current_cruiser);

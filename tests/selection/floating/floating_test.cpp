@@ -96,10 +96,10 @@ TEST_F(Floating, AFeatheredOutlineGoesWithItsFloater)
     set_feather(document.selection.friskets, 5 * fixed_one);
     run("Float");
     const Picture& floater = *image_of(document.current_cruiser);
-    EXPECT_EQ(floater.bounds, (Rect{0, 45, 65, 105}));
+    EXPECT_EQ(floater.bounds, (Rect{0, 34, 76, 116}));
     EXPECT_EQ(floater.selection.feather, 5 * fixed_one);
     EXPECT_EQ(floater.selection.feather_margin, 5 * fixed_one);
-    EXPECT_EQ(floater.selection.friskets.front().bounds.min, (FixedPoint{5 * fixed_one, 2 * fixed_one}));
+    EXPECT_EQ(floater.selection.friskets.front().bounds.min, (FixedPoint{16 * fixed_one, 2 * fixed_one}));
 }
 
 TEST_F(Floating, DroppingWithMaskReplacesTheSelection)
