@@ -142,9 +142,11 @@ bool paste_as_floater(std::optional<Point> corner)
     return true;
 }
 
-void run_paste(const CommandArgs&)
+// Command+Shift+V pastes where the picture was copied.
+void run_paste(const CommandArgs& args)
 {
-    if (paste_in_place && clipboard_picture)
+    const bool in_place = !args.choice.menu && args.modifiers & shift_key;
+    if (in_place && clipboard_picture)
         paste_as_floater(Point{clipboard_picture->bounds.top, clipboard_picture->bounds.left});
     else
         paste_as_floater({});

@@ -11,7 +11,6 @@
 
 namespace canvora {
 
-bool paste_in_place = false;
 
 constexpr int wet_paint_step = 64;      // the name of the undo step
 

@@ -12,7 +12,6 @@ struct Picture;
 constexpr int delete_step_name = 49;
 bool clear_document_selection(Picture& document, int step_name = delete_step_name);
 bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step_name);    // false: cancelled
-extern bool paste_in_place;                         // while the key runs that pastes where it was copied
 void set_wet_paint(Picture& document, bool on, bool with_undo);
 
 constexpr int move_step = 32;                       // the name of the undo step

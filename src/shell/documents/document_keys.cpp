@@ -100,11 +100,9 @@ static void run_command_key(const Event& event)
     if (key == 'B' && !leave_tracing_paper())
         return;
     const auto found = std::ranges::find(keys, key, [](const auto& row) { return row.key; });
-    if (found != std::end(keys)) {
-        paste_in_place = key == 'V';
-        run_command_by_key(found->command);
-        paste_in_place = false;
-    } else if (key == 'L')
+    if (found != std::end(keys))
+        run_command_by_key(found->command, event.modifiers);
+    else if (key == 'L')
         key_hooks.show_lightings();
     else if (key == 'P' && current_picture && movie_hooks.is_movie(*current_picture))
         movie_hooks.play();

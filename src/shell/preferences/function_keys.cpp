@@ -60,12 +60,12 @@ static bool command_key_enabled(std::string_view command)
     return item == MenuChoice{} || mtb_is_menu_item_enabled(mtb_get_menu_handle(item.menu), item.item);
 }
 
-bool run_command_by_key(std::string_view command)
+bool run_command_by_key(std::string_view command, uint16_t modifiers)
 {
     update_menus();
     if (command.empty() || !command_key_enabled(command))
         return false;
-    run_command_by_name(command);
+    run_command_by_name(command, {{}, modifiers});
     return true;
 }
 

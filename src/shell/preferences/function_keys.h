@@ -20,7 +20,7 @@ bool save_function_keys();      // false after a message
 
 // True when it ran something. A command whose menu item is off now stays off.
 bool run_function_key(int key, bool shift);     // key from 1
-bool run_command_by_key(std::string_view command);      // for other keys that stand for one
+bool run_command_by_key(std::string_view command, uint16_t modifiers = 0);    // for other keys that stand for one
 
 void run_function_keys_dialog();
 void register_function_key_commands();
