@@ -139,6 +139,14 @@ static int item_at(Dialog* dialog, Point local)
     return 0;
 }
 
+static void select_field_beside(Dialog* dialog, const Rect& label)
+{
+    constexpr int reach = 16;
+    const int number = item_at(dialog, {int16_t((label.top + label.bottom) / 2), int16_t(label.right + reach)});
+    if (const DialogItem& item = dialog_item(dialog, number); item.type & item_edit_text && !item.dimmed)
+        select_dialog_text(dialog, number, 0, INT16_MAX);
+}
+
 static int content_click(Dialog* dialog, const Event& event)
 {
     PortScope port(dialog);
@@ -158,6 +166,8 @@ static int content_click(Dialog* dialog, const Event& event)
         const bool twice = mtb_list_click(local, event.modifiers, *item.list);
         return twice || item.list->selected != old_row ? number : 0;
     }
+    if (item.type == item_static_text)
+        select_field_beside(dialog, item.rect);
     if (item.type & item_edit_text) {
         const bool extend = event.modifiers & shift_key && has_focus(dialog, number);
         set_dialog_focus(dialog, number);
