@@ -94,6 +94,8 @@ std::optional<Target> find_masked_picture(bool)
 {
     Picture& document = *current_picture;
     const Mask* mask = get_current_mask(&document);
+    if (mask && !(mask = commit_owner_of_mask(document, *mask)))
+        return std::nullopt;
     Picture& picture = mask ? owner_of_mask(document, *mask) : document;
     return Target{&document, &picture, whole_picture(picture)};
 }

@@ -21,6 +21,7 @@
 #include "selection/state/selection_changes.h"
 
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 namespace canvora {
@@ -31,13 +32,14 @@ MaskSettings mask_settings;
 constexpr int auto_mask_step = 104, feather_step = 112, clear_mask_step = 142, invert_mask_step = 143;
 constexpr int generating_title = 228, inverting_title = 393;
 
-// The mask that a command works on. It is a copy, since the commands rebuild the list.
-static Mask mask_to_edit(Picture& document, bool selection)
+// The mask that a command works on; nothing after a message. It is a copy, since the commands rebuild the list.
+static std::optional<Mask> mask_to_edit(Picture& document, bool selection)
 {
-    if (!selection)
-        return document.masks.current ? *document.masks.current : Mask{};
-    Picture* floater = image_of(document.current_cruiser);
-    return {floater ? MaskKind::floater : MaskKind::image_selection, {}, floater};
+    const Mask* mask = selection ? find_mask_by_kind_index(document, MaskKind::floater, 1) : document.masks.current;
+    if (!mask)
+        return Mask{};
+    mask = commit_owner_of_mask(document, *mask);
+    return mask ? std::optional(*mask) : std::nullopt;
 }
 
 // Calls `make_row(row, bytes)` for each row of the plane and writes the bytes, until the user cancels.
@@ -146,7 +148,10 @@ bool generate_auto_mask(bool ask, bool selection)
         mask_settings.source = MaskSource::luminance;
     if (ask && !ask_for_mask_source(selection))
         return false;
-    Mask mask = mask_to_edit(document, selection);
+    std::optional<Mask> edited = mask_to_edit(document, selection);
+    if (!edited)
+        return false;
+    Mask& mask = *edited;
     const MaskStep step = begin_generating(document, mask, !selection && mask.kind == MaskKind::image_selection);
     if (!step)
         return false;
@@ -201,7 +206,10 @@ bool run_feather_mask(bool ask, bool selection)
     Picture& document = *current_picture;
     if (ask && !ask_for_feather(selection))
         return false;
-    const Mask mask = mask_to_edit(document, selection);
+    const std::optional<Mask> edited = mask_to_edit(document, selection);
+    if (!edited)
+        return false;
+    const Mask& mask = *edited;
     const bool of_image = mask.kind == MaskKind::image_selection;
     if (of_image && (!selection || mtb_empty_rect(document.selection.selection_bounds)))
         return true;
@@ -217,7 +225,10 @@ bool run_feather_mask(bool ask, bool selection)
 bool invert_mask()
 {
     Picture& document = *current_picture;
-    const Mask mask = mask_to_edit(document, false);
+    const std::optional<Mask> edited = mask_to_edit(document, false);
+    if (!edited)
+        return false;
+    const Mask& mask = *edited;
     if (mask.kind == MaskKind::image_selection)
         return true;
     const MaskStep step = begin_mask_step(document, mask, invert_mask_step);
@@ -238,7 +249,10 @@ bool invert_mask()
 bool clear_mask()
 {
     Picture& document = *current_picture;
-    const Mask mask = mask_to_edit(document, false);
+    const std::optional<Mask> edited = mask_to_edit(document, false);
+    if (!edited)
+        return false;
+    const Mask& mask = *edited;
     if (!begin_mask_step(document, mask, clear_mask_step))
         return false;
     if (mask.plane) {

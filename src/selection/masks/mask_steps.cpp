@@ -6,10 +6,20 @@
 #include "picture/undo/undo.h"
 #include "picture/undo/undo_messages.h"
 #include "selection/masks/mask_list.h"
+#include "shell/documents/committing.h"
 
 #include <utility>
 
 namespace canvora {
+
+const Mask* commit_owner_of_mask(Picture& document, const Mask& mask)
+{
+    if (!mask.floater || !has_pending_transform(*mask.floater))
+        return &mask;
+    const MaskKind kind = mask.kind;
+    const int index = mask_kind_index(document, mask);
+    return commit_to_image_floater(*mask.floater) ? find_mask_by_kind_index(document, kind, index) : nullptr;
+}
 
 MaskStep begin_mask_step(Picture& document, const Mask& mask, int name_index)
 {

@@ -9,6 +9,10 @@ struct UndoRecord;
 
 constexpr int new_mask_step = 269;          // the name of an undo step
 
+// The next rendering of a transformed floater would take back a change of its masks, so it is committed first.
+// That makes the mask list anew. Returns the same row of the new list, or null after a message.
+const Mask* commit_owner_of_mask(Picture& document, const Mask& mask);
+
 struct MaskStep {
     bool goes_on = false;                   // false: the user cancelled
     UndoRecord* record = nullptr;           // null without undo

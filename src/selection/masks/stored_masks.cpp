@@ -36,8 +36,11 @@ static void load_into_selection(Picture& document, MaskPlane& plane, MaskOperati
 
 bool load_selection_from_mask(Picture& document, const Mask& mask, MaskOperation operation)
 {
-    const Mask source = mask;               // deselecting floaters rebuilds the list
-    const int index = mask_kind_index(document, mask);
+    const Mask* listed = commit_owner_of_mask(document, mask);
+    if (!listed)
+        return false;
+    const Mask source = *listed;            // deselecting floaters rebuilds the list
+    const int index = mask_kind_index(document, *listed);
     const Mask target{source.floater ? MaskKind::floater : MaskKind::image_selection, {}, source.floater};
     if (!source.plane || !begin_mask_step(document, target, load_selection_step))
         return false;
@@ -52,7 +55,7 @@ bool load_selection_from_mask(Picture& document, const Mask& mask, MaskOperation
 
 bool save_selection_to_mask(Picture& document, const Mask* mask_or_null, MaskOperation operation)
 {
-    const Mask* mask = mask_or_null ? mask_or_null : add_stored_mask(document, document, new_mask_step);
+    const Mask* mask = mask_or_null ? commit_owner_of_mask(document, *mask_or_null) : add_stored_mask(document, document, new_mask_step);
     if (!mask || !mask->plane || (mask_or_null && !begin_mask_step(document, *mask, save_selection_step)))
         return false;
     copy_picture_to_mask_plane_tiles(owner_of_mask(document, *mask), *mask->plane, operation);
@@ -83,8 +86,9 @@ bool delete_current_mask()
 {
     Picture& document = *current_picture;
     Mask* mask = get_current_mask(&document);
-    if (!mask || !mask->plane)
+    if (!mask || !mask->plane || !commit_owner_of_mask(document, *mask))
         return false;
+    mask = get_current_mask(&document);
     UndoRecord* record = begin_undo(document, undo_mask_removed, delete_mask_step);
     if (!record) {
         show_message(no_room_for_undo);
@@ -124,6 +128,8 @@ static void copy_mask_area(Picture& document, const Mask& source, const Mask& ta
 bool copy_current_mask(const Mask* target_or_null)
 {
     Picture& document = *current_picture;
+    if (target_or_null && !(target_or_null = commit_owner_of_mask(document, *target_or_null)))
+        return false;
     const Mask* source = get_current_mask(&document);
     if (!source || source->kind == MaskKind::image_selection ||
         (target_or_null && target_or_null->kind == MaskKind::image_selection))
@@ -145,8 +151,9 @@ bool copy_current_mask(const Mask* target_or_null)
 bool copy_mask_to_floater()
 {
     Picture& document = *current_picture;
-    const Mask* source = get_current_mask(&document);
     const Mask* target = find_mask_by_kind_index(document, MaskKind::floater, 1);
+    target = target ? commit_owner_of_mask(document, *target) : nullptr;
+    const Mask* source = get_current_mask(&document);
     if (!source || !source->plane || !target || !begin_mask_step(document, *target, copy_to_floater_step))
         return false;
     copy_mask_area(document, *source, *target, target->floater->bounds);

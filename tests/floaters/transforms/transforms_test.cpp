@@ -165,6 +165,13 @@ TEST_F(Transforms, AreCommittedBeforeOtherChanges)
     }
     run("New Mask");
     EXPECT_FALSE(has_pending_transform(floater()));
+
+    for (const char* script : {"invert_the_mask", "clear_the_mask", "feather_mask feather 2", "save_selection mask_type 3 index 1 op 0"}) {
+        run("Free Transform");
+        ASSERT_TRUE(has_pending_transform(floater()));
+        ASSERT_TRUE(play(std::string("select_mask mask_type 3 index 1\n") + script));
+        EXPECT_FALSE(has_pending_transform(floater())) << script;
+    }
 }
 
 TEST_F(Transforms, SurviveSavingAndResizing)
