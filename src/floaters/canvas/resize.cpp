@@ -105,12 +105,18 @@ static bool scale_document(Picture& document, double scale, float resolution)
             return false;
     }
     hide_brush_cursor();
+    const UndoRecord* const step_before = newest_undo_record(&document);
     deselect_all_floaters(document);
     deselect_selection(document);
     set_wet_paint(document, false, true);
     Owned<Picture> canvas = resize_picture(document, scale, *size);
-    if (!canvas)
+    if (!canvas) {
+        // The paint becomes wet again, and the selection returns.
+        while (newest_undo_record(&document) && newest_undo_record(&document) != step_before)
+            perform_undo(true);
+        invalidate_picture_rect(document, whole_picture(document));
         return false;
+    }
 
     UndoRecord* record = begin_undo(document, undo_resize, resize_step);
     if (record)

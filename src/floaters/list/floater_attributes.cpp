@@ -23,11 +23,11 @@ namespace {
 
 constexpr int16_t attributes_dialog = 128, method_menu = 132, object_strings = 25, note_text = 9, address_text = 10;
 constexpr int16_t top_label = 122, left_label = 123, name_label = 124;
-constexpr int name_too_long = 335;
+constexpr int name_too_long = 335, last_method = 25;
 constexpr TokenName options_token = "floating_name_and_options";
 
 // The object marks an area of a linked picture, in one of three forms. Only stored.
-constexpr uint32_t is_link = 0x400, first_link_form = 0x800, link_forms = 0x3800;
+constexpr uint32_t is_link = 0x400, first_link_form = 0x800, link_forms = 0x3800, link_flags = is_link | link_forms;
 
 enum Item {
     ok = 1, cancel = 2, name_field, top_field, left_field, note_field, link_box, first_form, last_form = 10,
@@ -35,20 +35,39 @@ enum Item {
 };
 constexpr MaskingMode radio_modes[] = {MaskingMode::off, MaskingMode::on, MaskingMode::inverted};
 
-// One undo step, recorded without the note.
-void set_object_name_and_position(Cruiser& object, std::string_view name, int dv, int dh, std::string note)
+struct Attributes {
+    std::string name, note;
+    int dv = 0, dh = 0;         // how far the object is moved
+    int method = 0;             // of an image floater
+    uint32_t link = 0;          // of link_flags
+};
+
+Attributes attributes_of(Cruiser& object)
+{
+    const Picture* floater = image_of(&object);
+    return {object.name, object.note, 0, 0, floater ? floater->look.method : 0, object.flags & link_flags};
+}
+
+// One undo step, recorded without the note and the link.
+void set_object_name_and_position(Cruiser& object, Attributes wanted)
 {
     Picture& document = *current_picture;
+    int &dh = wanted.dh, &dv = wanted.dv;
     limit_offset(object, dh, dv);
     if (UndoRecord* record = begin_undo(document, undo_floater_options, options_token.code)) {
+        record->saved_value = attributes_of(object).method;
+        record->saved_value2 = int32_t((object.flags & link_flags) ^ wanted.link);
         record->cruiser = &object;
         record->saved_name = object.name;
         record->saved_note = object.note;
         record->saved_dh = dh;
         record->saved_dv = dv;
     }
-    set_floater_name(object, name);
-    object.note = std::move(note);
+    set_floater_name(object, wanted.name);
+    object.note = std::move(wanted.note);
+    object.flags = (object.flags & ~link_flags) | wanted.link;
+    if (Picture* floater = image_of(&object))
+        floater->look.method = int16_t(wanted.method);
     redraw_floater(document, object);
     offset_floater(object, dh, dv);
     redraw_floater(document, object);
@@ -57,8 +76,7 @@ void set_object_name_and_position(Cruiser& object, std::string_view name, int dv
     document.changed = true;
     rebuild_object_lists();
     load_object_settings();
-    const Picture* floater = image_of(&object);
-    record_command(options_token, {dv, dh, floater ? floater->look.method : 0, object.name});
+    record_command(options_token, {dv, dh, attributes_of(object).method, object.name});
 }
 
 bool play_options(const PlayedToken& token)
@@ -66,9 +84,9 @@ bool play_options(const PlayedToken& token)
     Cruiser* object = current_picture->current_cruiser;
     if (!object)
         return true;
-    if (const Picture* floater = image_of(object); floater && floater->look.method != token.number(2))
-        apply_composite_method(token.number(2));
-    set_object_name_and_position(*object, token.text(3), token.number(0), token.number(1), object->note);
+    const int method = std::clamp(token.number(2), 0, last_method);
+    set_object_name_and_position(*object, {std::string(token.text(3)), object->note, token.number(0), token.number(1), method,
+                                           object->flags & link_flags});
     return true;
 }
 
@@ -134,23 +152,26 @@ void run_floater_attributes(Cruiser& object)
     fill_dialog(dialog, object);
     int16_t top = 0, left = 0;
     const bool confirmed = run_until_closed(dialog, object.kind == ObjectKind::shape, top, left);
-    const std::string name = mtb_get_dialog_item_text(dialog, name_field);
-    const std::string note(cut_text(mtb_get_dialog_item_text(dialog, note_field), max_object_note));
-    const uint32_t link = dialog_item_value(dialog, link_box) ? is_link | first_link_form << chosen_of_three(dialog, first_form) : 0;
+    const auto offset = [](int distance) { return std::clamp(distance, -INT16_MAX, INT16_MAX); };     // as far as a token tells
+    Attributes wanted = attributes_of(object);
+    wanted.name = mtb_get_dialog_item_text(dialog, name_field);
+    wanted.note = cut_text(mtb_get_dialog_item_text(dialog, note_field), max_object_note);
+    wanted.dv = offset(top - object.bounds.top);
+    wanted.dh = offset(left - object.bounds.left);
+    wanted.link = dialog_item_value(dialog, link_box) ? is_link | first_link_form << chosen_of_three(dialog, first_form)
+                                                      : wanted.link & link_forms;
     const MaskingMode background = radio_modes[chosen_of_three(dialog, first_background)];
     const MaskingMode own = radio_modes[chosen_of_three(dialog, first_item)];
     mtb_dispose_dialog(dialog);
     if (!confirmed)
         return;
-    object.flags = (object.flags & ~(link ? link_forms : is_link)) | link;
     if (const Picture* floater = image_of(&object)) {
         if (background != get_background_masking_mode(*floater))
             set_background_masking(background);
         if (own != get_item_masking_mode(*floater))
             set_item_masking(own);
     }
-    const auto offset = [](int distance) { return std::clamp(distance, -INT16_MAX, INT16_MAX); };     // as far as a token tells
-    set_object_name_and_position(object, name, offset(top - object.bounds.top), offset(left - object.bounds.left), note);
+    set_object_name_and_position(object, std::move(wanted));
 }
 
 constexpr ScriptField offset_field(int16_t label) { return {FieldType::word, {-INT16_MAX, INT16_MAX}, value_row(label)}; }
@@ -161,7 +182,7 @@ void register_floater_attributes()
 {
     static constexpr ScriptCommand script_commands[] = {
         {options_token, needs_document | needs_floating_selection, "\"%4$s\" top %1$d left %2$d algorithm %3$d",
-         {offset_field(top_label), offset_field(left_label), {FieldType::word, {0, 25}, menu_choice_row(method_menu)},
+         {offset_field(top_label), offset_field(left_label), {FieldType::word, {0, last_method}, menu_choice_row(method_menu)},
           {FieldType::text, {}, value_row(name_label)}},
          play_options},
     };

@@ -23,7 +23,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int floater_has_no_outline = 359, groups_too_deep = 890;
+constexpr int floater_has_no_outline = 359;
 constexpr int16_t drop_with_mask_label = 117;
 
 // The codes of tokens also name their undo steps.

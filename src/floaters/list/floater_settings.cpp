@@ -17,11 +17,14 @@
 #include "selection/floating/dropping.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
+#include "selection/state/selection_commands.h"
 #include "shapes/paths/shape_changes.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
+#include "shell/documents/committing.h"
 #include "shell/documents/selection_handles.h"
+#include "shell/tools/tools.h"
 
 #include <algorithm>
 
@@ -200,7 +203,10 @@ constexpr Command commands[] = {
             apply_composite_method(command_arg_index(args.control));
     }},
     {"Set Floater Opacity", run_slider<apply_floater_opacity>},
-    {"Set Floater Feather", run_slider<apply_floater_feather>},
+    {"Set Floater Feather", [](const CommandArgs& args) {
+        const bool of_outlines = last_sub_tool(floater_adjuster_tool) == path_adjuster_tool;
+        of_outlines ? run_slider<set_path_feather>(args) : run_slider<apply_floater_feather>(args);
+    }},
     {"Set Shape Stroke Width", run_slider<apply_shape_stroke_width>},
     {"Toggle Shape Fill", [](const CommandArgs& args) {
         if (command_arg_has_toggle(args.control))
@@ -271,7 +277,10 @@ void apply_floater_opacity(Fixed opacity)
 void apply_floater_feather(Fixed feather)
 {
     feather = std::clamp(feather, 0, max_feather);
+    // The next rendering of a transform would take the feather back.
     Picture* floater = image_of(current_object());
+    if (floater && !floater->selection.friskets.empty())
+        floater = commit_to_image_floater(*floater) ? image_of(current_object()) : nullptr;
     if (floater && set_object_feather(*floater, feather))
         record_command(feather_token, {floater->selection.feather});
     show_object_settings();

@@ -1,6 +1,7 @@
 #include "floaters/list/object_tree.h"
 
 #include "foundation/dialogs/adjust_menus.h"
+#include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -20,7 +21,7 @@ namespace {
 
 constexpr TokenName move_token = "floater_move", attributes_token = "floater_list_attributes";
 constexpr TokenName open_group = "floating_open_group", close_group = "floating_close_group";
-constexpr int16_t name_label = 124;
+constexpr int16_t path_label = 121;
 constexpr FieldRange path_sizes = {0, 100'000'000};
 
 void add_rows(std::vector<ObjectRow>& rows, Group& group, int indent)
@@ -98,9 +99,7 @@ bool play_move(const PlayedToken& token)
     const StoredMove move = read_move(token);
     Cruiser* object = find_object_by_path(move.object);
     Cruiser* neighbor = object ? find_object_by_path(move.neighbor) : nullptr;
-    if (neighbor && can_move_after(*current_picture, *object, *neighbor))
-        move_floater_after(*current_picture, *object, *neighbor);
-    return true;
+    return !neighbor || !can_move_after(*current_picture, *object, *neighbor) || move_floater_after(*current_picture, *object, *neighbor);
 }
 
 bool play_attributes(const PlayedToken& token)
@@ -157,7 +156,7 @@ bool write_attributes(const Token& token, std::string& lines)
 constexpr ScriptCommand script_commands[] = {
     {move_token, needs_document, "", {}, play_move, parse_move, write_move},
     {attributes_token, needs_document, "", {}, play_attributes, parse_attributes, write_attributes},
-    {"floating_select", needs_document | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(name_label)}},
+    {"floating_select", needs_document | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(path_label)}},
      [](const PlayedToken& token) { return select_floater_by_path(token.text(0)); }},
     {open_group, needs_document | needs_floating_selection, "", {}, [](const PlayedToken& token) {
          if (Group* group = group_of(current_picture->current_cruiser)) {
@@ -198,16 +197,21 @@ bool can_move_after(Picture& document, Cruiser& object, Cruiser& neighbor)
         if (around == &object)
             return false;
     }
-    return &object != &document && fits_in_depth(document, object, neighbor, 0);
+    return &object != &document;
 }
 
-void move_floater_after(Picture& document, Cruiser& object, Cruiser& neighbor)
+bool move_floater_after(Picture& document, Cruiser& object, Cruiser& neighbor)
 {
+    if (!fits_in_depth(document, object, neighbor, 0)) {
+        show_message(groups_too_deep);
+        return false;
+    }
     put_paths(nullptr, move_token, {}, {make_selection_path(object), make_selection_path(neighbor)});
     note_cruiser_moved(begin_undo(document, undo_object_restacked, move_token.code), object);
     list_unlink(object);
     list_insert_after(link_of_neighbor(document, neighbor), object);
     objects_changed(document, object);
+    return true;
 }
 
 void set_list_attributes(Picture& document, Cruiser& object, bool open, bool visible)

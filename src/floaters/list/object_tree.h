@@ -19,12 +19,14 @@ std::vector<ObjectRow> object_rows(Picture& document);      // front to back, en
 // Whether `object` fits beside `neighbor` with `added` more groups around it. Objects nested
 // deeper than a walk reaches would vanish.
 bool fits_in_depth(Picture& document, Cruiser& object, const Cruiser& neighbor, int added);
+constexpr int groups_too_deep = 890;        // the message when it doesn't
 
 // The object comes to lie just in front of its neighbor, in that one's group. With the document
 // as neighbor it lies at the very back.
 ListLink& link_of_neighbor(Picture& document, Cruiser& neighbor);
-bool can_move_after(Picture& document, Cruiser& object, Cruiser& neighbor);
-void move_floater_after(Picture& document, Cruiser& object, Cruiser& neighbor);     // one undo step, recorded
+bool can_move_after(Picture& document, Cruiser& object, Cruiser& neighbor);      // not into itself
+// One undo step, recorded. Returns false, after a message, if the object would lie too deep.
+bool move_floater_after(Picture& document, Cruiser& object, Cruiser& neighbor);
 
 // Only groups open. Their members are shown and hidden with them. Recorded.
 void set_list_attributes(Picture& document, Cruiser& object, bool open, bool visible);

@@ -134,8 +134,8 @@ void drag_row(PaletteObject& list, Cruiser& object)
     }
     const bool moved = object.prev != home;
     relink(*home);
-    if (moved)
-        move_floater_after(document, object, *behind);
+    if (moved && !move_floater_after(document, object, *behind))
+        announce_redraw(binding);
 }
 
 void select_row(Picture& document, Cruiser& object, bool extend)
@@ -158,8 +158,12 @@ bool floater_list_click(PaletteObject& list, Event& event)
     const size_t index = size_t(floater_list_scroll().first_row + (event.where.v - list.bounds.top) / palette_list_row_height);
     const bool extend = event.modifiers & shift_key, twice = is_double_click_on_row(event, int(index));
     if (index >= all.size()) {
-        if (!extend && any_object_selected(document))
+        if (extend)
+            return true;
+        if (any_object_selected(document))
             deselect_floaters_and_record(document);
+        deselect_object_tree(document);         // an open group doesn't count as selected, but its row shows so
+        announce_redraw(binding);
         return true;
     }
     Cruiser& object = *all[index].object;

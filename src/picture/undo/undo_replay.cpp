@@ -243,6 +243,10 @@ static void replay_object_edits(UndoRecord& record)
 
 // Settings of one floater.
 
+template <typename Setting>
+static void exchange_setting(Setting& setting, int32_t& saved) { saved = std::exchange(setting, Setting(saved)); }
+
+// The saved values are the composite method, and the flags that changed.
 static void replay_floater_options(UndoRecord& record)
 {
     Cruiser& floater = *record.cruiser;
@@ -250,6 +254,9 @@ static void replay_floater_options(UndoRecord& record)
     record.saved_dv = -record.saved_dv;
     offset_floater(floater, record.saved_dh, record.saved_dv);
     std::swap(floater.name, record.saved_name);
+    if (Picture* image = image_of(&floater))
+        exchange_setting(image->look.method, record.saved_value);
+    floater.flags ^= uint32_t(record.saved_value2);
     if (record.saved_note)
         std::swap(floater.note, *record.saved_note);
     compute_group_bounds(*record.picture);
@@ -257,9 +264,6 @@ static void replay_floater_options(UndoRecord& record)
     rebuild_object_lists();
     load_object_settings();
 }
-
-template <typename Setting>
-static void exchange_setting(Setting& setting, int32_t& saved) { saved = std::exchange(setting, Setting(saved)); }
 
 static void replay_masking(UndoRecord& record)
 {

@@ -1,5 +1,6 @@
 #include "floaters/list/mask_choice.h"
 #include "floaters/list/object_tree.h"
+#include "foundation/dialogs/dialog_tools.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -64,6 +65,18 @@ TEST_F(FloaterCommands, NestGroupsOnlyAsDeepAsWalksReach)
     int floaters = 0;
     for_each_cruiser_in(document, [&](Cruiser&) { ++floaters; });
     EXPECT_EQ(floaters, 3);
+
+    Cruiser* deepest = nullptr;
+    for_each_cruiser_in(document, [&](Cruiser& floater) { deepest = &floater; });
+    Cruiser* const nest = document.current_cruiser;
+    ASSERT_TRUE(play("floating_select \"/0\""));
+    run("Group Floaters");
+    EXPECT_FALSE(move_floater_after(document, *document.current_cruiser, *deepest));
+    EXPECT_EQ(take_messages().size(), 1u);
+    run("Undo");
+    deselect_object_tree(document);
+    nest->selected = true;
+    target_object(document, nest);
     run("Collapse Floater Group");
     EXPECT_TRUE(image_of(document.current_cruiser));
     run("Undo");
@@ -120,6 +133,7 @@ TEST_F(FloaterCommands, SettingsShowAreUndoneAndRecordedAgain)
         {"compositing_method 4", 0x400000, 1},
         {"floating_item_masking 2", 0x808080, 1},
         {"floating_name_and_options \"Red\" top 30 left 0 algorithm 0", 0x808080, 1},
+        {"floating_name_and_options \"Red\" top 0 left 0 algorithm 4", 0x400000, 1},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.line);
@@ -144,6 +158,7 @@ TEST_F(FloaterCommands, AFeatherNeedsOutlinesAndRoom)
     new_document(200, 200);
     ASSERT_TRUE(play("rectangle_selection top 70 left 70 bottom 130 right 130 style 0\nfloat_selection top 70 left 70 bottom 130 right 130"));
     const SelectionState& state = image_of(current_picture->current_cruiser)->selection;
+    EXPECT_EQ(state.feather_margin, 16 * fixed_one) << "the margin of the preferences";
     EXPECT_TRUE(play("floating_feather 50"));
     EXPECT_EQ(take_messages().size(), 1u);
     EXPECT_EQ(state.feather, state.feather_margin);
@@ -158,12 +173,15 @@ TEST_F(FloaterCommands, TheAttributesDialogRenamesAndMoves)
         mtb_set_dialog_item_text(dialog, 3, "Sun");
         mtb_set_dialog_item_text(dialog, 4, "25");
         mtb_set_dialog_item_text(dialog, 6, "warm");
+        set_dialog_item_value(dialog, 7, 1);
         return 1;
     });
     run("Floater Attributes");
     EXPECT_EQ(take_recorded(), "floating_name_and_options \"Sun\" top 25 left 0 algorithm 0\n");
     EXPECT_EQ(floater.note, "warm");
+    EXPECT_EQ(floater.flags & 0x3C00, 0xC00u);
     run("Undo");
+    EXPECT_EQ(floater.flags & 0x3C00, 0u);
     EXPECT_EQ(floater.name + floater.note, "Z");
     EXPECT_EQ(floater.bounds.top, 0);
 }
