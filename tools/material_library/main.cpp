@@ -3,6 +3,7 @@
 #include "foundation/dialogs/name_dialog.h"
 #include "foundation/files/byte_order.h"
 #include "picture/pixels/color_math.h"
+#include "picture/tiles/tile_pool.h"
 
 #include <charconv>
 #include <cstdio>
@@ -11,7 +12,8 @@
 // material_library [--sheet OUTPUT.ppm] FOLDER TEXT...
 //
 // Makes the art materials that come with the program from the texts in resources/libraries/, whose
-// heads tell how they are written. Gradations and weaves are added to Canvora.SET in the folder.
+// heads tell how they are written. Gradations and weaves are added to Canvora.SET in the folder; the
+// others get files of their own there.
 
 using namespace canvora;
 
@@ -45,7 +47,8 @@ std::string next_item_name(Words& words)
 static void make_material(const Block& block, Output& out)
 {
     static constexpr struct { std::string_view word; void (*make)(const Block&, Words&, Output&); } kinds[] = {
-        {"gradation", make_gradation}, {"weave", make_weave}, {"color_set", make_color_set}};
+        {"gradation", make_gradation}, {"weave", make_weave}, {"color_set", make_color_set}, {"texture", make_texture},
+        {"figure", make_figure}, {"pattern", make_pattern}, {"nozzle", make_nozzle}, {"floater", make_floater}};
     Words headline(block.headline);
     for (const auto& kind : kinds)
         if (take_word(headline, kind.word))
@@ -63,6 +66,8 @@ int main(int count, char** arguments)
     }
     resource_byte_order = swap_resource_bytes;
     use_mmx = false;                    // the same icons on every machine
+    if (!init_tile_pool(false))
+        return 1;
     Output out;
     out.folder = std::filesystem::absolute(arguments[folder]).string() + '/';
     out.settings = mtb_open_res_file(out.folder + "Canvora.SET", true);
@@ -74,6 +79,8 @@ int main(int count, char** arguments)
                 make_material(block, out);
             out.samples.push_back(nullptr);
         }
+        if (!write_image_libraries(out))
+            throw CompileError(out.folder + ": the libraries of images can't be written");
     } catch (const CompileError& error) {
         std::fprintf(stderr, "%s\n", error.what());
         return 1;
