@@ -9,6 +9,7 @@
 #include "platform/dialogs/dialogs.h"
 #include "platform/host/host.h"
 #include "script/sessions/script_library.h"
+#include "script/sessions/session_file.h"
 #include "shell/preferences/preferences.h"
 #include "shell/preferences/preferences_file.h"
 #include "shell/preferences/saved_folders.h"
@@ -131,7 +132,7 @@ bool ask_new_library_name(LibraryKind kind, uint32_t type, FileSpec& out)
 
 bool create_library_file(const FileSpec& file, uint32_t type)
 {
-    if (library_file_is_open(file)) {
+    if (library_file_is_open(file) || session_file_is_locked(file)) {
         show_message_with(library_is_open, file.name);
         return false;
     }

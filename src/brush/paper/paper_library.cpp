@@ -90,7 +90,7 @@ template <class T> static T head_field(std::span<const uint8_t> data, size_t off
 }
 
 // Its head tells how large the grain is and where it begins.
-static std::optional<PaperGrainBytes> read_grain(std::span<const uint8_t> data, bool old)
+std::optional<PaperGrainBytes> read_grain(std::span<const uint8_t> data, bool old)
 {
     PaperGrainBytes grain{head_field<int16_t>(data, 2, old), head_field<int16_t>(data, 4, old), {}};
     const int32_t start = head_field<int32_t>(data, 18, old);

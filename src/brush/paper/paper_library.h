@@ -28,6 +28,7 @@ void open_default_paper_library();      // the one that the preferences name; ch
 void refresh_paper_library();           // after its file was changed; the first paper follows one that is gone
 const std::vector<std::string>& paper_names();
 std::optional<PaperGrainBytes> read_library_paper(int index);       // from 0; nothing if it is damaged
+std::optional<PaperGrainBytes> read_grain(std::span<const uint8_t> resource, bool old);     // old: of a 'QVFP'
 
 bool paper_library_takes_papers();      // false after a message
 // Asks before it replaces a paper of that name. Returns false if the user declines, or after a message.

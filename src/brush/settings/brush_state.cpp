@@ -157,8 +157,8 @@ static void put_state(Recording& recording, bool with_fill_materials)
     if (with_fill_materials) {
         put_item_choice(gradation_library, recording);
         put_item_choice(weave_library, recording);
-        put_pattern_change(recording);
     }
+    put_pattern_change(recording);
     put_path_library_change(recording);
     put_nozzle_change(recording);
     put_load_nozzle(recording);

@@ -16,6 +16,7 @@
 #include "script/recorder/recording.h"
 #include "script/tokens/text_line.h"
 #include "selection/floating/floater_adjuster.h"
+#include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/documents.h"
@@ -45,7 +46,7 @@ bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings&
 
 // Choosing an item reads nothing, and scripts name it only when it is placed.
 constexpr RecordLibraryKind floater_kind = {LibraryKind::floater, "Floater", "Current Floater", default_file, open_prompt, no_such_floater,
-                                            [](std::string_view) { return true; }, [] {}, 24, read_body};
+                                            [](std::string_view) { return true; }, [] { return true; }, [] {}, 24, read_body};
 
 // The drawer
 
@@ -109,12 +110,13 @@ bool play_place(const PlayedToken& token)
     if (token.playback.maps_coordinates)
         map_short_point(token.playback.mapping, at);
     if (library_has_item(portfolio, token.text(2))) {
-        choose_record_item(portfolio, token.text(2));
+        portfolio.current = token.text(2);
+        announce_int(floater_kind.binding, current_item_index(portfolio));
     } else if (!ask_missing_library_item(LibraryKind::floater, token.text(2))) {
         user_abort = true;
         return false;
     }
-    return current_item_index(portfolio) < 0 || place_floater_item(at.v, at.h, portfolio.current);
+    return !library_has_item(portfolio, portfolio.current) || place_floater_item(at.v, at.h, portfolio.current);
 }
 
 void choose_from_popup(const CommandArgs& args)

@@ -14,6 +14,7 @@
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
+#include "shell/commands/conditions.h"
 #include "shell/documents/library_openers.h"
 
 namespace canvora {
@@ -50,8 +51,9 @@ Owned<Picture> read_nozzle(std::string_view name, Fixed scale, bool as_document,
     return resized_item(*stored, height, scale_side(stored->width, settings.grid.element_width), as_document);
 }
 
-// Another scale leaves the options as the user has set them.
-bool load_current_nozzle(std::string_view name, Fixed scale, bool with_options)
+bool nozzle_is_from_library() { return nozzle.picture && !nozzle.from_file; }
+
+bool load_current_nozzle(std::string_view name, Fixed scale)
 {
     NozzleSettings settings;
     Owned<Picture> picture = read_nozzle(name, scale, false, settings);
@@ -59,8 +61,6 @@ bool load_current_nozzle(std::string_view name, Fixed scale, bool with_options)
     if (good) {
         use_nozzle(std::move(picture), settings.grid);
         nozzle_scale = scale;
-    }
-    if (good && with_options) {
         nozzle_use_brush_grid = settings.use_brush_grid;
         nozzle_add_to_mask = settings.add_to_mask;
     }
@@ -77,7 +77,8 @@ bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings&
 }
 
 constexpr RecordLibraryKind nozzle_kind = {LibraryKind::nozzle, "Nozzle", "Current Nozzle", default_file, open_prompt, no_such_nozzle,
-                                           [](std::string_view name) { return load_current_nozzle(name, fixed_one, true); },
+                                           [](std::string_view name) { return load_current_nozzle(name, fixed_one); },
+                                           nozzle_is_from_library,
                                            [] { put_item_choice(nozzle_library, "nozzle_change", nullptr); }, 28, read_body};
 
 void add_nozzle_to_library(const CommandArgs&)
@@ -109,14 +110,12 @@ void check_out_nozzle(const CommandArgs&)
         retrace_selection_marquee(nullptr);
 }
 
-Fixed scale_of(const PlayedToken& token) { return token.playback.maps_coordinates ? token.playback.mapping.scale_x : fixed_one; }
-
 bool play_change(const PlayedToken& token)
 {
     const PlayedChoice choice = play_item_choice(nozzle_library, token);
-    if (choice != PlayedChoice::chosen)
+    if (choice == PlayedChoice::missing || choice == PlayedChoice::failed)
         return choice == PlayedChoice::missing;
-    return scale_of(token) == fixed_one || set_nozzle_scale(scale_of(token));
+    return playback_scale(token) == fixed_one || set_nozzle_scale(playback_scale(token));
 }
 
 }  // namespace
@@ -129,19 +128,19 @@ bool set_nozzle_scale(Fixed scale)
         announce_nozzle_settings();
         return true;
     }
-    if (!load_current_nozzle(nozzle_library.current, std::max(scale, 1), false))
+    if (!load_current_nozzle(nozzle_library.current, std::max(scale, 1)))
         return false;
     record_command("nozzle_scale_slider", {nozzle_scale});
     return true;
 }
 
+// The scale is always written: a replay may find the same nozzle in another size, and further on in its sequence.
 void put_nozzle_change(Recording& recording)
 {
-    if (!nozzle.picture || nozzle.from_file || current_item_index(nozzle_library) < 0)
+    if (!nozzle_is_from_library() || current_item_index(nozzle_library) < 0)
         return;
     put_item_choice(nozzle_library, "nozzle_change", &recording);
-    if (nozzle_scale != fixed_one)
-        put_command(recording, "nozzle_scale_slider", {nozzle_scale});
+    put_command(recording, "nozzle_scale_slider", {nozzle_scale});
 }
 
 void register_nozzle_library()
@@ -163,17 +162,18 @@ void register_nozzle_library()
         {"nozzle_body", no_rule, {}, {}, [](const PlayedToken& token) { return play_item_body(nozzle_library, token); },
          parse_image_body, write_image_body, describe_image_body},
         {"nozzle_scale_slider", no_rule, "%10.5f", {{FieldType::fixed, {}, value_row(scale_label, 0.25, 4, 2)}},
-         [](const PlayedToken& token) { return set_nozzle_scale(mtb_fixed_mul(token.number(0), scale_of(token))); }},
+         [](const PlayedToken& token) { return set_nozzle_scale(mtb_fixed_mul(token.number(0), playback_scale(token))); }},
     };
     register_script_commands(script_commands);
     add_library_opener(nozzle_file_type, [](const FileSpec& file) { open_record_library(nozzle_library, file); });
 
     register_drawer_kind({"Nozzle", nozzle_file_type, "Open Nozzle Library", [] { return list_record_items(nozzle_library); },
                           [] { return current_item_index(nozzle_library) + 1; },
-                          [](int id) { choose_record_item_by_index(nozzle_library, id - 1); }});
+                          [](int id) { choose_record_item_by_index(nozzle_library, id - 1); }, nullptr, nullptr, nozzle_is_from_library});
     static constexpr PopupFill popups[] = {{"Current Nozzle", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Nozzle"); }}};
     register_popup_fills(popups);
     announce_when_palettes_open(announce_nozzle_settings);
+    add_condition_source([](Conditions& conditions) { conditions[Condition::nozzles_read_only] = !library_is_writable(nozzle_library); });
 }
 
 }  // namespace canvora

@@ -16,6 +16,7 @@
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
+#include "shell/commands/conditions.h"
 #include "shell/documents/library_openers.h"
 #include "shell/tools/clone_source.h"
 
@@ -92,6 +93,8 @@ void apply_pattern_options(TilingMode mode, Fixed offset)
     announce_pattern_settings();
 }
 
+bool pattern_is_clone_source() { return current_pattern.picture && current_pattern.picture == clone_source_picture; }
+
 TilingMode current_mode() { return TilingMode(current_pattern_type_index() + 1); }
 
 bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings&)
@@ -102,6 +105,7 @@ bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings&
 
 constexpr RecordLibraryKind pattern_kind = {LibraryKind::pattern, "Pattern", "Current Pattern", default_file, open_prompt, no_such_pattern,
                                             [](std::string_view name) { return load_current_pattern(name, fixed_one); },
+                                            pattern_is_clone_source,
                                             [] { put_item_choice(pattern_library, "pattern_change", nullptr); }, 22, read_body};
 
 // Commands
@@ -133,8 +137,11 @@ void check_out_pattern(const CommandArgs&)
 {
     Owned<Picture> document = current_item_index(pattern_library) < 0 ? nullptr
                                                                       : read_pattern(pattern_library.current, current_pattern.scale, true);
-    if (document && open_checked_out_item(std::move(document), pattern_library))
-        take_clone_source(*current_picture);
+    if (!document || !open_checked_out_item(std::move(document), pattern_library))
+        return;
+    take_clone_source(*current_picture);
+    current_pattern.offset = offset_fraction(*current_picture);
+    announce_pattern_settings();
 }
 
 void define_pattern(bool on, TokenName token)
@@ -156,15 +163,14 @@ void toggle_pattern() { define_pattern(current_picture && !current_picture->tili
 
 // Scripts
 
-Fixed scale_of(const PlayedToken& token) { return token.playback.maps_coordinates ? token.playback.mapping.scale_x : fixed_one; }
-
 bool play_change(const PlayedToken& token)
 {
     const PlayedChoice choice = play_item_choice(pattern_library, token);
-    if (choice != PlayedChoice::chosen)
+    if (choice == PlayedChoice::missing || choice == PlayedChoice::failed)
         return choice == PlayedChoice::missing;
-    set_fill_with(FillWith::clone_source);
-    return scale_of(token) == fixed_one || set_pattern_scale(scale_of(token));
+    if (choice == PlayedChoice::chosen)
+        set_fill_with(FillWith::clone_source);
+    return playback_scale(token) == fixed_one || set_pattern_scale(playback_scale(token));
 }
 
 // What fills and cloners would find around the document's scroll origin.
@@ -183,7 +189,8 @@ void draw_preview(PaletteObject&, Pic& preview)
 void register_pattern_page()
 {
     register_drawer_kind({"Pattern", pattern_file_type, "Open Pattern Library", [] { return list_record_items(pattern_library); },
-                          [] { return current_item_index(pattern_library) + 1; }, [](int id) { choose_pattern(id - 1); }});
+                          [] { return current_item_index(pattern_library) + 1; }, [](int id) { choose_pattern(id - 1); },
+                          nullptr, nullptr, pattern_is_clone_source});
     static constexpr PopupFill popups[] = {
         {"Current Pattern", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Pattern"); }}};
     register_popup_fills(popups);
@@ -209,7 +216,8 @@ bool set_pattern_scale(Fixed scale)
     const TilingMode mode = current_mode();
     const Fixed offset = current_pattern.offset;
     const bool is_there = current_item_index(pattern_library) >= 0;
-    if (!is_there || !load_current_pattern(pattern_library.current, std::max(scale, 1))) {
+    const bool is_loaded = pattern_is_clone_source() && scale == current_pattern.scale;     // its clone points stay
+    if (!is_there || !(is_loaded || load_current_pattern(pattern_library.current, std::max(scale, 1)))) {
         announce_pattern_settings();
         return !is_there;
     }
@@ -225,11 +233,14 @@ void set_pattern_options(TilingMode mode, Fixed offset)
         record_command("pattern_options", {current_pattern_type_index(), current_pattern.offset});
 }
 
+// While a document is the clone source, the tokens would take that from it in a replay. The scale is always
+// written, since a replay may find the same pattern in another size.
 void put_pattern_change(Recording& recording)
 {
+    if (!pattern_is_clone_source() || current_item_index(pattern_library) < 0)
+        return;
     put_item_choice(pattern_library, "pattern_change", &recording);
-    if (current_item_index(pattern_library) >= 0 && current_pattern.scale != fixed_one)
-        put_command(recording, "pattern_scale_slider", {current_pattern.scale});
+    put_command(recording, "pattern_scale_slider", {current_pattern.scale});
 }
 
 void put_pattern_options(Recording& recording)
@@ -264,7 +275,7 @@ void register_patterns()
         {"pattern_body", no_rule, {}, {}, [](const PlayedToken& token) { return play_item_body(pattern_library, token); },
          parse_image_body, write_image_body, describe_image_body},
         {"pattern_scale_slider", no_rule, "%10.5f", {{FieldType::fixed, {}, value_row(scale_label, 0.25, 4, 2)}},
-         [](const PlayedToken& token) { return set_pattern_scale(mtb_fixed_mul(token.number(0), scale_of(token))); }},
+         [](const PlayedToken& token) { return set_pattern_scale(mtb_fixed_mul(token.number(0), playback_scale(token))); }},
         {"pattern_options", no_rule, "pattern_type %d offset %5.3f",
          {{FieldType::word, {0, 2}, label_choice_row(first_type_label, 3)}, {FieldType::fixed, {0, 1}, value_row(offset_label, 0, 1, 2)}},
          [](const PlayedToken& token) {
@@ -283,6 +294,7 @@ void register_patterns()
     };
     register_script_commands(script_commands);
     add_library_opener(pattern_file_type, [](const FileSpec& file) { open_record_library(pattern_library, file); });
+    add_condition_source([](Conditions& conditions) { conditions[Condition::patterns_read_only] = !library_is_writable(pattern_library); });
     register_pattern_page();
 }
 

@@ -17,6 +17,7 @@
 #include "shell/commands/announcements.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
+#include "shell/documents/new_picture_dialog.h"
 
 #include <algorithm>
 
@@ -44,29 +45,42 @@ bool library_is_writable(const RecordLibrary& library) { return library.file && 
 
 int current_item_index(const RecordLibrary& library)
 {
-    const AttrItem* item = library.file ? find_item_ref(*library.file, library.current) : nullptr;
-    return item ? int(item - library.file->items.data()) : -1;
+    const auto found = std::ranges::find(library.names, library.current);
+    return found == library.names.end() ? -1 : int(found - library.names.begin());
 }
 
-void refresh_record_library(RecordLibrary& library) { refresh_library_drawer(find_library_drawer(library.kind.drawer)); }
+void refresh_record_library(RecordLibrary& library)
+{
+    library.names.clear();
+    for (const AttrItem& item : library.file->items)
+        if (item.preview)
+            library.names.push_back(item.name);
+    refresh_library_drawer(find_library_drawer(library.kind.drawer));
+    adjust_menus();
+}
+
+// Returns true if it is another one than before.
+static bool take_library_file(RecordLibrary& library, const std::shared_ptr<AttrFile>& file)
+{
+    if (std::exchange(library.file, file) == file)
+        return false;
+    library.current.clear();
+    refresh_record_library(library);
+    return true;
+}
 
 bool open_record_library(RecordLibrary& library, const FileSpec& spec)
 {
     const std::shared_ptr<AttrFile> file = open_or_tell(library, spec);
-    if (!file)
-        return false;
-    if (std::exchange(library.file, file) != file) {
-        library.current.clear();
-        if (!file->items.empty())
-            choose_record_item(library, file->items.front().name);
-    }
-    refresh_record_library(library);
-    return true;
+    if (file && take_library_file(library, file) && !library.names.empty())
+        choose_record_item(library, library.names.front());
+    return file != nullptr;
 }
 
 void open_default_record_library(RecordLibrary& library, std::string_view preferred)
 {
     library.file = nullptr;
+    library.names.clear();
     const std::string own = mtb_get_indexed_string(file_name_strings, library.kind.default_file);
     if (preferred.empty() || preferred == own || !open_record_library(library, file_spec_in_app_folder(preferred)))
         open_record_library(library, file_spec_in_app_folder(own));
@@ -81,9 +95,14 @@ bool ask_for_record_library(RecordLibrary& library)
     return opened;
 }
 
-bool choose_record_item(RecordLibrary& library, std::string_view name)
+static bool is_in_use(const RecordLibrary& library, std::string_view name)
 {
-    const bool is_there = library_has_item(library, name), good = is_there && library.kind.load(name);
+    return name == library.current && current_item_index(library) >= 0 && library.kind.in_use();
+}
+
+static bool load_record_item(RecordLibrary& library, std::string_view name)
+{
+    const bool is_there = std::ranges::count(library.names, name) > 0, good = is_there && library.kind.load(name);
     if (!is_there)
         show_message_with(library.kind.no_such_item, name);
     if (good) {
@@ -95,12 +114,17 @@ bool choose_record_item(RecordLibrary& library, std::string_view name)
     return good;
 }
 
+bool choose_record_item(RecordLibrary& library, std::string_view name)
+{
+    return is_in_use(library, name) || load_record_item(library, name);
+}
+
 bool choose_record_item_by_index(RecordLibrary& library, int index)
 {
-    const int count = library.file ? int(library.file->items.size()) : 0;
+    const int count = int(library.names.size());
     if (index > count)
         ask_for_record_library(library);
-    return index >= 0 && index < count && choose_record_item(library, library.file->items[size_t(index)].name);
+    return index >= 0 && index < count && choose_record_item(library, library.names[size_t(index)]);
 }
 
 bool may_replace_item(const RecordLibrary& library, std::string_view name, int16_t alert)
@@ -113,7 +137,7 @@ bool add_record_item(RecordLibrary& library, const Cruiser& object, std::string_
 {
     const bool stored = write_floater_record(*library.file, object, name, nozzle_or_null);
     refresh_record_library(library);
-    return stored && choose_record_item(library, name);
+    return stored && load_record_item(library, name);
 }
 
 std::vector<LibraryEntry> list_record_items(const RecordLibrary& library)
@@ -121,7 +145,8 @@ std::vector<LibraryEntry> list_record_items(const RecordLibrary& library)
     std::vector<LibraryEntry> entries;
     if (library.file)
         for (const AttrItem& item : library.file->items)
-            entries.push_back({item.name, read_item_icon(*library.file, item)});
+            if (item.preview)
+                entries.push_back({item.name, read_item_icon(*library.file, item)});
     return entries;
 }
 
@@ -148,7 +173,6 @@ void put_item_choice(const RecordLibrary& library, TokenName token, Recording* r
         record_command(token, {file, library.current});
 }
 
-// The current item is loaded again too: choosing it had reset its scale when the script was recorded.
 PlayedChoice play_item_choice(RecordLibrary& library, const PlayedToken& token)
 {
     const std::string name = token.text(1);
@@ -157,12 +181,13 @@ PlayedChoice play_item_choice(RecordLibrary& library, const PlayedToken& token)
         user_abort = !ask_missing_library_item(library.kind.kind, name);
         return user_abort ? PlayedChoice::failed : PlayedChoice::missing;
     }
-    if (std::exchange(library.file, file) != file) {
-        library.current.clear();
-        refresh_record_library(library);
-    }
-    return choose_record_item(library, name) ? PlayedChoice::chosen : PlayedChoice::failed;
+    take_library_file(library, file);
+    if (is_in_use(library, name))
+        return PlayedChoice::in_use;
+    return load_record_item(library, name) ? PlayedChoice::chosen : PlayedChoice::failed;
 }
+
+Fixed playback_scale(const PlayedToken& token) { return token.playback.maps_coordinates ? token.playback.mapping.scale_x : fixed_one; }
 
 // Returns null after a message.
 static Owned<Picture> picture_of_body(const RecordLibraryKind& kind, const ItemBody& body, NozzleSettings& nozzle)
@@ -237,6 +262,11 @@ Owned<Picture> resized_item(const Picture& image, int height, int width, bool as
 
 bool open_checked_out_item(Owned<Picture> document, const RecordLibrary& library)
 {
+    const NewDocument& defaults = new_picture_choice.document;
+    document->resolution = float(defaults.resolution);
+    document->width_unit = defaults.width_unit;
+    document->height_unit = defaults.height_unit;
+    document->resolution_unit = defaults.resolution_unit;
     document->file.spec.volume = library.file->spec.volume;
     document->file.spec.folder = library.file->spec.folder;
     if (!open_document_window(document.release()))

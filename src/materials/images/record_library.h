@@ -18,6 +18,7 @@ struct RecordLibraryKind {
     int open_prompt, no_such_item;      // messages
 
     bool (*load)(std::string_view name);    // takes an item of the open library into use
+    bool (*in_use)();                       // false once something else has taken the place of what was loaded
     void (*record)();                       // that the current item was chosen
 
     // The data of a body token is this many words, of which the first are height and width, and then
@@ -29,6 +30,7 @@ struct RecordLibraryKind {
 struct RecordLibrary {
     const RecordLibraryKind& kind;
     std::shared_ptr<AttrFile> file = nullptr;   // null while none is open
+    std::vector<std::string> names = {};        // in the drawer: the items that have a preview
     std::string current = {};                   // the library may have lost that item since
 };
 
@@ -42,6 +44,7 @@ void refresh_record_library(RecordLibrary& library);    // after its file was ch
 bool library_has_item(const RecordLibrary& library, std::string_view name);
 bool library_is_writable(const RecordLibrary& library);
 int current_item_index(const RecordLibrary& library);   // from 0; -1 when the library has none of that name
+// Loads it and records that, unless it is in use already; its scale then stays.
 bool choose_record_item(RecordLibrary& library, std::string_view name);
 // From the drawer, or from the name popup, whose last line leads to other libraries. Returns true
 // if an item was chosen.
@@ -60,10 +63,11 @@ std::vector<LibraryEntry> list_record_items(const RecordLibrary& library);      
 FileSpec library_of_script(const RecordLibrary& library, std::string_view name);
 // Writes a token that names the library and the current item; into every recording for null.
 void put_item_choice(const RecordLibrary& library, TokenName token, Recording* recording_or_null);
-enum class PlayedChoice { chosen, missing, failed };    // missing: the script goes on with the old item
+enum class PlayedChoice { chosen, in_use, missing, failed };    // missing: the script goes on with the old item
 PlayedChoice play_item_choice(RecordLibrary& library, const PlayedToken& token);
 // Adds the item that the token brings along to a library that lacks it, or doesn't exist yet.
 bool play_item_body(RecordLibrary& library, const PlayedToken& token);
+Fixed playback_scale(const PlayedToken& token);         // 1.0 unless the script is played in another size
 bool describe_image_body(const Token& token, DescribeRows& rows);
 constexpr int16_t script_library_label = 340, script_item_label = 341;
 

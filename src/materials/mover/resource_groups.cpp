@@ -1,5 +1,6 @@
 #include "materials/mover/resource_groups.h"
 
+#include "brush/paper/paper_library.h"
 #include "brush/saving/resource_changes.h"
 #include "brush/settings/brush_library.h"
 #include "foundation/dialogs/messages.h"
@@ -186,6 +187,16 @@ std::unique_ptr<Pic> pic_of(Resource* resource)
     return pic;
 }
 
+std::unique_ptr<Pic> paper_icon(Resource& paper)
+{
+    constexpr int side = 30;
+    const auto grain = mtb_load_resource(paper) ? read_grain(paper.data, false) : std::nullopt;
+    std::unique_ptr<Pic> icon = grain ? new_pic(side, side) : nullptr;
+    for (int i = 0; icon && i < side * side; ++i)
+        icon->pixels[size_t(i)] = grain->bytes[size_t(i / side % grain->height * grain->width + i % side % grain->width)] * 0x010101u;
+    return icon;
+}
+
 std::unique_ptr<Pic> path_icon(Resource& path)
 {
     constexpr int side = 120;           // scaled down, its edges get smooth
@@ -217,8 +228,8 @@ std::unique_ptr<Pic> resource_item_icon(const ResourceLibrary& library, std::str
     Resource* item = named(layout.item_type, name);
     if (!item || library.kind == LibraryKind::lighting)
         return nullptr;
-    if (library.kind == LibraryKind::path)
-        return path_icon(*item);
+    if (library.kind == LibraryKind::paper || library.kind == LibraryKind::path)
+        return library.kind == LibraryKind::paper ? paper_icon(*item) : path_icon(*item);
     if (library.kind != LibraryKind::brush && library.kind != LibraryKind::brush_look)
         return pic_of(numbered(layout.companion_type, item->id));
     Resource icon;

@@ -292,6 +292,12 @@ bool free_attr_record(AttrFile& file, AttrRef place)
     return write_attr_header(file);
 }
 
+bool has_attr_record(const AttrFile& file, AttrRef place, uint32_t tag)
+{
+    const auto header = read_record_header(file, place);
+    return header && header->tag == tag;
+}
+
 std::optional<std::vector<uint8_t>> read_attr_record(const AttrFile& file, AttrRef place, uint32_t tag)
 {
     const auto header = read_record_header(file, place);

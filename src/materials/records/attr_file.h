@@ -37,7 +37,7 @@ struct AttrFileHeader {
 
 struct AttrItem {
     std::string name;
-    AttrRef place, preview;
+    AttrRef place, preview;             // the second may be none
 };
 
 struct AttrFile {
@@ -70,6 +70,7 @@ bool flush_attr_file(AttrFile& file);
 // Records. Their data is in its stored, big-endian form.
 AttrRef add_attr_record(AttrFile& file, std::span<const uint8_t> data, uint32_t tag);      // none on failure
 bool free_attr_record(AttrFile& file, AttrRef place);
+bool has_attr_record(const AttrFile& file, AttrRef place, uint32_t tag);
 std::optional<std::vector<uint8_t>> read_attr_record(const AttrFile& file, AttrRef place, uint32_t tag);
 bool write_record_data(AttrFile& file, AttrRef place, std::span<const uint8_t> data);       // over the start of its data
 // Walks the file. A damaged record hides those after it in its block.

@@ -109,7 +109,7 @@ void list_items(AttrFile& file)
         if (const auto data = read_attr_record(file, place, floater_tag))
             parse_attrs(*data, attrs);
         if (attrs.flags & attr_top_level)
-            file.items.push_back({attrs.name, place, attrs.preview});
+            file.items.push_back({attrs.name, place, has_attr_record(file, attrs.preview, preview_tag) ? attrs.preview : AttrRef{}});
     }
 }
 
@@ -121,7 +121,7 @@ void free_parts(AttrFile& file, const FloaterAttrs& attrs)
         free_parts(file, member);
     }
     for (const AttrRef place : {attrs.outlines, attrs.preview, attrs.further})
-        if (place && !read_attr_record(file, place, floater_tag))
+        if (place && !has_attr_record(file, place, floater_tag))
             free_attr_record(file, place);
     for (const int32_t block : attrs.tiles)
         free_attr_block(file, block);

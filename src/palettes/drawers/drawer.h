@@ -48,6 +48,9 @@ struct DrawerKind {
     // For items that are dragged into pictures: the outline to show, and the drop. Points are global.
     Rect (*drag_outline)(const DrawerItem& item) = nullptr;
     void (*drop)(const DrawerItem& item, Point where) = nullptr;
+
+    // For kinds where something else can take the current item's place: false lets a click choose it again.
+    bool (*current_is_in_use)() = nullptr;
 };
 void register_drawer_kind(const DrawerKind& kind);      // copied
 const DrawerKind* find_drawer_kind(std::string_view name);

@@ -24,7 +24,8 @@ struct OpenFile {
     FileResult failure = file_good;     // first failed write
 };
 
-std::map<FileRef, OpenFile> open_files;
+// Never destroyed: global objects that hold a file close it when the program ends, in any order.
+auto& open_files = *new std::map<FileRef, OpenFile>;
 FileRef last_reference;
 
 FileResult result_of(int error)

@@ -79,6 +79,7 @@ enum class Condition : uint8_t {
     clipboard_holds_picture,    // neither shapes nor a group
     script_open, script_item_selected, script_items_copied, script_recording,
     gradation_changed, weave_changed,
+    patterns_read_only, nozzles_read_only,          // their library, or none is open
     has_plugin_floater,
     has_output_preview,
     net_switched_off,           // in the network settings
