@@ -1,0 +1,129 @@
+#include "brush/paper/paper_library.h"
+#include "brush/settings/brush_choice.h"
+#include "materials/images/patterns.h"
+#include "materials/mover/library_file.h"
+#include "script/sessions/script_library.h"
+#include "script/sessions/session_file.h"
+
+#include "materials/item_files.h"
+
+using namespace canvora;
+
+namespace {
+
+struct Mover : ItemFiles {
+    using Names = std::vector<std::string>;
+
+    static std::unique_ptr<LibraryFile> open_current(LibraryKind kind) { return open_library_file(kind, *current_library_file(kind)); }
+    static std::unique_ptr<LibraryFile> make_library(LibraryKind kind)
+    {
+        const FileSpec spec = spec_of("New." + extension_of_type(library_file_type(kind)));
+        EXPECT_TRUE(create_library_file(spec, library_file_type(kind)));
+        return open_library_file(kind, spec);
+    }
+    static int count(const LibraryFile& library, uint32_t type)
+    {
+        const ResFileScope scope(library.resources);
+        return mtb_count_resources(type);
+    }
+};
+
+}  // namespace
+
+TEST_F(Mover, CopiesRenamesAndDeletesItemsOfEveryKind)
+{
+    using enum LibraryKind;
+    for (const LibraryKind kind : {brush, paper, path, brush_look, floater, gradation, weave, pattern, nozzle}) {
+        SCOPED_TRACE(int(kind));
+        if (!current_library_file(kind))
+            continue;
+        const std::unique_ptr<LibraryFile> from = open_current(kind);
+        std::unique_ptr<LibraryFile> to = make_library(kind);
+        const Names names = mover_item_names(*from);
+        ASSERT_GE(names.size(), 3u);
+        for (const size_t item : {1u, 2u, 1u})
+            ASSERT_TRUE(copy_mover_item(*from, names[item], *to));
+        const std::unique_ptr<Pic> before = mover_item_icon(*to, names[1]);
+        EXPECT_FALSE(rename_mover_item(*to, names[1], names[2]));
+        EXPECT_EQ(take_messages().size(), 1u);
+        EXPECT_TRUE(rename_mover_item(*to, names[1], "Mine") && delete_mover_item(*to, names[2]));
+
+        const FileSpec spec = to->spec;
+        to = nullptr;
+        to = open_library_file(kind, spec);
+        EXPECT_EQ(mover_item_names(*to), Names{"Mine"});
+        const std::unique_ptr<Pic> icon = mover_item_icon(*to, "Mine");
+        ASSERT_TRUE(icon && before);
+        EXPECT_EQ(icon->pixels, before->pixels);
+        EXPECT_FALSE(create_library_file(from->spec, library_file_type(kind)));
+        EXPECT_EQ(take_messages().size(), 1u);
+        EXPECT_EQ(mover_item_names(*from), names);
+    }
+}
+
+TEST_F(Mover, MovesABrushWholeAndTheProgramFollows)
+{
+    const std::unique_ptr<LibraryFile> own = open_current(LibraryKind::brush), other = make_library(LibraryKind::brush);
+    const std::string brush = brush_choice.brush;
+    const int variants = int(brush_choice.variants.size()), all = count(*own, type_code("QVVG"));
+    ASSERT_TRUE(copy_mover_item(*own, brush, *other));
+    EXPECT_EQ(count(*other, type_code("QVVG")), variants);
+
+    EXPECT_FALSE(delete_mover_item(*own, brush)) << "the question about a shipped brush is cancelled";
+    answer_alert(1);
+    ASSERT_TRUE(delete_mover_item(*own, brush));
+    EXPECT_EQ(take_messages().size(), 2u);
+    EXPECT_EQ(count(*own, type_code("QVVG")), all - variants);
+    EXPECT_EQ(count(*own, type_code("QVBI")), count(*own, type_code("PICT")));
+    EXPECT_EQ(brush_choice.brush, brush_library.brushes.front());
+    EXPECT_NE(brush_choice.brush, brush);
+
+    ASSERT_TRUE(copy_mover_item(*other, brush, *own));
+    ASSERT_TRUE(choose_brush(brush));
+    EXPECT_EQ(int(brush_choice.variants.size()), variants);
+}
+
+TEST_F(Mover, GivesALookIdsAboveAllOthersAndTakesItsChunksAlong)
+{
+    const std::unique_ptr<LibraryFile> from = open_current(LibraryKind::brush_look), to = make_library(LibraryKind::brush_look);
+    const auto add = [](const LibraryFile& library, uint32_t type, int16_t id, const char* name) {
+        const ResFileScope scope(library.resources);
+        mtb_add_resource(std::vector<uint8_t>(8, uint8_t(id)), type, id, name);
+    };
+    add(*from, type_code("BLKS"), 200, "Long");
+    add(*from, type_code("BLKC"), 201, "");
+    add(*from, type_code("BLKC"), 202, "");
+    add(*to, type_code("BLKS"), 5, "Old");
+    add(*to, type_code("BLKC"), 6, "");
+    ASSERT_TRUE(copy_mover_item(*from, "Long", *to));
+    {
+        const ResFileScope scope(to->resources);
+        EXPECT_EQ(mtb_get_resource(type_code("BLKS"), 7)->name, "Long");
+        EXPECT_EQ(mtb_get_resource(type_code("BLKC"), 9)->data[0], 202);
+    }
+    ASSERT_TRUE(delete_mover_item(*to, "Long"));
+    EXPECT_EQ(count(*to, type_code("BLKC")), 1);
+}
+
+TEST_F(Mover, SparesTheDefaultGradationAndFollowsAPaperThatGoes)
+{
+    EXPECT_FALSE(delete_mover_item(*open_current(LibraryKind::gradation), "Two Colors"));
+    const std::string second = paper_names()[1];
+    ASSERT_TRUE(delete_mover_item(*open_current(LibraryKind::paper), paper_choice.name));
+    EXPECT_EQ(paper_choice.name, second);
+    EXPECT_TRUE(read_library_paper(0));
+}
+
+TEST_F(Mover, MovesScriptsButNotTheOneBeingRecorded)
+{
+    const std::unique_ptr<LibraryFile> own = open_current(LibraryKind::script), other = make_library(LibraryKind::script);
+    new_document(10, 10);
+    const std::vector<uint8_t> tokens = take_recorded_tokens();
+    const int slot = open_session_entry_for_writing(*own->sessions, "Steps");
+    ASSERT_TRUE(write_session_data(*own->sessions, slot, tokens));
+    EXPECT_EQ(mover_item_names(*own), Names{});
+    ASSERT_TRUE(end_session(*own->sessions, slot));
+    ASSERT_TRUE(copy_mover_item(*own, "Steps", *other) && rename_mover_item(*other, "Steps", "Mine") && delete_mover_item(*own, "Steps"));
+    EXPECT_EQ(find_script("Steps"), -1);
+    EXPECT_EQ(mover_item_names(*other), Names{"Mine"});
+}
