@@ -50,6 +50,7 @@ std::span<const Workload> undo_workloads();
 std::span<const Workload> mask_workloads();
 std::span<const Workload> paint_workloads();
 std::span<const Workload> brush_workloads();
+std::span<const Workload> variant_workloads();
 std::span<const Workload> wet_workloads();
 std::span<const Workload> palette_workloads();
 std::span<const Workload> drawer_workloads();

@@ -30,6 +30,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     mask_workloads,
     paint_workloads,
     brush_workloads,
+    variant_workloads,
     wet_workloads,
     palette_workloads,
     drawer_workloads,
