@@ -12,6 +12,12 @@ namespace canvora {
 using CloneSampler = void(int x, int y, std::span<uint32_t> run);
 CloneSampler sample_clone_affine, sample_clone_bilinear, sample_clone_perspective;
 
+// The same for all runs of a dab at once, into a pixel for each byte of its coverage. That is faster, but
+// returns false where the dab maps onto an edge of the source or over much of it. Needs a clone source.
+struct DabArea;
+struct DabMask;
+bool sample_clone_dab(const DabMask& mask, const DabArea& area, uint32_t* pixels);
+
 CloneSampler* current_clone_sampler();  // by the clone type; null for those that only shift
 
 }  // namespace canvora

@@ -23,6 +23,12 @@ inline DabArea dab_area(const DabMask& mask, DabPlace place)
     return {top, left, top + mask.height, left + mask.width};
 }
 
+// A copy of a part of a picture, row by row. Beyond its edges the picture goes on as in get_picture_pixel.
+struct Surroundings {
+    std::vector<uint32_t> pixels;
+    void read(const Picture& picture, const DabArea& area);
+};
+
 // Calls `visit(tile)` for each tile of a plane of the target under the dab. Tiles that can't
 // be loaded are left out. Pixel is uint8_t for a stored mask.
 template <typename Pixel = uint32_t, typename Visit>

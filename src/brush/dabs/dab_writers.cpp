@@ -5,6 +5,7 @@
 #include "brush/dabs/dab_walk.h"
 #include "brush/paper/paper.h"
 #include "brush/paper/wet_layer.h"
+#include "picture/compositing/sampling.h"
 #include "picture/document/masks.h"
 #include "picture/document/picture.h"
 
@@ -18,6 +19,28 @@ void mark_document_changed()
 {
     if (current_picture)
         current_picture->changed = true;
+}
+
+void Surroundings::read(const Picture& picture, const DabArea& area)
+{
+    const int width = area.right - area.left;
+    pixels.resize(std::max(pixels.size(), size_t(width) * (area.bottom - area.top)));
+    const auto at = [&](int x, int y) { return &pixels[size_t(y - area.top) * width + (x - area.left)]; };
+    const Rect inside = make_rect(std::max(area.top, 0), std::max(area.left, 0), std::min(area.bottom, picture.height),
+                                  std::min(area.right, picture.width));
+    visit_tiles(inside, [&](int column, int row, const Rect& part) {
+        const Tile* tile = load_tile(picture.image, column, row);
+        const uint32_t* from = (tile ? tile : &empty_tile)->pixels + part.top % tile_side * tile_side + part.left % tile_side;
+        for (int y = part.top; y < part.bottom; ++y, from += tile_side)
+            std::copy_n(from, rect_width(part), at(part.left, y));
+    });
+    for (int y = area.top; y < area.bottom; ++y) {
+        const bool crosses = y >= inside.top && y < inside.bottom;
+        for (int x = area.left; x < (crosses ? inside.left : area.right); ++x)
+            *at(x, y) = get_picture_pixel(picture, x, y);
+        for (int x = inside.right; crosses && x < area.right; ++x)
+            *at(x, y) = get_picture_pixel(picture, x, y);
+    }
 }
 
 void write_dab_image(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)

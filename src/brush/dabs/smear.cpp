@@ -17,33 +17,6 @@ namespace {
 
 constexpr int block = 16;               // runs are worked on in whole blocks; all buffers have room for that
 
-// The pixels under a dab and behind it, as they were before it.
-struct Surroundings {
-    std::vector<uint32_t> pixels;
-
-    void read(const Picture& picture, const DabArea& area)
-    {
-        const int width = area.right - area.left;
-        pixels.resize(std::max(pixels.size(), size_t(width) * (area.bottom - area.top)));
-        const auto at = [&](int x, int y) { return &pixels[size_t(y - area.top) * width + (x - area.left)]; };
-        const Rect inside = make_rect(std::max(area.top, 0), std::max(area.left, 0), std::min(area.bottom, picture.height),
-                                      std::min(area.right, picture.width));
-        visit_tiles(inside, [&](int column, int row, const Rect& part) {
-            const Tile* tile = load_tile(picture.image, column, row);
-            const uint32_t* from = (tile ? tile : &empty_tile)->pixels + part.top % tile_side * tile_side + part.left % tile_side;
-            for (int y = part.top; y < part.bottom; ++y, from += tile_side)
-                std::memcpy(at(part.left, y), from, size_t(rect_width(part)) * sizeof *from);
-        });
-        for (int y = area.top; y < area.bottom; ++y) {
-            const bool crosses = y >= inside.top && y < inside.bottom;
-            for (int x = area.left; x < (crosses ? inside.left : area.right); ++x)
-                *at(x, y) = get_picture_pixel(picture, x, y);
-            for (int x = inside.right; crosses && x < area.right; ++x)
-                *at(x, y) = get_picture_pixel(picture, x, y);
-        }
-    }
-};
-
 // Where colors come from, along the rows or along the columns.
 struct SmearAxis {
     Fixed shift = 0;                    // at a weight of 1.0
