@@ -77,25 +77,26 @@ void paint_random_dab(const Rect& area, int32_t number)
     add_dab_damage(paint_dab_at(point, dab));
 }
 
-// Returns how many dabs were laid.
+// A script's count is shared out evenly among the cells. By hand the cells are painted in rounds, and the
+// user may stop anywhere: a negative count stands for that many dabs in rounds.
+// Returns the count that paints the same again.
 int32_t auto_clone_paint(const Rect& area, std::optional<int32_t> count)
 {
-    constexpr uint32_t ticks_in_first_cell = 60;
     const std::vector<Rect> cells = cells_that_fit(area);
+    const bool split = cells.size() > 1, in_rounds = !count || *count < 0;
+    const double to_cover = dabs_to_cover(cells[0]);
+    const int32_t total = !count ? INT32_MAX : std::abs(std::max(*count, -INT32_MAX));
+    const int32_t in_a_second = int32_t(std::clamp(to_cover / 2, 1.0, 1e9));
+    const int32_t share = split && in_rounds ? in_a_second : total / int32_t(cells.size());
     int32_t laid = 0;
-    const auto paint = [&](const Rect& cell, const Repetition& how) {
-        return repeat_painting(how, [&] { paint_random_dab(cell, laid += laid < INT32_MAX); });
-    };
-    Repetition first = {count ? std::optional(*count / int32_t(cells.size())) : std::nullopt, dabs_to_cover(cells[0]), {}};
-    if (cells.size() > 1)
-        first.ticks = ticks_in_first_cell;
-    Repeated done;
-    do {
-        done = paint(cells[0], first);
-        for (size_t i = 1; i < cells.size() && !done.interrupted; ++i)
-            done = paint(cells[i], {done.count, 1, {}});
-    } while (!count && !done.interrupted);
-    return laid;
+    for (size_t turn = 0; laid < total && (in_rounds || turn < cells.size()); ++turn) {
+        const size_t cell = turn % cells.size();
+        const int32_t dabs = std::min(share, total - laid);
+        const Repetition how = !count && cell == 0 ? Repetition{{}, to_cover, dabs} : Repetition{dabs};
+        if (repeat_painting(how, [&] { paint_random_dab(cells[cell], ++laid); }).interrupted)
+            break;
+    }
+    return split && in_rounds ? -laid : laid;
 }
 
 void auto_clone(std::optional<int32_t> count)
@@ -108,9 +109,9 @@ void auto_clone(std::optional<int32_t> count)
     offset_rect(area, -(stroke_target_origin().x >> 16), -(stroke_target_origin().y >> 16));
     if (!begin_automatic_painting(auto_clone_undo_name))
         return;
-    const int32_t laid = auto_clone_paint(area, count);
+    const int32_t dabs = auto_clone_paint(area, count);
     end_automatic_painting();
-    record_command("auto_clone", {laid});
+    record_command("auto_clone", {dabs});
     document.changed = true;
 }
 

@@ -115,11 +115,10 @@ static Repeated repeat_in_sight(const Repetition& how, const std::function<void(
     constexpr double ticks_to_cover = 120;
     constexpr uint32_t longest_catch_up = 4;        // ticks
     const double per_tick = std::max(how.times_to_cover, 2.0) / ticks_to_cover;
-    const uint32_t start = mtb_tick_count();
     Repeated done;
-    for (double due = 1; !how.ticks || mtb_tick_count() - start < *how.ticks;) {
+    for (double due = 1; done.count < how.most;) {
         const uint32_t tick = mtb_tick_count();
-        for (; due >= 1 && done.count < INT32_MAX && mtb_tick_count() - tick <= 1; --due, ++done.count)
+        for (; due >= 1 && done.count < how.most && mtb_tick_count() - tick <= 1; --due, ++done.count)
             paint();
         flush_stroke_damage();
         present_screen();

@@ -27,7 +27,7 @@ FixedPoint random_point_in(const Rect& area);       // draws x first
 struct Repetition {
     std::optional<int32_t> count;       // none: until the user stops it
     double times_to_cover = 1;          // the area once; by hand that takes two seconds
-    std::optional<uint32_t> ticks;      // by hand: stop after that long
+    int32_t most = INT32_MAX;           // by hand: stop after that many
 };
 struct Repeated {
     int32_t count = 0;

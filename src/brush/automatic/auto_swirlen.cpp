@@ -2,6 +2,7 @@
 #include "brush/automatic/contours.h"
 #include "brush/cloning/clone_commands.h"
 #include "brush/dabs/point_sets.h"
+#include "brush/nozzles/nozzle.h"
 #include "brush/strokes/stroke.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
@@ -94,6 +95,7 @@ bool auto_swirlen_area(const Rect& area)
         return false;
     const bool can_undo = stroke.undo, was_changed = current_picture->changed;
     const int32_t seed = random_seed();
+    const std::array sequence = nozzle.sequence;
     const bool painted = can_undo && paint_along_contours(area, *plane, points);
     end_automatic_painting();
     if (!can_undo) {
@@ -101,6 +103,7 @@ bool auto_swirlen_area(const Rect& area)
     } else if (!painted) {
         perform_undo(true);
         set_random_state(seed);         // nothing is recorded, so a replay draws no numbers here
+        nozzle.sequence = sequence;
         current_picture->changed = was_changed;
         invalidate_picture_rect(*current_picture, whole_picture(*current_picture));
     }

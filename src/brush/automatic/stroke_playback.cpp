@@ -60,7 +60,7 @@ void auto_playback(std::optional<int32_t> count)
     offset_rect(area, -(stroke_target_origin().x >> 16), -(stroke_target_origin().y >> 16));
     if (!begin_automatic_painting(auto_playback_undo_name))
         return;
-    const Repeated done = repeat_painting({count, strokes_to_cover(area), {}}, [&] { stamp_recorded_stroke(random_point_in(area), true); });
+    const Repeated done = repeat_painting({count, strokes_to_cover(area)}, [&] { stamp_recorded_stroke(random_point_in(area), true); });
     end_automatic_painting();
     record_command("auto_playback", {done.count});
     current_picture->changed = true;
@@ -113,8 +113,8 @@ void stamp_stroke_at(FixedPoint point, bool centered)
 {
     if (!get_ready_to_paint())
         return;
-    record_command(playback_at_point, {point.x, point.y, centered});
     play_recorded_stroke(point, centered);
+    record_command(playback_at_point, {point.x, point.y, centered});
 }
 
 void register_stroke_playback()

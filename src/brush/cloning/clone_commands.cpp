@@ -46,6 +46,7 @@ void set_option(const Option& option, bool on)
     record_command(option.token, {on});
     announce_state(option.shown_as, on);
     announce_redraw("Pattern Preview");
+    note_brush_change();
 }
 
 template <const Option& option> void run_option(const CommandArgs& args)
@@ -135,6 +136,27 @@ void move_and_record_clone_point(bool is_source, int index, PlanePoint way)
     build_clone_mapping();
     invalidate_document_windows();
     record_command("clone_move", {is_source, index, way.x, way.y});
+}
+
+void put_clone_points(Recording& recording)
+{
+    CloneState& state = clone_state;
+    if (state.type == clone_normal || !clone_source_picture || !current_picture)
+        return;
+    // With another number of points both sets become the corners of the source, and are moved from there.
+    put_command(recording, "clone_type", {clone_normal});
+    put_command(recording, "clone_type", {state.type});
+    const ClonePoints corners = clone_source_corners();
+    for (const bool is_source : {true, false}) {
+        for (int i = 0; i < state.point_count; ++i) {
+            const PlanePoint way = (is_source ? state.source : state.destination)[size_t(i)].exact - corners[size_t(i)].exact;
+            if (way != PlanePoint{})
+                put_command(recording, "clone_move", {is_source, i, way.x, way.y});
+        }
+    }
+    for (int i = 0; state.destination_pending > 0 && i < state.point_count - state.destination_pending; ++i)
+        put_command(recording, "clone_dest_add", {state.destination[size_t(i)].whole.h, state.destination[size_t(i)].whole.v});
+    state.record_destination = state.type == clone_offset && state.destination_pending > 0;
 }
 
 void register_clone_commands()

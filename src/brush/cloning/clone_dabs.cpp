@@ -5,8 +5,11 @@
 #include "brush/cloning/clone_sampling.h"
 #include "brush/dabs/dab_walk.h"
 #include "brush/paper/paper.h"
+#include "foundation/basics/memory_room.h"
 #include "foundation/basics/random.h"
+#include "foundation/dialogs/messages.h"
 #include "picture/compositing/sampling.h"
+#include "script/recorder/recording.h"
 #include "shell/documents/document_keys.h"
 
 #include <vector>
@@ -16,17 +19,24 @@ namespace canvora {
 // Where the source strays
 
 static std::optional<int32_t> last_jump;        // in the time of the stroke's points
+static bool told_of_no_room = false;            // once in a stroke
 
 void reset_clone_offset()
 {
+    told_of_no_room = false;
     clone_state.offset = clone_state.base_offset;
     last_jump.reset();
 }
 
 void begin_clone_stroke(FixedPoint point)
 {
-    if (clone_state.type == clone_offset && clone_state.destination_pending > 0)
-        add_clone_dest_point({int16_t(point.y >> 16), int16_t(point.x >> 16)});
+    if (clone_state.type == clone_offset && clone_state.destination_pending > 0) {
+        const Point destination = {int16_t(point.y >> 16), int16_t(point.x >> 16)};
+        add_clone_dest_point(destination);
+        // The stroke's points are recorded later, so a replay has this one in time.
+        if (std::exchange(clone_state.record_destination, false))
+            record_command("clone_dest_add", {destination.h, destination.v});
+    }
     reset_clone_offset();
 }
 
@@ -68,11 +78,26 @@ static DabPlace source_offset(const DabMask& mask, const DabArea& area, const Pi
 // The source's pixel for each byte of the dab's coverage.
 static std::vector<uint32_t> source_pixels;
 
+static bool make_room_for_source(const DabMask& mask)
+{
+    constexpr int dab_too_large_to_clone = 24;
+    if (source_pixels.size() >= mask.coverage.size())
+        return true;
+    if (!make_room_for(int64_t(mask.coverage.size() * sizeof(uint32_t)))) {
+        if (!std::exchange(told_of_no_room, true))
+            show_message(dab_too_large_to_clone);
+        return false;
+    }
+    source_pixels.resize(mask.coverage.size());
+    return true;
+}
+
 static void read_source(const DabMask& mask, const DabArea& area, const Picture& target, const Picture& source)
 {
-    source_pixels.resize(std::max(source_pixels.size(), mask.coverage.size()));
     CloneSampler* const sample = current_clone_sampler();
     const DabPlace offset = source_offset(mask, area, source);
+    if (sample && sample_clone_dab(mask, area, source_pixels.data()))
+        return;
     const bool inside = area.top + offset.row >= 0 && area.bottom + offset.row <= source.height &&
                         area.left + offset.column >= 0 && area.right + offset.column <= source.width;
     // Where the source has no pixel, the target's own stands in.
@@ -90,7 +115,7 @@ static void read_source(const DabMask& mask, const DabArea& area, const Picture&
 
 void write_dab_from_source(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
 {
-    if (!clone_source_picture || paints_a_mask())
+    if (!clone_source_picture || paints_a_mask() || !make_room_for_source(mask))
         return;
     update_clone_offset(params.pen);
     place_paper_grain();

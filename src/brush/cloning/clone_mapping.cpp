@@ -99,14 +99,19 @@ static std::pair<int16_t, double> far_edge(int size)
     return {cut_to_short(double(((unscaled + 0x8000) >> 16) - 1)), double(unscaled) / fixed_one - 1};
 }
 
+ClonePoints clone_source_corners()
+{
+    const auto [right, exact_right] = far_edge(clone_source_picture->width);
+    const auto [bottom, exact_bottom] = far_edge(clone_source_picture->height);
+    return {{{}, {{0, right}, {exact_right, 0}}, {{bottom, right}, {exact_right, exact_bottom}},
+                     {{bottom, 0}, {0, exact_bottom}}}};
+}
+
 void reset_clone_points()
 {
     CloneState& state = clone_state;
     if (clone_source_picture) {
-        const auto [right, exact_right] = far_edge(clone_source_picture->width);
-        const auto [bottom, exact_bottom] = far_edge(clone_source_picture->height);
-        state.source = {{{}, {{0, right}, {exact_right, 0}}, {{bottom, right}, {exact_right, exact_bottom}},
-                         {{bottom, 0}, {0, exact_bottom}}}};
+        state.source = clone_source_corners();
         state.source_entered = state.point_count;
         if (std::exchange(state.destination_pending, 0) > 0)
             state.destination = state.source;

@@ -27,6 +27,7 @@ struct CloneState {
     ClonePoints source, destination;
     int source_entered = 0;
     int destination_pending = 0;
+    bool record_destination = false;    // a recording began while the source point waited for a stroke
 
     // The mapping. Strokes let the offset stray from its base.
     DabPlace offset, base_offset;       // of one point
@@ -47,6 +48,7 @@ inline bool clone_is_transformed() { return clone_state.point_count > 1; }
 void use_clone_type(int type);
 // Call when the clone source changes: its corners become the source points.
 void reset_clone_points();
+ClonePoints clone_source_corners();     // needs a clone source
 void restart_clone_points();            // both sets have to be given anew
 
 // After the last point of a set, the next one is its first again. The first function records

@@ -10,10 +10,14 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/pixmaps.h"
 #include "picture/compositing/compositing.h"
+#include "picture/compositing/sampling.h"
+#include "platform/windows/cursors.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/document_hooks.h"
+#include "shell/preferences/preferences.h"
+#include "shell/tools/brush_cursors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -36,7 +40,9 @@ struct PreviewInputs {
     Fixed paper_scale = paper_choice.scale;
     bool inverted = paper_choice.inverted;
     uint32_t color = current_color(), second_color = background_color();
-    const Picture* nozzle_picture = nozzle.picture;
+    const Picture *nozzle_picture = nozzle.picture, *clone_source = clone_source_picture;
+    std::string nozzle_name = nozzle.picture ? nozzle.picture->name : "";
+    bool use_brush_grid = nozzle_use_brush_grid;
     bool operator==(const PreviewInputs&) const = default;
 };
 
@@ -173,9 +179,20 @@ bool choose_background(Dialog*, int, Point local)
     return true;
 }
 
+void follow_pointer(Dialog* dialog, Point where)
+{
+    const PortScope port(dialog);
+    mtb_global_to_local(where);
+    if (mtb_point_in_rect(where, preview_rect()))
+        mtb_set_cursor(get_cursor(brush_cursor_id(general_prefs.brush_cursor)));
+    else
+        mtb_init_cursor();
+}
+
 bool follow_palettes(Dialog* dialog, Event& event, int& item)
 {
     redraw_brush_preview();
+    follow_pointer(dialog, event.where);
     return dialog_key_filter(dialog, event, item);
 }
 

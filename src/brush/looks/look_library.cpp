@@ -1,6 +1,7 @@
 #include "brush/looks/look_library.h"
 
 #include "brush/looks/look_sample.h"
+#include "brush/nozzles/nozzle.h"
 #include "brush/paper/paper_library.h"
 #include "brush/saving/resource_changes.h"
 #include "brush/settings/brush_state.h"
@@ -28,10 +29,18 @@ static constexpr int16_t last_sample_id = 0;        // in the preferences
 static constexpr std::string_view drawer_kind = "Brush Look", binding = "Current Brush Look";
 
 namespace {
+// What a look sets, as it is now.
+struct LookSettings {
+    BrushSettings brush = current_brush;
+    std::string paper = paper_choice.name, nozzle_name = nozzle.picture ? nozzle.picture->name : "";
+    Fixed paper_scale = paper_choice.scale;
+    bool inverted = paper_choice.inverted, use_brush_grid = nozzle_use_brush_grid, add_to_mask = nozzle_add_to_mask;
+    bool operator==(const LookSettings&) const = default;
+};
+
 struct ChosenLook {
     std::string name;                   // empty: none
-    BrushSettings brush;                // as it left them
-    PaperChoice paper;
+    std::optional<LookSettings> settings;           // as it left them
 };
 }  // namespace
 static ChosenLook chosen;
@@ -108,7 +117,7 @@ bool store_brush_look_picture(int id, const std::string& name)
         show_message_with(library_not_written, path_to_spec(res_file_path(brush_look_library)).name);
         return false;
     }
-    chosen = {name, current_brush, paper_choice};
+    chosen = {name, LookSettings{}};
     refresh_library_drawer(find_library_drawer(drawer_kind));
     return true;
 }
@@ -134,9 +143,7 @@ static void show_current_look()
 
 void note_brush_change()
 {
-    const PaperChoice& paper = chosen.paper;
-    if (chosen.name.empty() || (current_brush == chosen.brush && paper_choice.name == paper.name &&
-                                paper_choice.scale == paper.scale && paper_choice.inverted == paper.inverted))
+    if (chosen.name.empty() || chosen.settings == LookSettings{})
         return;
     chosen = {};
     show_current_look();
@@ -158,7 +165,7 @@ static bool choose_brush_look(const std::string& name)
     script_options.play_on_movie_frames = on_frames;
     if (played) {
         load_sample_stroke(name);
-        chosen = {name, current_brush, paper_choice};
+        chosen = {name, LookSettings{}};
     }
     record_brush_state();
     show_current_look();

@@ -1,5 +1,6 @@
 #include "brush/looks/look_sample.h"
 
+#include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab_set.h"
 #include "brush/dabs/methods.h"
 #include "brush/nozzles/nozzle.h"
@@ -88,6 +89,7 @@ struct SampleScope {
     RecordedStroke kept = std::exchange(recorded_stroke, {look_sample.points, {}});
     int32_t seed = random_seed();
     std::array<int, 3> sequence = nozzle.sequence;
+    CloneState cloning = clone_state;   // a source point may wait for the next stroke in a document
 
     explicit SampleScope(Picture& picture) : document(std::exchange(current_picture, &picture))
     {
@@ -97,6 +99,7 @@ struct SampleScope {
     ~SampleScope()
     {
         nozzle.sequence = sequence;
+        clone_state = cloning;
         set_random_state(seed);
         recorded_stroke = std::move(kept);
         brush_look_preview = nullptr;

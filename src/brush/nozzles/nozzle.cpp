@@ -1,5 +1,6 @@
 #include "brush/nozzles/nozzle.h"
 
+#include "brush/looks/look_library.h"
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "picture/document/picture.h"
@@ -70,6 +71,7 @@ void use_nozzle(Owned<Picture> picture, const NozzleGrid& grid, bool from_file)
     dispose_cruiser(nozzle.picture);
     nozzle = {picture.release(), grid, from_file, {}};
     announce_text("Nozzle Name", nozzle.picture ? nozzle.picture->name : "");
+    note_brush_change();
     adjust_menus();
 }
 

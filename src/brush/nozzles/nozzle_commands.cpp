@@ -1,5 +1,6 @@
 #include "brush/nozzles/nozzle_commands.h"
 
+#include "brush/looks/look_library.h"
 #include "brush/nozzles/nozzle.h"
 #include "brush/nozzles/nozzle_making.h"
 #include "brush/settings/brush_settings.h"
@@ -31,11 +32,17 @@ constexpr int16_t grid_dialog = 160, no_nozzle_alert = 136;
 constexpr int nozzle_prompt = 332, no_nozzle_chosen = 333, picture_is_no_nozzle = 334;      // messages
 constexpr int16_t name_label = 254, add_to_mask_label = 266, brush_grid_label = 267;
 
-std::string name_for_scripts(const FileSpec& file)
+// Scripts name a nozzle by its file. If the user had to tell its grid, that follows as a last part of
+// the path: "/pictures/Leaves.rif/image nozzle 4 items (height 50, width 40)".
+constexpr std::string_view grid_in_name = "/image nozzle ";
+std::string loaded_name;                // of the nozzle in use, if it came from a file
+
+std::string name_for_scripts(const Picture& picture, const NozzleGrid& grid)
 {
     constexpr size_t longest_text = 255;
-    const std::string path = file_path(file);
-    return path.size() <= longest_text ? path : file.name;
+    const std::string told = parse_nozzle_description(picture.note, picture) == grid ? "" : '/' + nozzle_description(grid);
+    const std::string whole = file_path(picture.file.spec) + told;
+    return whole.size() <= longest_text ? whole : picture.file.spec.name + told;
 }
 
 // A picture without a selection is opaque all over.
@@ -54,7 +61,9 @@ void make_opaque_unless_selected(Picture& picture)
 void use_file_as_nozzle(Owned<Picture> picture, const NozzleGrid& grid)
 {
     make_opaque_unless_selected(*picture);
-    record_command("load_nozzle", {name_for_scripts(picture->file.spec)});
+    loaded_name = name_for_scripts(*picture, grid);
+    record_command("load_nozzle", {loaded_name});
+    describe_nozzle(*picture, grid);
     use_nozzle(std::move(picture), grid, true);
 }
 
@@ -148,19 +157,19 @@ void load_nozzle_file()
     if (!picture)
         return;
     std::optional<NozzleGrid> grid = parse_nozzle_description(picture->note, *picture);
-    if (!grid && (grid = ask_for_grid(*picture)))
-        describe_nozzle(*picture, *grid);
-    if (grid)
+    if (grid || (grid = ask_for_grid(*picture)))
         use_file_as_nozzle(std::move(picture), *grid);
 }
 
 bool load_nozzle_named(std::string_view name)
 {
-    const std::optional<FileSpec> file = find_nozzle_file(name);
+    const size_t last_part = name.rfind('/');
+    const bool has_grid = last_part != name.npos && name.substr(last_part).starts_with(grid_in_name) && name.ends_with(')');
+    const std::optional<FileSpec> file = find_nozzle_file(has_grid ? name.substr(0, last_part) : name);
     Owned<Picture> picture = file ? open_document_by_type(*file) : nullptr;
     if (!picture)
         return false;
-    const std::optional<NozzleGrid> grid = parse_nozzle_description(picture->note, *picture);
+    const std::optional<NozzleGrid> grid = parse_nozzle_description(has_grid ? name.substr(last_part + 1) : picture->note, *picture);
     if (grid)
         use_file_as_nozzle(std::move(picture), *grid);
     else
@@ -183,6 +192,7 @@ void set_nozzle_use_brush_grid(bool on)
     nozzle_use_brush_grid = on;
     record_command("use_brush_grid", {on});
     announce_state("Nozzle Use Brush Grid", on);
+    note_brush_change();
 }
 
 void set_nozzle_add_to_mask(bool on)
@@ -190,13 +200,14 @@ void set_nozzle_add_to_mask(bool on)
     nozzle_add_to_mask = on;
     record_command("add_to_mask", {on});
     announce_state("Nozzle Add To Mask", on);
+    note_brush_change();
 }
 
 void put_load_nozzle(Recording& recording)
 {
     nozzle.sequence = {};
     if (nozzle.picture && nozzle.from_file)
-        put_command(recording, "load_nozzle", {name_for_scripts(nozzle.picture->file.spec)});
+        put_command(recording, "load_nozzle", {loaded_name});
 }
 
 void register_nozzle_commands()

@@ -20,8 +20,13 @@ static constexpr int untitled = 6, slider_label = 2;
 
 static void add_and_choose(const PaperGrainBytes& grain, const std::string& name)
 {
-    if (add_paper_to_library(grain, name))
-        choose_paper_item(int(std::ranges::find(paper_names(), name) - paper_names().begin()));
+    constexpr int new_paper_not_found = 299;
+    if (!add_paper_to_library(grain, name))
+        return;
+    if (const auto found = std::ranges::find(paper_names(), name); found != paper_names().end())
+        choose_paper_item(int(found - paper_names().begin()));
+    else
+        show_message_with(new_paper_not_found, name);
 }
 
 // Make Paper Texture

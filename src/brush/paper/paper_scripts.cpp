@@ -1,7 +1,7 @@
 #include "brush/paper/paper_library.h"
 #include "foundation/files/byte_order.h"
+#include "materials/libraries/item_library.h"
 #include "materials/library_kinds.h"
-#include "platform/base/bytes.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
@@ -17,55 +17,6 @@ namespace {
 constexpr TokenName paper_body = "paper_body";
 constexpr int16_t library_label = 225, paper_label = 226, oper_label = 227, row_label = 228, column_label = 229;
 
-struct PaperBody {
-    std::string library, name;
-    std::vector<uint8_t> paper;         // as a library has it on the disk
-};
-
-std::optional<PaperBody> read_body(const Token& token)
-{
-    ByteReader in{token.body};
-    PaperBody body;
-    skip_bytes(in, 2);                  // the size of the names
-    body.library = read_padded_text(in);
-    body.name = read_padded_text(in);
-    body.paper.assign(in.rest.begin(), in.rest.end());
-    return in.failed ? std::nullopt : std::optional(body);
-}
-
-bool parse_body(TextCursor& line, TokenName, Recording& out)
-{
-    constexpr int most = 1'000'000;
-    PaperBody body;
-    int32_t size = 0;
-    if (!parse_string_param(line, body.library) || !parse_string_param(line, body.name) ||
-        !parse_long_param(line, "size", size, {0, most}) || !parse_end_of_line(line) || !parse_hex_data(line, size_t(size), body.paper))
-        return false;
-    ByteWriter names, all;
-    write_padded_text(names, library_name_for_scripts(body.library));
-    write_padded_text(names, body.name);
-    write_i16(all, int16_t(names.bytes.size()));
-    write_bytes(all, names.bytes);
-    write_bytes(all, body.paper);
-    all.bytes.resize((all.bytes.size() + 1) / 2 * 2);       // tokens have even lengths
-    put_token(out, {paper_body.code, 0, all.bytes});
-    return true;
-}
-
-bool write_body(const Token& token, std::string& lines)
-{
-    const std::optional<PaperBody> body = read_body(token);
-    if (!body)
-        return false;
-    lines += "paper_body ";
-    write_quoted_string(lines, body->library);
-    lines += ' ';
-    write_quoted_string(lines, body->name);
-    lines += " size " + std::to_string(body->paper.size()) + '\n';
-    write_hex_data(lines, body->paper);
-    return true;
-}
-
 bool describe_body(const Token&, DescribeRows& rows)
 {
     return describe_field(rows, FieldType::word, {}) && describe_field(rows, FieldType::text, value_row(library_label)) &&
@@ -74,13 +25,14 @@ bool describe_body(const Token&, DescribeRows& rows)
 
 bool play_body(const PlayedToken& token)
 {
-    std::optional<PaperBody> body = read_body(token);
+    const std::optional<ItemBody> body = read_item_body(token);
     if (!body)
         return false;
-    swap_resource_bytes(type_code("QVPG"), 0, body->paper, false);
+    std::vector<uint8_t> paper(body->data.begin(), body->data.end());       // as a library has it on the disk
+    swap_resource_bytes(type_code("QVPG"), 0, paper, false);
     FileSpec file = paper_choice.library;
     file.name = library_name_from_script(body->library, LibraryKind::paper);
-    return store_paper_in_library(std::move(body->paper), file, body->name);
+    return store_paper_in_library(std::move(paper), file, body->name);
 }
 
 // Scripts spell the last keyword in two ways.
@@ -106,10 +58,18 @@ bool play_grain_position(const PlayedToken& token)
 
 }  // namespace
 
+void record_grain_position(int operation, int row, int column) { record_command("grain_position", {operation, row, column}); }
+
+void put_grain_position(Recording& recording)
+{
+    if (current_paper.origin_row != 0 || current_paper.origin_column != 0)
+        put_command(recording, "grain_position", {0, current_paper.origin_row, current_paper.origin_column});
+}
+
 void register_paper_scripts()
 {
     static constexpr ScriptCommand commands[] = {
-        {paper_body, no_rule, {}, {}, play_body, parse_body, write_body, describe_body},
+        {paper_body, no_rule, {}, {}, play_body, parse_item_body, write_item_body, describe_body},
         {"grain_position", recorded_again, "oper %d row %d column %d",
          {{FieldType::word, {0, 2}, value_row(oper_label, 0, 2)}, {FieldType::word, {0, 30000}, value_row(row_label)},
           {FieldType::word, {0, 30000}, value_row(column_label)}},

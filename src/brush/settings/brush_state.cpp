@@ -1,5 +1,6 @@
 #include "brush/settings/brush_state.h"
 
+#include "brush/cloning/clone_commands.h"
 #include "brush/nozzles/nozzle.h"
 #include "brush/nozzles/nozzle_commands.h"
 #include "brush/paper/paper_library.h"
@@ -182,6 +183,15 @@ void record_brush_state()
         record_token(token);
 }
 
-void register_brush_state() { script_hooks.put_brush_state = put_brush_state; }
+void register_brush_state()
+{
+    script_hooks.put_brush_state = [](Recording& recording) {
+        put_brush_state(recording);
+        if (recording.kind != SessionKind::brush_look) {        // a look is used in any picture
+            put_clone_points(recording);
+            put_grain_position(recording);
+        }
+    };
+}
 
 }  // namespace canvora

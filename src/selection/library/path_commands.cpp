@@ -6,6 +6,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
 #include "foundation/files/folder_search.h"
+#include "materials/libraries/item_library.h"
 #include "materials/library_kinds.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -109,67 +110,21 @@ bool play_place_path(const PlayedToken& token)
     return place_path(std::string(token.text(2)), offset);
 }
 
-// A whole path, for those who play the script without having it.
-struct PathBody {
-    std::string library, name;
-    std::vector<uint8_t> data;
-};
-
-std::optional<PathBody> read_body(const Token& token)
-{
-    ByteReader in{token.body};
-    skip_bytes(in, 2);                  // the size of both names
-    PathBody body = {read_padded_text(in), read_padded_text(in), {}};
-    body.data.assign(in.rest.begin(), in.rest.end());
-    return in.failed ? std::nullopt : std::optional(body);
-}
-
-bool parse_body(TextCursor& line, TokenName, Recording& out)
-{
-    PathBody body;
-    int32_t size = 0;
-    if (!parse_string_param(line, body.library) || !parse_string_param(line, body.name) ||
-        !parse_long_param(line, "size", size, {0, 1'000'000}) || !parse_end_of_line(line) ||
-        !parse_hex_data(line, size_t(size), body.data))
-        return false;
-    ByteWriter names, all;
-    write_padded_text(names, library_name_for_scripts(body.library));
-    write_padded_text(names, body.name);
-    write_i16(all, int16_t(names.bytes.size()));
-    write_bytes(all, names.bytes);
-    write_bytes(all, body.data);
-    put_token(out, {path_body.code, 0, all.bytes});
-    return true;
-}
-
-bool write_body(const Token& token, std::string& lines)
-{
-    const std::optional<PathBody> body = read_body(token);
-    if (!body)
-        return false;
-    lines += "path_body ";
-    write_quoted_string(lines, body->library);
-    lines += ' ';
-    write_quoted_string(lines, body->name);
-    lines += " size " + std::to_string(body->data.size()) + '\n';
-    write_hex_data(lines, body->data);
-    return true;
-}
-
 bool describe_body(const Token&, DescribeRows& rows)
 {
     return describe_field(rows, FieldType::word, {}) && describe_field(rows, FieldType::text, value_row(library_label)) &&
            describe_field(rows, FieldType::text, value_row(path_label));
 }
 
+// A whole path, for those who play the script without having it.
 bool play_body(const PlayedToken& token)
 {
-    std::optional<PathBody> body = read_body(token);
+    const std::optional<ItemBody> body = read_item_body(token);
     if (!body || !unpack_path(body->data, body->name)) {
         show_message_with(path_damaged, body ? body->name : "");
         return false;
     }
-    return add_path_to_library(library_of_script(body->library), body->name, std::move(body->data), false);
+    return add_path_to_library(library_of_script(body->library), body->name, {body->data.begin(), body->data.end()}, false);
 }
 
 }  // namespace
@@ -257,7 +212,7 @@ void register_path_library()
          {{FieldType::fixed, {}, value_row(x_label)}, {FieldType::fixed, {}, value_row(y_label)},
           {FieldType::text, {}, value_row(path_label)}},
          play_place_path},
-        {path_body, no_rule, {}, {}, play_body, parse_body, write_body, describe_body},
+        {path_body, no_rule, {}, {}, play_body, parse_item_body, write_item_body, describe_body},
     };
     register_script_commands(script_commands);
 }

@@ -7,6 +7,8 @@
 #include "platform/windows/events.h"
 
 #include "brush/painter.h"
+#include "picture/tiles/tile_ring.h"
+#include "platform/windows/input.h"
 
 #include <random>
 
@@ -40,6 +42,60 @@ TEST_F(AutoPainting, AutoCloneIsPacedEndsAtAClickAndReplays)
     EXPECT_TRUE(pixels() == Pixels(live.size(), 0xFFFFFF));
     ASSERT_TRUE(play("start_random 9\n" + script));
     EXPECT_TRUE(pixels() == live);
+}
+
+TEST_F(AutoPainting, AutoCloneInCellsReplaysWhereverItWasStopped)
+{
+    new_document(900, 700);
+    use_brush(cover_soft_method, 9);
+    tile_pool_limit = 30;
+    ASSERT_TRUE(open_swap_file());
+    release_tiles_for_bytes((tiles_in_pool - tile_pool_limit) * tile_bytes);
+    static uint32_t now = 0, stop = 0;
+    set_tick_source([] { return now; }, [](uint32_t ticks) {
+        if ((now += ticks) == stop)
+            host::inject(Desktop::input(host::Kind::focus));        // the user turns to another program
+    });
+    for (const uint32_t ticks : {20, 90}) {
+        stop = now + ticks;
+        set_random_state(9);
+        take_recorded();
+        run("Auto Clone");
+        input.app_events.clear();
+        const std::string script = take_recorded();
+        EXPECT_TRUE(script.starts_with("auto_clone -")) << script;
+        const Pixels live = pixels();
+        run("Undo");
+        ASSERT_TRUE(play("start_random 9\n" + script));
+        EXPECT_TRUE(pixels() == live) << ticks;
+        run("Undo");
+    }
+    take_recorded();
+    ASSERT_TRUE(play("auto_clone 1"));
+    EXPECT_EQ(take_recorded(), "auto_clone 0\n") << "too few for one in each cell";
+}
+
+TEST_F(AutoPainting, ACancelledAutoSwirlenLeavesNoTrace)
+{
+    new_source(200, 200);
+    Picture& document = new_document(200, 200);
+    use_brush(cover_soft_method, 2);
+    const Pixels before = pixels();
+    const int32_t seed = random_seed();
+    take_recorded();
+    static uint32_t now = 0;
+    static bool pressed = false;
+    set_tick_source([] {
+        if (current_picture->changed && !std::exchange(pressed, true))
+            Desktop::key(47, '.', host::control);
+        return ++now;
+    });
+    run("Auto Swirlen");
+    EXPECT_TRUE(pressed);
+    EXPECT_TRUE(pixels() == before);
+    EXPECT_FALSE(document.changed || is_enabled("Undo") || is_enabled("Redo"));
+    EXPECT_EQ(random_seed(), seed);
+    EXPECT_EQ(take_recorded(), "");
 }
 
 TEST_F(AutoPainting, AutoSwirlenLaysItsDabsAlongTheEdges)

@@ -2,12 +2,15 @@
 
 #include "brush/cloning/clone_rows.h"
 #include "brush/dabs/dab.h"
+#include "brush/looks/look_sample.h"
 #include "brush/spans/span_set.h"
 #include "picture/view/canvas_overlays.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 
 #include "brush/painter.h"
+#include "script/recorder/script_hooks.h"
+#include "shell/tools/clone_source.h"
 
 #include <random>
 
@@ -117,6 +120,53 @@ TEST_F(Cloning, TurnedRowsAreBlendedFromFourPixels)
     }
 }
 
+TEST_F(Cloning, WholeDabsAreSampledAsTheirRowsAre)
+{
+    std::mt19937 random(1);
+    fill(new_source(250, 250), [&](int, int) { return uint32_t(random()); });
+    new_document(200, 200);
+    use_brush(clone_flat_method, 20);
+    for (const int type : {clone_turn_and_scale, clone_bend, clone_perspective}) {
+        use_clone_type(clone_normal);
+        give_points(type, {{0, 0}, {20, 249}, {249, 200}, {230, 10}}, {{30, 40}, {10, 150}, {170, 190}, {140, 20}});
+        for (const int x : {20, 100}) {         // at the edge of the source, and across its tiles
+            ASSERT_TRUE(play(line(x, 80, x, 80)));
+            Pixels row(21);
+            for (int y = 70; y <= 90; ++y) {
+                read_clone_source_row(y, x - 10, row);
+                for (int i = 0; i < 21; ++i)
+                    ASSERT_NEAR(pixel(x - 10 + i, y) & 255, row[size_t(i)] & 255, 1) << type << ' ' << x;
+            }
+            run("Undo");
+        }
+    }
+}
+
+TEST_F(Cloning, PointsThatWereSetBeforeARecordingAreReplayed)
+{
+    const char* const setups[] = {
+        "clone_src_add X 90 Y 80",      // waits for the stroke
+        "clone_src_add X 90 Y 80\nclone_dest_add X 10 Y 15",
+        "clone_type 8\nclone_move is_source 1 index 2 dx -40 dy -9\nclone_move is_source 0 index 0 dx 30 dy 5",
+    };
+    for (const char* setup : setups) {
+        Picture& source = new_source(200, 200);
+        ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Cloners\" \"Straight Cloner\"\n" + std::string(setup)));
+        new_document(200, 200);
+        const auto recording = create_memory_recording();
+        recording->active = true;
+        script_hooks.put_brush_state(*recording);
+        drag({{40, 50}, {60, 70}, {90, 75}});
+        recording->active = false;
+        const Pixels live = pixels();
+        EXPECT_NE(pixel(40, 50), at(40, 50));
+        new_document(200, 200);
+        set_clone_source_image(&source);
+        ASSERT_TRUE(play_tokens(recording->tokens));
+        EXPECT_TRUE(pixels() == live) << setup;
+    }
+}
+
 TEST_F(Cloning, AClickInTheSourceWaitsForTheNextStroke)
 {
     new_source(200, 200);
@@ -127,6 +177,8 @@ TEST_F(Cloning, AClickInTheSourceWaitsForTheNextStroke)
     click({50, 60}, host::shift);
     EXPECT_FALSE(tracing_paper.on);
     EXPECT_NE(take_recorded().find("clone_type 1\n"), std::string::npos);
+    look_sample.points = {{fixed_one, fixed_one}};
+    paint_look_sample();                // is not that stroke
     ASSERT_TRUE(play(line(53, 62, 53, 62)));        // source and target overlap, across no tile edge
     ASSERT_TRUE(play(line(120, 120, 120, 120)));
     for (int x = 115; x < 126; ++x)

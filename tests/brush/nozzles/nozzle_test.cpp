@@ -4,6 +4,7 @@
 #include "fileio/documents/open_document.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
+#include "selection/masks/mask_list.h"
 #include "shell/documents/document_hooks.h"
 
 #include "brush/painter.h"
@@ -91,13 +92,44 @@ TEST_F(Nozzles, WithoutASelectionAreOpaqueAndWithoutADescriptionRefused)
     new_document(50, 50);
     ASSERT_TRUE(play(line(20, 20, 20, 20)));
     EXPECT_EQ(pixel(20, 20), 0x123456u);
+
+    // A grid that the user told goes with the name.
+    const std::string with_grid = "load_nozzle \"" + file_path(picture.file.spec) + "/image nozzle 2 items (height 10, width 5)\"\n";
+    take_recorded();
+    ASSERT_TRUE(play(with_grid));
+    EXPECT_EQ(nozzle.grid, (NozzleGrid{1, {2, 1, 1}, 10, 5}));
+    EXPECT_EQ(take_recorded(), with_grid);
+}
+
+TEST_F(Nozzles, PaintTheirLuminanceIntoAStoredMask)
+{
+    describe_nozzle(new_document(10, 10, 0x00C800), {.element_height = 10, .element_width = 10});
+    spray_from_file();
+    current_brush.method.opacity_expression = ExpressionSource::none;
+    Picture& document = new_document(600, 50);
+    MaskPlane& plane = *new_mask_plane(document, document, "");
+    rebuild_object_lists();
+    set_current_mask(document, find_mask_of_plane(document, plane));
+    const auto level = [&](int x) { return sample_mask_plane(document, plane, x, 20); };
+    const int before = level(480);
+    ASSERT_TRUE(play(line(480, 20, 480, 20)));      // across the edge of two tiles
+    EXPECT_EQ((std::array<int, 4>{level(474), level(475), level(484), level(485)}), (std::array{before, 118, 118, before}));
+    EXPECT_EQ(get_picture_pixel(document, 480, 20), 0xFFFFFFFF);
+    run("Undo");
+    EXPECT_EQ(level(480), before);
 }
 
 TEST_F(Nozzles, GroupsAreScaledAboutTheirCenter)
 {
     Group& group = new_group();
     const Pixels before = pixels();
-    ASSERT_TRUE(scale_floater_group(group, 200));
+    for (const char* percent : {"0", "200"}) {
+        answer_dialog([=](Dialog* dialog) {
+            mtb_set_dialog_item_text(dialog, 3, percent);
+            return 1;
+        });
+    }
+    ASSERT_EQ(scale_floater_group_dialog(group), 200);
     EXPECT_EQ(group.bounds, make_rect(35, -17, 55, 91));
     run("Undo");
     EXPECT_TRUE(pixels() == before);
