@@ -55,7 +55,7 @@ uint8_t sample_captured_dab(int64_t x, int64_t y)
 // Dark pixels of the selected rectangle cover fully.
 static void capture_dab()
 {
-    if (!current_picture)
+    if (!query_selection(current_picture))
         return;
     const EffectTarget target = get_effect_target(*current_picture);
     const Rect& rect = target.rect;

@@ -35,8 +35,10 @@ static Steps divide_range(double range, double wanted)
 }
 
 // Where dabs may lie between whole pixels, in each direction.
-static int phases_for(Fixed size)
+static int phases_for(const BrushDabSettings& settings, Fixed size)
 {
+    if (settings.flags & dab_has_bristles)
+        return 4;                       // hairs are fine, however large the dab is
     return size < 2 * fixed_one ? 8 : size < 10 * fixed_one ? 4 : size < 30 * fixed_one ? 2 : 1;
 }
 
@@ -61,7 +63,8 @@ static int64_t bytes_needed(const BrushDabSettings& settings, const std::vector<
     constexpr int64_t for_a_row = sizeof(DabRun) + sizeof(uint32_t), for_a_mask = sizeof(DabMask) + 80;
     int64_t bytes = 0;
     for (Fixed size : sizes) {
-        const int64_t side = settings.flags & dab_is_pixel ? 1 : 2 * ((size >> 16) + dab_margin), phases = phases_for(size);
+        const int64_t side = settings.flags & dab_is_pixel ? 1 : 2 * ((size >> 16) + dab_margin);
+        const int64_t phases = phases_for(settings, size);
         bytes += (side * (side + for_a_row) + for_a_mask) * phases * phases;
     }
     return bytes;
@@ -69,7 +72,7 @@ static int64_t bytes_needed(const BrushDabSettings& settings, const std::vector<
 
 static Nib build_nib(const BrushDabSettings& settings, Fixed size, Fixed angle)
 {
-    Nib nib{size, dab_axes(angle, settings.squeeze), phases_for(size), {}};
+    Nib nib{size, dab_axes(angle, settings.squeeze), phases_for(settings, size), {}};
     const int step = fixed_one / nib.phases;
     for (int y = 0; y < fixed_one; y += step)
         for (int x = 0; x < fixed_one; x += step)

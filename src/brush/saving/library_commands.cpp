@@ -144,6 +144,18 @@ bool delete_brush_variant()
     return choose_brush(brush);
 }
 
+// Settings of plug-ins are resources of their own, with the variant's id.
+static std::vector<uint32_t> types_to_copy(int16_t id)
+{
+    std::vector<uint32_t> types = {variant_type, captured_dab_type};
+    const std::optional<BrushVariant> variant = read_library_variant(id);
+    if (variant && variant->flags & variant_has_brush_plugin)
+        types.push_back(variant->brush_plugin.type);
+    if (variant && variant->flags & variant_has_floater_plugin)
+        types.push_back(variant->floater_plugin.type);
+    return types;
+}
+
 bool copy_variant_to_brush(const std::string& brush)
 {
     constexpr int16_t replace_variant = 28;
@@ -157,7 +169,7 @@ bool copy_variant_to_brush(const std::string& brush)
     ResourceChanges changes(brush_library.resources);
     const int16_t id = mtb_unique_id(variant_type);
     remove_variant(changes, id);
-    for (const uint32_t type : {variant_type, captured_dab_type})
+    for (const uint32_t type : types_to_copy(source.id))
         if (const Resource* resource = mtb_get_resource(type, source.id))
             changes.put(resource->data, type, id, brush);
     if (namesake != variants.end())

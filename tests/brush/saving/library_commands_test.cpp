@@ -1,0 +1,117 @@
+#include "brush/saving/library_commands.h"
+
+#include "brush/dabs/captured_dab.h"
+#include "brush/paper/paper_library.h"
+#include "brush/saving/pen_pack.h"
+#include "brush/saving/resource_changes.h"
+#include "brush/settings/variant_saving.h"
+
+#include "brush/painter.h"
+
+#include <csignal>
+#include <sys/resource.h>
+
+using namespace canvora;
+
+namespace {
+
+struct Libraries : Painter {
+    static int16_t variant_id() { return brush_choice.variants[size_t(brush_choice.variant)].id; }
+};
+
+// No file can grow beyond a few bytes while this lives.
+struct FullDisk {
+    rlimit before;
+    FullDisk()
+    {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit small = {1000, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+};
+
+}  // namespace
+
+TEST_F(Libraries, LoseAVariantOnlyWhenTheUserAgrees)
+{
+    ASSERT_TRUE(choose_brush("Stamps") && choose_variant(1));
+    EXPECT_FALSE(delete_brush_variant());
+    EXPECT_EQ(take_messages(), Texts{"Delete the saved variant “Splashes” of the brush “Stamps”?"});
+    for (int left = 2; left >= 1; --left) {
+        answer_alert(1);
+        ASSERT_TRUE(delete_brush_variant());
+        EXPECT_EQ(int(brush_choice.variants.size()), left);
+        EXPECT_EQ(brush_choice.variant, 0);
+    }
+    EXPECT_EQ(current_variant_name(), "Leaves");
+    EXPECT_FALSE(delete_brush_variant());
+    EXPECT_EQ(take_messages().back(), "The only variant of a brush cannot be deleted.");
+}
+
+TEST_F(Libraries, TakeTheSettingsInUseForABrushThatIsSavedAgain)
+{
+    new_document(40, 40);
+    ASSERT_TRUE(choose_brush("Pens"));
+    current_brush.method.spacing = 0x5000;
+    EXPECT_FALSE(save_brush("Oils"));
+    answer_alert(1);
+    ASSERT_TRUE(save_brush("Oils"));
+    EXPECT_EQ(take_messages().size(), 2u);
+    EXPECT_EQ(brush_choice.brush + current_variant_name(), "OilsOils");
+    EXPECT_EQ(current_brush.method.spacing, 0x5000);
+}
+
+TEST_F(Libraries, OfferToDiscardBuiltVariantsWhenTheyAreFull)
+{
+    ASSERT_TRUE(choose_brush("Pens"));
+    const int16_t pen = variant_id();
+    {
+        ResourceChanges changes(brush_library.resources);
+        changes.put(std::vector<uint8_t>(0xE00000), built_dabs_type, pen, "Pens");
+        ASSERT_TRUE(changes.write());
+    }
+    ASSERT_TRUE(choose_brush("Oils"));
+    EXPECT_FALSE(save_pen_pack());
+    EXPECT_TRUE(find_pen_pack(variant_id()).empty());
+    answer_alert(1);
+    EXPECT_TRUE(save_pen_pack());
+    EXPECT_EQ(take_messages().size(), 2u);
+    EXPECT_TRUE(find_pen_pack(pen).empty());
+    EXPECT_FALSE(find_pen_pack(variant_id()).empty());
+}
+
+TEST_F(Libraries, StayAsTheyWereWhenTheDiskIsFull)
+{
+    ASSERT_TRUE(choose_brush("Stamps") && choose_variant(1));
+    const BrushSettings stored = current_brush;
+    const std::vector<uint8_t> dab = captured_dab.data, paper = read_library_paper(0)->bytes;
+    current_brush.dab.flags = 0;
+    bool done[3];
+    {
+        const FullDisk full;
+        for (int i = 0; i < 6; ++i)
+            answer_alert(1);
+        done[0] = save_brush_variant_resource("Splashes", false);
+        done[1] = delete_brush_variant();
+        done[2] = add_paper_to_library({1, 1, {7}}, std::string(paper_names()[0]));
+    }
+    EXPECT_FALSE(done[0] || done[1] || done[2]);
+    EXPECT_EQ(take_messages().size(), 6u) << "a question and a failure each";
+    ASSERT_TRUE(choose_brush("Pens") && choose_brush("Stamps"));
+    EXPECT_EQ(current_variant_name(), "Splashes");
+    EXPECT_EQ(current_brush, stored);
+    EXPECT_EQ(captured_dab.data, dab);
+    ASSERT_EQ(paper_names()[0], paper_choice.name);
+    EXPECT_EQ(read_library_paper(0)->bytes, paper);
+}
+
+TEST_F(Libraries, AScriptCapturesOnlyASelectedRectangle)
+{
+    fill(new_document(40, 40), [](int x, int) { return x < 12 ? 0xFF000000 : 0xFFFFFFFF; });
+    ASSERT_TRUE(play("capture_brush"));
+    EXPECT_TRUE(captured_dab.data.empty());
+    ASSERT_TRUE(play("rectangle_selection top 5 left 10 bottom 6 right 14\ncapture_brush"));
+    EXPECT_EQ(captured_dab.data, (std::vector<uint8_t>{255, 255, 0, 0}));
+}
