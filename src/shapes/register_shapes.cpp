@@ -11,7 +11,12 @@
 #include "shapes/painting/conversions.h"
 #include "shapes/painting/shape_drawing.h"
 #include "shapes/paths/shape_changes.h"
+#include "shapes/points/path_commands.h"
+#include "shapes/points/path_drags.h"
+#include "shapes/points/pen_tool.h"
+#include "shapes/points/point_deletion.h"
 #include "shapes/points/point_drawing.h"
+#include "shapes/points/point_selection.h"
 #include "shapes/text/text_fonts.h"
 #include "shapes/text/text_tool.h"
 
@@ -31,6 +36,11 @@ void register_shapes()
     register_blend();
     register_scale_selection();
     register_point_drawing();
+    register_point_selection();
+    register_point_deletion();
+    register_path_drags();
+    register_pen_tool();
+    register_path_commands();
     register_text_fonts();
     register_text_tool();
 }

@@ -17,6 +17,7 @@
 #include "selection/masks/mask_planes.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
+#include "shapes/points/point_deletion.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
 #include "shell/documents/committing.h"
@@ -51,9 +52,27 @@ bool run_recorded(TokenName name, Edit edit)
 
 bool cut_selection(Picture& document) { return copy_selection(document) && clear_document_selection(document, cut_step); }
 
+// With these tools, Clear deletes points of the selected shapes, which stay shapes.
+bool clears_points()
+{
+    constexpr Tool tools[] = {point_selection_tool, shape_selection_tool, pen_tool, quick_curve_tool, lasso_tool};
+    return std::ranges::find(tools, current_tool) != std::end(tools);
+}
+
+bool clear_points()
+{
+    if (collect_selected_points().count == 0)
+        return false;
+    if (current_tool == point_selection_tool || current_tool == shape_selection_tool || !delete_back_point())
+        delete_selected_control_points(true);
+    return true;
+}
+
 bool clear_floater(Picture& document, bool only_mask)
 {
     Cruiser* object = document.current_cruiser;
+    if ((shape_of(object) || group_of(object)) && clears_points())
+        return clear_points();
     if (!object || ((!image_of(object) || has_pending_transform(*object)) && !confirm_commit_before_edit(*object)))
         return false;
     if (!image_of(document.current_cruiser))

@@ -13,8 +13,6 @@
 #include "platform/drawing/drawing.h"
 #include "selection/floating/object_picking.h"
 #include "selection/state/selection_changes.h"
-#include "shapes/paths/point_paths.h"
-#include "shapes/paths/shape_changes.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/picture_commands.h"
@@ -145,7 +143,6 @@ void select_row(Picture& document, Cruiser& object, bool extend)
     if (!extend && before.count == 1 && before.first == &object)
         return;
     pick_floater(document, object, true, extend);
-    for_each_selected_shape(select_all_points);
     invalidate_window(document.window);     // only here can an open group get a frame, and lose it
 }
 

@@ -3,8 +3,8 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
+#include "picture/document/shape_mark_hooks.h"
 #include "picture/undo/undo.h"
-#include "picture/view/canvas_overlays.h"
 #include "platform/windows/windows.h"
 
 #include <utility>
@@ -12,6 +12,7 @@
 namespace canvora {
 
 ObjectPalettes object_palettes;
+ShapeMarkHooks shape_mark_hooks;
 
 static void find_selected(Group& group, SelectedObjects& found)
 {
@@ -77,6 +78,7 @@ void deselect_object_tree(Group& group)
 
 void deselect_objects_of(Picture& document)
 {
+    shape_mark_hooks.clear(document);
     deselect_object_tree(document);
     rebuild_object_lists();
     load_object_settings();
@@ -163,8 +165,8 @@ void redraw_floater(Picture& document, Cruiser& object)
     Rect area = get_object_bounds(object);
     mtb_union_rect(area, object.bounds, area);
     invalidate_picture_rect(document, area);
-    if (!image_of(&object) && canvas_overlays.invalidate_shape_outlines)
-        canvas_overlays.invalidate_shape_outlines(document, object);
+    if (!image_of(&object))
+        shape_mark_hooks.invalidate(document, object);
 }
 
 void rebuild_object_lists()

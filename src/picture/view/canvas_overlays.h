@@ -29,9 +29,6 @@ struct CanvasOverlays {
     Draw mosaic_tiles = nullptr, tesselation = nullptr, annotations = nullptr;
     Draw shape_outlines = nullptr, frisket_outlines = nullptr;     // of the current document, for their tools
     Draw rulers = nullptr;              // only while the document shows them
-
-    // For redraw_floater: the anchors and handles of a shape, or of those in a group, reach beyond its bounds.
-    void (*invalidate_shape_outlines)(Picture& document, Cruiser& object) = nullptr;
 };
 extern CanvasOverlays canvas_overlays;
 

@@ -6,6 +6,7 @@
 #include "picture/document/object_selection.h"
 #include "selection/floating/selection_paths.h"
 #include "selection/state/selection_changes.h"
+#include "shapes/points/point_hits.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/tools/tools.h"
 
@@ -39,21 +40,20 @@ static bool plugin_floater_shows_at(const DrawnPluginFloater& floater, Point poi
 }
 
 // A shape with neither fill nor stroke is hit on its path.
-static bool shape_shows_at(const DrawnShape& shape, Point point)
+static bool shape_shows_at(Shape& shape, Point point)
 {
-    const auto contains = [&](ShapePart part) {
-        return shape_drawing.contains(shape, part, {point.h * fixed_one, point.v * fixed_one});
-    };
-    const bool filled = shape.flags & shape_filled, stroked = shape.flags & shape_stroked;
-    if (filled && shape.fill_opacity != 0 && contains(ShapePart::fill))
+    const FixedPoint at = {point.h * fixed_one, point.v * fixed_one};
+    if (!is_painted(shape))
+        return shape_outline_hit(at, shape);
+    if (shape.flags & shape_filled && shape.fill_opacity != 0 && shape_drawing.contains(shape, ShapePart::fill, at))
         return true;
-    return (stroked || (!filled && shape.fill_opacity != 0)) && shape.stroke_opacity != 0 && contains(ShapePart::stroke);
+    return shape.flags & shape_stroked && shape.stroke_opacity != 0 && shape_drawing.contains(shape, ShapePart::stroke, at);
 }
 
 static bool shows_at(const Picture& document, Cruiser& object, Point point)
 {
     if (object.kind == ObjectKind::shape)
-        return shape_shows_at(static_cast<DrawnShape&>(object), point);
+        return shape_shows_at(*shape_of(&object), point);
     if (object.kind == ObjectKind::plugin_floater)
         return plugin_floater_shows_at(static_cast<DrawnPluginFloater&>(object), point);
     return image_shows_at(document, *image_of(&object), point);
@@ -64,8 +64,10 @@ Cruiser* hit_test_floaters(Picture& document, Point point)
     ObjectWalk walk = begin_object_walk_backward(document.objects);
     while (Cruiser* object = prev_object_in_walk(walk)) {
         Cruiser* picked = find_closed_group_on_walk(walk, object);
+        // The bounds of a bare straight path may hold no pixel.
+        const bool bare_path = shape_of(object) && !is_painted(*shape_of(object));
         if (!(object->flags & object_hidden) && !(picked->flags & object_locked) &&
-            mtb_point_in_rect(point, object->bounds) && shows_at(document, *object, point))
+            (bare_path || mtb_point_in_rect(point, object->bounds)) && shows_at(document, *object, point))
             return picked;
     }
     return nullptr;
@@ -77,6 +79,7 @@ void pick_floater(Picture& document, Cruiser& object, bool show_page, bool exten
     if (document.selection.marquee_shown)
         deselect_selection(document);
     select_floater(document, object, extend);
+    select_points_of_selected_shapes(document);
     redraw_floater(document, object);
     if (const Cruiser* current = document.current_cruiser; show_page && current)
         show_tool_page(current->kind == ObjectKind::shape ? shape_page : page_of_tool(floater_adjuster_tool));
@@ -106,6 +109,7 @@ void select_objects_in_rect(Picture& document, const Rect& rect, bool toggle)
     mark_objects_in_rect(document, document, rect, toggle);
     if (!any_object_selected(document) && !document.current_cruiser)
         return;
+    select_points_of_selected_shapes(document);
     make_first_selected_current();
     show_selection_bounds();
     record_item_selection_path(true);

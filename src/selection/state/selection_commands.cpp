@@ -22,6 +22,7 @@
 #include "selection/tools/outline_drawing.h"
 #include "selection/tools/path_adjuster.h"
 #include "shapes/paths/point_paths.h"
+#include "shapes/points/point_marks.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
@@ -192,10 +193,14 @@ static void select_all_floaters()
     if (!query_selection(current_picture).floating)
         deselect_selection(*current_picture);
     if (current_tool == point_selection_tool || current_tool == pen_tool || current_tool == quick_curve_tool ||
-        current_tool == shape_selection_tool)
+        current_tool == shape_selection_tool) {
         select_all_shape_points(*current_picture);
-    else
-        select_all_objects(*current_picture, *current_picture);
+        record_point_selection();
+        adjust_menus();
+        return;
+    }
+    select_all_objects(*current_picture, *current_picture);
+    select_points_of_selected_shapes(*current_picture);
     make_first_selected_current();
     show_selection_bounds();
     record_item_selection_path(true);

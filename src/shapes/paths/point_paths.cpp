@@ -111,7 +111,6 @@ void select_all_points(Shape& shape)
 void select_all_shape_points(Picture& document)
 {
     for_each_shape_in(document, [&](Shape& shape) {
-        shape.selected = true;
         select_all_points(shape);
         update_shape_bounds(document, shape);
     });

@@ -1,5 +1,6 @@
 #include "shapes/points/point_drawing.h"
 
+#include "picture/document/shape_mark_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/controls/look.h"
 #include "selection/tools/outline_drawing.h"
@@ -102,7 +103,7 @@ void draw_point_handles(const Sight& sight, const ControlPoint& point, const Con
     draw_point_knob(sight, point.anchor, point.flags & point_selected ? Knob::selected_anchor : Knob::anchor);
 }
 
-// Marks outlast the selection of their shape, and the point tools and their keys still act on them.
+// Some tools mark a point without selecting its shape. The keys act on that point, so it must be seen.
 bool shows_points(const Shape& shape)
 {
     return shape.selected || (current_tool != floater_adjuster_tool && has_point_marks(shape));
@@ -142,7 +143,8 @@ void show_pointer_position(FixedPoint point)
 void register_point_drawing()
 {
     canvas_overlays.shape_outlines = draw_shape_overlays;
-    canvas_overlays.invalidate_shape_outlines = [](Picture& document, Cruiser& object) {
+    shape_mark_hooks.clear = clear_point_selection;
+    shape_mark_hooks.invalidate = [](Picture& document, Cruiser& object) {
         for_each_shape_in(object, [&](Shape& shape) { update_shape_bounds(document, shape); });
     };
 }
