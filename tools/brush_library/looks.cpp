@@ -3,12 +3,14 @@
 #include "brush/dabs/dab_set.h"
 #include "brush/looks/look_library.h"
 #include "brush/looks/look_sample.h"
+#include "brush/nozzles/nozzle.h"
 #include "brush/paper/paper_library.h"
 #include "brush/register_brush.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/settings/brush_state.h"
 #include "foundation/files/program_files.h"
+#include "materials/images/nozzle_library.h"
 #include "script/recorder/recording.h"
 #include "script/sessions/script_library.h"
 #include "variant_lines.h"
@@ -42,6 +44,10 @@ static void add_look(const Line& line)
     if (!is_look || !take_word(words, "color"))
         fail(line, "a look is: look \"Name\" \"Brush\" \"Variant\" \"Paper\" PERCENT color RRGGBB");
     set_paint_color(read_color(words));
+    use_nozzle(nullptr);                // other looks leave the user's nozzle alone
+    if (take_word(words, "nozzle") && !(choose_record_item(nozzle_library, next_quoted(words)) &&
+                                        set_nozzle_scale(Fixed(next_number(words, 25, 400) * fixed_one / 100))))
+        fail(line, "there is no such nozzle");
     if (!select_brush_variant_by_names({brush_library.file, brush, variant}, true) || !choose_paper(paper) || !set_paper_scale(scale))
         fail(line, "there is no such variant or paper");
     ListedVariant changed;
@@ -59,11 +65,14 @@ static void add_look(const Line& line)
 bool write_looks(const std::string& library_path, const std::string& text_path)
 {
     register_brush();
+    register_nozzle_library();
     look_sample.points = wave();
     brush_look_library = mtb_open_res_file(library_path, true);
     try {
         if (brush_look_library == no_res_file || !open_brush_library_file(path_to_spec(program_folder() + "Canvora.BRS")))
             throw CompileError(library_path + ": can't be opened, or Canvora.BRS is missing");
+        if (!open_record_library(nozzle_library, path_to_spec(program_folder() + "Canvora.NZL")))
+            throw CompileError("Canvora.NZL: can't be opened");
         for (const Block& block : read_blocks(text_path))
             add_look(block.headline);
     } catch (const CompileError& error) {
