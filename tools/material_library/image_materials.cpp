@@ -3,6 +3,8 @@
 #include "materials/records/library_items.h"
 #include "picture/document/object_list.h"
 
+#include <numeric>
+
 using namespace canvora;
 
 constexpr int clear_margin = 4;         // pixels round each element of a nozzle and each floater
@@ -112,11 +114,12 @@ void make_nozzle(const Block& block, Words& headline, Output& out)
         sizes = {1};
     const int rows = int(sizes.size());
 
-    Canvas grid(columns * side, rows * side), sample(2 * sample_side + 8, 150);
+    Canvas grid(columns * side, rows * side), sample(2 * sample_side + 8, 170);
+    const uint32_t seed = 1000 * std::accumulate(name.begin(), name.end(), 0u);
     std::vector<uint32_t> preview;
     for (int i = 0; i < columns * rows; ++i) {
         const int column = i % columns, row = i / columns;
-        Drawing drawing{out.figures, {Canvas(side, side)}, std::mt19937(uint32_t(1000 * out.images.size()) + uint32_t(i))};
+        Drawing drawing{out.figures, {Canvas(side, side)}, std::mt19937(seed + uint32_t(i))};
         const Canvas& cell = drawing.easel.canvas;
         Frame frame = {centered_in(cell).origin, {sizes[size_t(row)], 0}, {0, sizes[size_t(row)]}};
         // Directions of strokes count counterclockwise from the right, and figures point up.
@@ -126,10 +129,9 @@ void make_nozzle(const Block& block, Words& headline, Output& out)
         lay_canvas(cell, grid, column * side, row * side);
         if (row == rows - 1 && column == columns / 8)
             preview = preview_of(cell, bounds);
-        // The sample has two rows, or one for each size.
-        const int lines = std::max(rows, 2), in_line = (columns * rows + lines - 1) / lines;
+        const int lines = 3, in_line = (columns * rows + lines - 1) / lines;
         lay_canvas(cell, sample, (2 * (i % in_line) + 1) * sample.width / (2 * in_line) - side / 2,
-                   (sample.height - side * 3 / 4) * (i / in_line) / (lines - 1) - side / 6);
+                   (sample.height - side * 3 / 4) * (i / in_line) / (lines - 1) - side / 8);
     }
     const NozzleGrid ranks = {rows > 1 ? 2 : 1, {columns, rows, 1}, side, side};
     store(block, out, {nozzle_file_type, name, picture_of(block, grid), preview, {ranks}});
