@@ -1,5 +1,8 @@
 #include "shapes/register_shapes.h"
 
+#include "shapes/fitting/quick_curve.h"
+#include "shapes/fitting/selection_to_shape.h"
+#include "shapes/fitting/stroke_selection.h"
 #include "shapes/objects/align.h"
 #include "shapes/objects/attribute_dialogs.h"
 #include "shapes/objects/blend.h"
@@ -41,6 +44,9 @@ void register_shapes()
     register_path_drags();
     register_pen_tool();
     register_path_commands();
+    register_quick_curve();
+    register_selection_to_shape();
+    register_stroke_selection();
     register_text_fonts();
     register_text_tool();
 }

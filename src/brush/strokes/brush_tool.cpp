@@ -84,8 +84,7 @@ static StrokePoint in_picture(StrokePoint point)
     return point;
 }
 
-// Returns the next sample in the coordinates of the current port.
-static std::optional<StrokePoint> next_window_sample()
+std::optional<StrokePoint> next_window_sample()
 {
     std::optional<StrokePoint> sample = next_pen_packet();
     Point origin;

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 
 namespace canvora {
 
@@ -9,5 +10,7 @@ void register_brush_tool();
 struct StrokePoint;
 // Draws a sample of the pen towards its neighbors. Corners stay where they are.
 StrokePoint smooth_stroke_point(const StrokePoint& before, StrokePoint point, const StrokePoint& after);
+// The next sample of the pen queue, in the coordinates of the current port.
+std::optional<StrokePoint> next_window_sample();
 
 }  // namespace canvora

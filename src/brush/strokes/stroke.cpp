@@ -35,6 +35,13 @@ static bool is_open = false, painting = false;
 static uint32_t own_step = 0;                   // undo_step_serial while the step is the stroke's
 static bool paints_wet = false;                 // a step holds tiles of the image or of the wet layer
 
+// The undo step that the strokes of paint_strokes have in common. The first one begins it.
+struct SharedStep {
+    int name = 0;
+    std::optional<UndoRecord*> record = {};
+};
+static std::optional<SharedStep> shared_step;
+
 // The target
 
 static const Mask* mask_of(const Picture* document)
@@ -205,14 +212,19 @@ static void begin_painting(int undo_name = stroke_undo_name)
     damage = {};
     damage.drawn_at = mtb_tick_count();
     stroke.painted = add_dab_damage;
-    if (stroke_target != brush_look_preview)
-        prepare_stroke_undo(undo_name);
+    if (shared_step && shared_step->record)
+        stroke.undo = *shared_step->record;
+    else if (stroke_target != brush_look_preview)
+        prepare_stroke_undo(shared_step ? shared_step->name : undo_name);
+    if (shared_step)
+        shared_step->record = stroke.undo;
 }
 
 // What was painted before an interruption stays as it is.
 static void give_up_painting()
 {
     painting = false;
+    shared_step.reset();
     invalidate_picture_rect(*stroke_document, whole_picture(*stroke_document));
 }
 
@@ -352,7 +364,8 @@ static void finish_painting()
     if (paints_selection() && !mtb_empty_rect(damage.all))
         adopt_painted_selection(damage.all);
     reset_clone_offset();
-    finish_undo_step();
+    if (!shared_step)
+        finish_undo_step();
 }
 
 void end_stroke()
@@ -366,7 +379,7 @@ void end_stroke()
         if (keeping == Keeping::for_copies)
             paint_copies();
         else
-            missed = missed_selection();
+            missed = !shared_step && missed_selection();
         spread_wet_paint();
         finish_painting();
     }
@@ -376,6 +389,24 @@ void end_stroke()
 }
 
 // Without the pen
+
+void paint_strokes(const std::vector<std::vector<StrokePoint>>& strokes, int undo_name)
+{
+    end_stroke();
+    shared_step = SharedStep{undo_name};
+    for (const std::vector<StrokePoint>& points : strokes) {
+        if (points.empty())
+            continue;
+        begin_stroke(points.front());
+        set_stroke_points_waiting(true);
+        for (size_t i = 1; i < points.size(); ++i)
+            continue_stroke(points[i]);
+        set_stroke_points_waiting(false);
+        end_stroke();
+    }
+    shared_step.reset();
+    finish_undo_step();
+}
 
 static NoisePlace noise_of_others;
 

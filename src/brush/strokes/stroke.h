@@ -1,6 +1,8 @@
 #pragma once
 #include "brush/dabs/dab.h"
 
+#include <vector>
+
 // A stroke is a line of points, and dabs are laid along it. What the user draws and what
 // scripts play goes through here: it is recorded, undone in one step, and shown while it grows.
 // There is one stroke at a time, on the current document.
@@ -20,6 +22,8 @@ void begin_stroke(const StrokePoint& point);
 void continue_stroke(const StrokePoint& point);
 void end_stroke();
 void leave_stroke();                    // abandons the stroke when its document was closed
+// Paints and records whole strokes, which are undone together under that name.
+void paint_strokes(const std::vector<std::vector<StrokePoint>>& strokes, int undo_name);
 
 // Shows what was painted and isn't on the screen yet. Strokes do so by themselves after every
 // eighth dab, or when six ticks have passed. While more points wait, only the time counts.

@@ -4,6 +4,7 @@
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/revert_document.h"
 #include "fileio/documents/save_document.h"
+#include "fileio/documents/stored_paths.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/folder_search.h"
 #include "picture/compositing/sampling.h"
@@ -49,10 +50,6 @@ constexpr TokenName open_command = "canvora5_open";
 constexpr uint16_t has_path_choice = 1;
 constexpr int16_t file_name_label = 93, first_path_choice_label = 435;
 
-// What becomes of selection outlines in files that are opened: 0 dropped, 1 made to shapes.
-// Kept for the feature that reads them.
-int16_t path_choice = 0;
-
 struct OpenToken {
     int16_t path_choice = 0;
     std::string path;
@@ -80,7 +77,7 @@ bool play_open(const PlayedToken& token)
     OpenToken wanted;
     if (!read_open_token(token, wanted))
         return false;
-    path_choice = wanted.path_choice;
+    convert_paths = wanted.path_choice;
     FileSpec file = file_spec_from_path(wanted.path);
     FileInfo info;
     if (!mtb_pb_get_file_info(file, info))
@@ -263,7 +260,7 @@ void record_saved_document(const FileSpec& file)
 void record_opened_document()
 {
     const std::string path = file_path(current_picture->file.spec);
-    record_token({open_command.code, has_path_choice, open_token_body(has_path_choice, path_choice, path)});
+    record_token({open_command.code, has_path_choice, open_token_body(has_path_choice, convert_paths, path)});
     brush_hooks.prepare_document();
 }
 

@@ -2,6 +2,7 @@
 
 #include "fileio/documents/document_scripts.h"
 #include "fileio/documents/file_preview.h"
+#include "fileio/documents/stored_paths.h"
 #include "fileio/documents/thumbnail_browser.h"
 #include "fileio/formats/readers.h"
 #include "fileio/native/native_reader.h"
@@ -94,7 +95,7 @@ bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
     return true;
 }
 
-Owned<Picture> open_document_by_type(const FileSpec& spec)
+Owned<Picture> open_document_by_type(const FileSpec& spec, bool ask_about_paths)
 {
     FileRef file;
     if (!open_for_reading(spec, file))
@@ -106,8 +107,12 @@ Owned<Picture> open_document_by_type(const FileSpec& spec)
         return nullptr;
     }
     mtb_set_cursor(get_cursor(busy_cursor));
+    stored_paths.clear();
     Owned<Picture> picture = format->read(spec, file);
     mtb_pb_close(file);
+    if (picture && ask_about_paths && !take_stored_paths(*picture))
+        picture.reset();
+    stored_paths.clear();
     if (!picture)
         return nullptr;
     picture->file.spec = spec;
@@ -126,7 +131,7 @@ Opening open_document_file(const FileSpec& spec)
         activate_document(*document);
         return Opening::was_open;
     }
-    Owned<Picture> picture = open_document_by_type(spec);
+    Owned<Picture> picture = open_document_by_type(spec, true);
     return picture && open_document_window(picture.release()) ? Opening::opened : Opening::failed;
 }
 

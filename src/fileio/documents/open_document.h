@@ -32,7 +32,8 @@ const FileFormat* format_of_file(const FileSpec& spec);
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type);
 
 // Reads a picture but gives it no window. Null after a message, or when the user stopped it.
-Owned<Picture> open_document_by_type(const FileSpec& spec);
+// Without the question of stored_paths.h no shapes are made, and outlines stay outlines.
+Owned<Picture> open_document_by_type(const FileSpec& spec, bool ask_about_paths = false);
 
 // Opens the file in a window in front of the others.
 enum class Opening { failed, was_open, opened };        // was_open: its window only came to the front

@@ -69,7 +69,7 @@ bool revert_document(Picture& document)
         adjust_menus();
         return true;
     }
-    const Owned<Picture> read = open_document_by_type(document.file.spec);
+    const Owned<Picture> read = open_document_by_type(document.file.spec, true);
     if (!read)
         return false;
     typing_hooks.end();

@@ -1,5 +1,6 @@
 #include "fileio/native/native_reader.h"
 
+#include "fileio/documents/stored_paths.h"
 #include "fileio/native/document_chunks.h"
 #include "fileio/native/layer_reader.h"
 #include "fileio/native/selection_chunks.h"
@@ -229,9 +230,10 @@ Failure read_document_layer(Reading& reading, const FileSpec& spec)
     document.selection.selection_bounds = whole_picture(document);
 
     std::vector<StoredChunk> chunks = read_good_chunks(reading);
-    const bool has_selection = std::ranges::any_of(chunks, [](const StoredChunk& chunk) {
-        return chunk.id == 0 && (chunk.type == outlines_chunk || chunk.type == selection_chunk);
-    });
+    const auto has = [&](uint32_t type) {
+        return std::ranges::any_of(chunks, [&](const StoredChunk& chunk) { return chunk.id == 0 && chunk.type == type; });
+    };
+    const bool tells_state = has(selection_chunk), has_selection = tells_state || has(outlines_chunk);
     Failure part = read_canvas(reading, has_selection);
     if (part == none)
         part = read_wet_layer(reading);
@@ -244,6 +246,8 @@ Failure read_document_layer(Reading& reading, const FileSpec& spec)
         leave_out(reading, settings_left_out);
     if (has_selection)
         settle_read_selection(document);
+    if (!tells_state)
+        stored_paths = document.selection.friskets;
     return part;
 }
 

@@ -1,5 +1,6 @@
 #include "fileio/photoshop/photoshop_reader.h"
 
+#include "fileio/documents/stored_paths.h"
 #include "fileio/photoshop/image_resources.h"
 #include "fileio/photoshop/layers.h"
 #include "foundation/dialogs/messages.h"
@@ -10,7 +11,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int progress_title = 34, paths_left_out = 671;
+constexpr int progress_title = 34;
 constexpr Outcome unknown_color_mode = 33;
 
 enum ColorMode { gray_mode = 1, rgb_mode = 3, multichannel_mode = 7 };
@@ -141,8 +142,7 @@ void take_resources(Import& import, const ImageResources& resources)
     add_guides(document.guides.vertical_guides, resources.vertical_guides);
     add_guides(document.guides.horizontal_guides, resources.horizontal_guides);
     document.guides.shown = !resources.vertical_guides.empty() || !resources.horizontal_guides.empty();
-    if (!resources.paths.empty())
-        import.caution = paths_left_out;
+    stored_paths = resources.paths;
 }
 
 Outcome read_document(Import& import)

@@ -2,6 +2,7 @@
 
 #include "foundation/basics/fixed_math.h"
 #include "selection/outlines/frisket_geometry.h"
+#include "shapes/fitting/curve_fitting.h"
 
 #include <cmath>
 #include <optional>
@@ -178,6 +179,8 @@ void widen_list(FrisketList& friskets, bool inherited, Fixed amount, bool border
         alternate_frisket_orientation(copy, 0);
         if (!widen_frisket(copy, amount))
             continue;
+        fit_frisket_path(copy);
+        flatten_frisket(copy);
         copy.flags |= frisket_selected;
         if (!border) {
             source = std::move(copy);

@@ -11,7 +11,7 @@ namespace canvora {
 [[nodiscard]] bool widen_frisket(Frisket& frisket, Fixed amount);
 
 // With `border`, each selected outline and its moved copy make a band between them; else the copy
-// replaces it. An outline that would vanish stays as it is.
+// replaces it. The copy gets a fitted path. An outline that would vanish stays as it is.
 void widen_selected_friskets(FrisketList& friskets, Fixed amount, bool border);
 
 }  // namespace canvora

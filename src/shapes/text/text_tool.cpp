@@ -11,12 +11,12 @@
 #include "platform/windows/windows.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/tokens/command_registry.h"
 #include "script/tokens/describe_rows.h"
-#include "script/tokens/text_line.h"
 #include "selection/state/selection_changes.h"
 #include "selection/tools/outline_drawing.h"
 #include "shapes/paths/shape_changes.h"
-#include "shapes/paths/shape_stream.h"
+#include "shapes/paths/shape_tokens.h"
 #include "shapes/text/glyph_shapes.h"
 #include "shapes/text/text_fonts.h"
 #include "shell/documents/document_hooks.h"
@@ -41,11 +41,7 @@ void add_character_shapes(std::vector<Owned<Shape>> shapes)
     std::vector<const Shape*> list;
     for (const Owned<Shape>& shape : shapes)
         list.push_back(shape.get());
-    const std::vector<uint8_t> packed = pack_shape_list(list);
-    ByteWriter body;
-    write_u32(body, uint32_t(packed.size()));
-    write_bytes(body, packed);
-    record_token({typing_token.code, 0, body.bytes});
+    record_shapes_token(typing_token, list);
 
     UndoRecord* record = begin_object_undo(document, typing_step);
     for (Owned<Shape>& shape : shapes) {
@@ -214,49 +210,16 @@ void text_new_line()
     set_caret(true);
 }
 
-// The token holds the size of the packed shapes in 32 bits, and the shapes.
-
-std::span<const uint8_t> packed_shapes_of(const Token& token)
-{
-    ByteReader in{token.body};
-    return read_bytes(in, read_u32(in));
-}
-
 bool play_character(const PlayedToken& token)
 {
-    std::optional<std::vector<Owned<Shape>>> shapes = unpack_shape_list(packed_shapes_of(token));
+    std::optional<std::vector<Owned<Shape>>> shapes = unpack_shapes_token(token);
     if (shapes)
         add_character_shapes(std::move(*shapes));
     return shapes.has_value();
 }
 
-bool parse_character(TextCursor& line, TokenName name, Recording& out)
-{
-    int32_t size = 0;
-    std::vector<uint8_t> packed;
-    if (!parse_long_param(line, "size", size, {0, 100'000'000}) || !parse_end_of_line(line))
-        return false;
-    if (size_t(size) + sizeof size > max_token_body)
-        return fail_line(line, TextError::no_memory);
-    if (!parse_hex_data(line, size_t(size), packed))
-        return false;
-    ByteWriter body;
-    write_u32(body, uint32_t(size));
-    write_bytes(body, packed);
-    put_token(out, {name.code, 0, body.bytes});
-    return true;
-}
-
-bool write_character(const Token& token, std::string& lines)
-{
-    const std::span<const uint8_t> packed = packed_shapes_of(token);
-    lines += "type_text_character size " + std::to_string(packed.size()) + '\n';
-    write_hex_data(lines, packed);
-    return true;
-}
-
 constexpr ScriptCommand script_commands[] = {
-    {typing_token, needs_document, "", {}, play_character, parse_character, write_character},
+    {typing_token, needs_document, "", {}, play_character, parse_shapes_token, write_shapes_token},
     {"delete_text_character", needs_document, "n_shapes %d",
      {{FieldType::word, {0, INT16_MAX}, value_row(shape_count_label, 0, INT16_MAX)}},
      [](const PlayedToken& token) {

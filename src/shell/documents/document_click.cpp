@@ -151,6 +151,8 @@ const ToolActions& action_for_press(const Picture& document, const Event& event)
     case rectangle_selection_tool: case oval_selection_tool: case lasso_tool:
         if (chord == adjusts_paths)
             return tool_actions[path_adjuster_tool];
+        if (current_tool == lasso_tool && selection_hooks.lasso_combines())
+            return tool_actions[lasso_tool];
         if (!(chord & adjusts_paths) && selection_hooks.contains(event.where))
             return tool_actions[floater_adjuster_tool];
         return tool_actions[current_tool];

@@ -48,6 +48,7 @@ struct SelectionHooks {
     void (*draw_marquee)(Picture& document) = [](Picture&) {};
     int (*animate_marquee)() = [] { return 100; };          // in the current document; returns the ticks to sleep
     bool (*contains)(Point point) = [](Point) { return false; };
+    bool (*lasso_combines)() = [] { return false; };        // it adds or cuts out without a key, so it lifts nothing
     void (*choose_mask_mode)() = [] {};                     // pops up a menu at the first cell of the window's frame
     void (*select_visible)() = [] {};
     void (*fill_selected)(Picture& document, const Rect& rect, uint32_t color) = nullptr;     // null: Delete refuses

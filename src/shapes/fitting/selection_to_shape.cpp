@@ -1,0 +1,182 @@
+#include "shapes/fitting/selection_to_shape.h"
+
+#include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
+#include "picture/undo/undo.h"
+#include "script/recorder/recording.h"
+#include "script/tokens/command_registry.h"
+#include "selection/outlines/frisket_geometry.h"
+#include "selection/outlines/frisket_tree.h"
+#include "selection/outlines/mask_tracing.h"
+#include "selection/state/selection_changes.h"
+#include "selection/tools/path_adjuster.h"
+#include "shapes/fitting/curve_fitting.h"
+#include "shapes/paths/shape_changes.h"
+#include "shell/commands/commands.h"
+#include "shell/tools/tools.h"
+
+#include <utility>
+
+namespace canvora {
+
+namespace {
+
+constexpr int to_shape_step = 229;
+constexpr int outline_too_long = 880;       // message
+
+// Returns false if one of its paths has more points than a shape can hold.
+bool take_outline(Shape& shape, const Frisket& outline, bool may_be_open, int level = 1)
+{
+    Frisket fitted;
+    if (outline.path.empty()) {
+        fitted.polygon = outline.polygon;
+        fit_frisket_path(fitted);
+    }
+    const Frisket& source = outline.path.empty() ? fitted : outline;
+    if (source.path.size() > max_shape_points)
+        return false;
+    for (const PathPoint& point : source.path)
+        shape.points.push_back({(uint32_t(point.flags) & corner_point) | cubic_segment, point.anchor, point.control1, point.control2});
+    if (may_be_open && !(source.flags & frisket_path_closed) && !shape.points.empty()) {
+        shape.flags |= shape_open;
+        set_segment(shape.points.back(), false);
+    }
+    if (level == max_shape_levels)
+        return true;
+    for (const Frisket& child : outline.children) {
+        Owned<Shape> sub_path = alloc_shape();
+        if (!take_outline(*sub_path, child, may_be_open, level + 1))
+            return false;
+        if (!sub_path->points.empty())
+            append_sub_path(shape, std::move(sub_path));
+    }
+    return true;
+}
+
+struct Conversion {
+    bool may_be_open = false;           // selections always enclose something
+    std::vector<Owned<Shape>> shapes = {};
+    bool left_out = false;
+};
+
+void convert_frisket_to_shape(Conversion& conversion, const Frisket& outline)
+{
+    Owned<Shape> shape = copy_shape(default_shape);
+    if (!take_outline(*shape, outline, conversion.may_be_open)) {
+        conversion.left_out = true;
+    } else if (!shape->points.empty()) {
+        set_shape_direction(*shape, path_direction(*shape));        // holes are holes by either fill rule
+        conversion.shapes.push_back(std::move(shape));
+    }
+}
+
+void convert_frisket_list(Conversion& conversion, const FrisketList& friskets)
+{
+    for (auto frisket = friskets.rbegin(); frisket != friskets.rend(); ++frisket) {
+        if (!frisket->group)
+            convert_frisket_to_shape(conversion, *frisket);
+        else if (!frisket->open)
+            convert_frisket_list(conversion, frisket->children);
+    }
+}
+
+// Traced contours never cross, and come as a plain list. Each becomes a child of the one around it.
+FrisketList nest_contours(FrisketList contours)
+{
+    const auto width = [](const Frisket& contour) { return int64_t(contour.bounds.max.x) - contour.bounds.min.x; };
+    contours.sort([&](const Frisket& a, const Frisket& b) { return width(a) > width(b); });
+    FrisketList outermost;
+    for (Frisket& contour : contours) {
+        const auto surrounds = [&](const Frisket& other) {
+            int crossings = 0;
+            if (fixed_rect_contains_rect(contour.bounds, other.bounds)) {
+                for (size_t i = 1; i < other.polygon.size(); ++i)
+                    crossings += edge_crossing(contour.polygon[0], other.polygon[i], other.polygon[i - 1]);
+            }
+            return crossings != 0;
+        };
+        FrisketList* home = &outermost;
+        for (auto around = home->begin(); (around = std::ranges::find_if(*home, surrounds)) != home->end();)
+            home = &around->children;
+        home->push_back(std::move(contour));
+    }
+    return outermost;
+}
+
+FrisketList trace_selection(Picture& document)
+{
+    const Rect bounds = document.selection.selection_bounds;
+    std::optional<Frisket> group = trace_mask_to_frisket(document, bounds);
+    document.selection.selection_bounds = bounds;
+    user_abort = false;
+    return group ? nest_contours(std::move(group->children)) : FrisketList{};
+}
+
+void run_convert_selection_to_shape()
+{
+    if (current_picture && (!current_picture->selection.friskets.empty() || current_picture->selection.pixel_selection))
+        convert_selection_to_shape();
+}
+
+}  // namespace
+
+void convert_selection_to_shape()
+{
+    if (!current_picture)
+        return;
+    Picture& document = *current_picture;
+    Conversion conversion;
+    {
+        const RecordingPause pause;
+        const bool traces = !has_selected_frisket(document.selection.friskets);
+        const FrisketList traced = traces ? trace_selection(document) : FrisketList{};
+        if (traces && traced.empty())
+            return;
+        UndoRecord* record = begin_object_undo(document, to_shape_step);
+        keep_paths_in_undo(record);
+        if (traces)
+            refresh_after_frisket_change();
+        convert_frisket_list(conversion, traced);
+        for_each_selected_frisket(document.selection.friskets, [&](Frisket& outline) { convert_frisket_to_shape(conversion, outline); });
+        for (Owned<Shape>& shape : conversion.shapes) {
+            make_shape_name(document, *shape, ShapeType::path);
+            add_shape(document, record, std::move(shape));
+        }
+        select_tool(floater_adjuster_tool);
+        rebuild_object_lists();
+        check_selection_outlines(true);
+        load_object_settings();
+    }
+    record_command("convert_to_shape");
+    if (conversion.left_out)
+        show_message(outline_too_long);
+}
+
+void convert_friskets_to_shapes(const FrisketList& friskets, Picture& document)
+{
+    Conversion conversion = {.may_be_open = true};
+    convert_frisket_list(conversion, friskets);
+    for (Owned<Shape>& shape : conversion.shapes) {
+        make_shape_name(document, *shape, ShapeType::path);
+        set_shape_flag(*shape, shape_filled | shape_stroked, false);
+        compute_shape_bounds(*shape);
+        append_object(document, std::move(shape));
+    }
+    if (conversion.left_out)
+        show_message(outline_too_long);
+}
+
+void register_selection_to_shape()
+{
+    static constexpr Command commands[] = {
+        {"Convert Selection to Shape", [](const CommandArgs&) { run_convert_selection_to_shape(); }},
+    };
+    static constexpr ScriptCommand script_commands[] = {
+        {"convert_to_shape", needs_document, "", {}, [](const PlayedToken&) { return convert_selection_to_shape(), true; }},
+    };
+    register_commands(commands);
+    register_script_commands(script_commands);
+}
+
+}  // namespace canvora

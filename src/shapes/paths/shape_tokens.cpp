@@ -1,0 +1,55 @@
+#include "shapes/paths/shape_tokens.h"
+
+#include "script/recorder/recording.h"
+#include "script/tokens/command_registry.h"
+#include "script/tokens/text_line.h"
+
+namespace canvora {
+
+static std::vector<uint8_t> token_body(std::span<const uint8_t> packed)
+{
+    ByteWriter body;
+    write_u32(body, uint32_t(packed.size()));
+    write_bytes(body, packed);
+    return std::move(body.bytes);
+}
+
+static std::span<const uint8_t> packed_shapes_of(const Token& token)
+{
+    ByteReader in{token.body};
+    return read_bytes(in, read_u32(in));
+}
+
+void record_shapes_token(TokenName name, std::span<const Shape* const> shapes)
+{
+    record_token({name.code, 0, token_body(pack_shape_list(shapes))});
+}
+
+std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const Token& token)
+{
+    return unpack_shape_list(packed_shapes_of(token));
+}
+
+bool parse_shapes_token(TextCursor& line, TokenName name, Recording& out)
+{
+    int32_t size = 0;
+    std::vector<uint8_t> packed;
+    if (!parse_long_param(line, "size", size, {0, 100'000'000}) || !parse_end_of_line(line))
+        return false;
+    if (size_t(size) + sizeof size > max_token_body)
+        return fail_line(line, TextError::no_memory);
+    if (!parse_hex_data(line, size_t(size), packed))
+        return false;
+    put_token(out, {name.code, 0, token_body(packed)});
+    return true;
+}
+
+bool write_shapes_token(const Token& token, std::string& lines)
+{
+    const std::span<const uint8_t> packed = packed_shapes_of(token);
+    lines.append(keyword_of(token)) += " size " + std::to_string(packed.size()) + '\n';
+    write_hex_data(lines, packed);
+    return true;
+}
+
+}  // namespace canvora

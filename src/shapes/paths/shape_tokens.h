@@ -1,0 +1,21 @@
+#pragma once
+#include "script/tokens/keywords.h"
+#include "script/tokens/tokens.h"
+#include "shapes/paths/shape_stream.h"
+
+// Script commands that carry whole shapes. Their token holds the size of the packed list in 32
+// bits, and the list.
+
+namespace canvora {
+
+struct Recording;
+struct TextCursor;
+
+void record_shapes_token(TokenName name, std::span<const Shape* const> shapes);
+std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const Token& token);      // none after a message
+
+// For their rows of ScriptCommand.
+bool parse_shapes_token(TextCursor& line, TokenName name, Recording& out);
+bool write_shapes_token(const Token& token, std::string& lines);
+
+}  // namespace canvora
