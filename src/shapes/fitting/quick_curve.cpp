@@ -8,6 +8,7 @@
 #include "palettes/register_palettes.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
+#include "platform/windows/windows.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
