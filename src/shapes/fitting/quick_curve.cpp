@@ -74,7 +74,7 @@ UndoRecord* begin_curve_step(Picture& document, int name, Shape* changed_or_null
     UndoRecord* record = begin_object_undo(document, name);
     if (changed_or_null)
         note_shape_change(record, *changed_or_null);
-    keep_paths_in_undo(record);
+    keep_selection_in_undo(record);       // it is only hidden; its pixels stay
     if (!query_selection(&document).floating)
         deselect_selection(document);
     clear_point_selection(document);

@@ -134,7 +134,7 @@ void convert_selection_to_shape()
         if (traces && traced.empty())
             return;
         UndoRecord* record = begin_object_undo(document, to_shape_step);
-        keep_paths_in_undo(record);
+        keep_selection_in_undo(record);       // it is only hidden; its pixels stay
         if (traces)
             refresh_after_frisket_change();
         convert_frisket_list(conversion, traced);
