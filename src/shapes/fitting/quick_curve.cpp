@@ -279,7 +279,7 @@ void register_quick_curve()
     register_script_commands(script_commands);
     announce_when_palettes_open(show_selection_style);
     tool_actions[lasso_tool] = {press_lasso, follow_pen, end_trail};
-    ToolActions& quick_curve = tool_actions[quick_curve_tool];      // its cursor is the pen tool's business
+    ToolActions& quick_curve = tool_actions[quick_curve_tool];      // pen_tool.cpp sets its cursor
     quick_curve.press = [](Event& event) { return begin_trail(event, std::nullopt); };
     quick_curve.drag = follow_pen;
     quick_curve.release = end_trail;
