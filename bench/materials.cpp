@@ -3,6 +3,8 @@
 #include "materials/color_sets/nearest_colors.h"
 #include "materials/gradations/gradation_fill.h"
 #include "materials/gradations/gradation_library.h"
+#include "materials/images/nozzle_library.h"
+#include "materials/images/patterns.h"
 #include "materials/weaves/weave_fill.h"
 #include "palettes/controls/control_drawing.h"
 #include "palettes/kit/palette.h"
@@ -103,6 +105,31 @@ static double open_library()
     return 1000 * seconds_of([] { open_item_library(gradation_library, large_library()); });
 }
 
+static FileSpec many_patterns() { return path_to_spec(user_data_folder() + "Large.PTL"); }
+
+static bool make_many_patterns()
+{
+    const std::shared_ptr<AttrFile> file = start_whole_program() ? create_attr_file(many_patterns(), pattern_file_type) : nullptr;
+    for (int i = 0; file && i < 200; ++i)
+        write_floater_record(*file, *current_pattern.picture, "Pattern " + std::to_string(i));
+    return file != nullptr;
+}
+
+static double open_patterns()
+{
+    open_default_record_library(pattern_library);
+    return 1000 * seconds_of([] { open_record_library(pattern_library, many_patterns()); });
+}
+
+static double change_nozzle()
+{
+    const std::vector<std::string> names = nozzle_library.names;
+    return 1000.0 / double(names.size()) * seconds_of([&] {
+        for (const std::string& name : names)
+            choose_record_item(nozzle_library, name);
+    });
+}
+
 std::span<const Workload> material_workloads()
 {
     static constexpr Workload rows[] = {
@@ -112,6 +139,8 @@ std::span<const Workload> material_workloads()
         {"weave.shaded", "Mpx/s", fill_weave, make_noise, free_pixels},
         {"posterize.set256", "Mpx/s", posterize, make_noise, free_pixels},
         {"library.open", "ms", open_library, make_large_library, end_whole_program},
+        {"library.patterns", "ms", open_patterns, make_many_patterns, end_whole_program},
+        {"nozzle.change", "ms", change_nozzle, start_whole_program, end_whole_program},
     };
     return rows;
 }

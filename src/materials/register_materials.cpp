@@ -34,6 +34,9 @@ void open_default_materials()
     open_default_grad_library();
     open_default_weave_library();
     read_default_color_set();
+    open_default_record_library(portfolio, general_prefs.floater_library);
+    open_default_record_library(pattern_library);
+    open_default_record_library(nozzle_library);
 }
 
 }  // namespace canvora

@@ -120,6 +120,7 @@ TEST_F(AutoPainting, AutoSwirlenLaysItsDabsAlongTheEdges)
 TEST_F(AutoPainting, WhatCannotBeDoneIsToldAndNotRecorded)
 {
     Picture& document = new_document(50, 50);
+    clone_source_picture = nullptr;     // as without a library of patterns
     take_recorded();
     run("Auto Swirlen");
     use_brush(clone_soft_method, 4);

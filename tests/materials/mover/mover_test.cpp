@@ -35,8 +35,6 @@ TEST_F(Mover, CopiesRenamesAndDeletesItemsOfEveryKind)
     using enum LibraryKind;
     for (const LibraryKind kind : {brush, paper, path, brush_look, floater, gradation, weave, pattern, nozzle}) {
         SCOPED_TRACE(int(kind));
-        if (!current_library_file(kind))
-            continue;
         const std::unique_ptr<LibraryFile> from = open_current(kind);
         std::unique_ptr<LibraryFile> to = make_library(kind);
         const Names names = mover_item_names(*from);

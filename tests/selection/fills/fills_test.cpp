@@ -103,6 +103,7 @@ TEST_F(Fills, FillAndBucketCopyTheCloneSource)
 TEST_F(Fills, SourcesThatCantBeUsedGiveOneMessageAndChangeNothing)
 {
     Picture& document = paint(20, 20, [](int, int) { return white; });
+    clone_source_picture = nullptr;     // as without a library of patterns
     for (const char* script : {"fill_3 with 4\n", "fill_3 with 2\n", "paint_bucket_options_3 layer 0 with 200\n",
                                "paint_bucket_options_3 layer 0 with 2\npaint_bucket_click_3 x 1 y 1\n"}) {
         EXPECT_FALSE(play(script)) << script;
