@@ -9,7 +9,7 @@ using namespace canvora;
 
 constexpr int clear_margin = 4;         // pixels round each element of a nozzle and each floater
 constexpr int sample_side = 278;
-constexpr uint32_t sample_ground = 0xA9B7C4;    // both white and dark things show on it
+constexpr uint32_t ground_color = 0xA9B7C4;     // of icons and the sheet; both white and dark things show on it
 
 void make_texture(const Block& block, Words& headline, Output& out)
 {
@@ -34,7 +34,8 @@ static Frame centered_in(const Canvas& canvas) { return {{float(canvas.width) / 
 static Rect checked_bounds(const Block& block, const Canvas& canvas)
 {
     const Rect paint = painted_bounds(canvas);
-    const Rect bounds = make_rect(paint.top - clear_margin, paint.left - clear_margin, paint.bottom + clear_margin, paint.right + clear_margin);
+    const Rect bounds = make_rect(paint.top - clear_margin, paint.left - clear_margin,
+                                  paint.bottom + clear_margin, paint.right + clear_margin);
     if (bounds.top < 0 || bounds.left < 0 || bounds.bottom > canvas.height || bounds.right > canvas.width)
         fail(block.headline, "it is empty, or leaves less than 4 clear pixels at an edge");
     return bounds;
@@ -46,16 +47,17 @@ static Owned<Picture> picture_of(const Block& block, const Canvas& canvas)
 {
     Owned<Picture> picture = new_picture(canvas.height, canvas.width);
     const std::unique_ptr<Pic> pic = pic_of(canvas);
+    const size_t width = size_t(canvas.width);
     for (int y = 0; y < canvas.height; ++y)
-        if (!picture || !write_tiled_row(picture->image, y, 0, std::span(pic->pixels).subspan(size_t(y * canvas.width), size_t(canvas.width))))
+        if (!picture || !write_tiled_row(picture->image, y, 0, std::span(pic->pixels).subspan(size_t(y) * width, width)))
             fail(block.headline, "there is no room for it");
     picture->tiling = canvas.tiling;
     return picture;
 }
 
-static std::unique_ptr<Pic> on_ground(const Canvas& canvas, uint32_t color)
+static std::unique_ptr<Pic> on_ground(const Canvas& canvas)
 {
-    Canvas ground(canvas.width, canvas.height, rgba_of(color));
+    Canvas ground(canvas.width, canvas.height, rgba_of(ground_color));
     lay_canvas(canvas, ground, 0, 0);
     return pic_of(ground);
 }
@@ -69,7 +71,7 @@ static Rect square_around(const Rect& rect, int side)
 static std::vector<uint32_t> preview_of(const Canvas& canvas, const Rect& part)
 {
     const Rect square = square_around(part, std::max(rect_width(part), rect_height(part)));
-    return on_ground(view_of(canvas, square, item_preview_side, item_preview_side), 0xFFFFFF)->pixels;
+    return on_ground(view_of(canvas, square, item_preview_side, item_preview_side))->pixels;
 }
 
 static void store(const Block& block, Output& out, LibraryItem item)
@@ -135,7 +137,7 @@ void make_nozzle(const Block& block, Words& headline, Output& out)
     }
     const NozzleGrid ranks = {rows > 1 ? 2 : 1, {columns, rows, 1}, side, side};
     store(block, out, {nozzle_file_type, name, picture_of(block, grid), preview, {ranks}});
-    out.samples.push_back(on_ground(sample, sample_ground));
+    out.samples.push_back(on_ground(sample));
 }
 
 static Owned<Picture> floater_of(const Block& block, const Canvas& canvas, const std::string& name)
@@ -176,7 +178,7 @@ void make_floater(const Block& block, Words& headline, Output& out)
         object = std::move(group);
     }
     store(block, out, {floater_file_type, name, std::move(object), preview_of(whole, painted_bounds(whole))});
-    out.samples.push_back(on_ground(whole, sample_ground));
+    out.samples.push_back(on_ground(whole));
 }
 
 bool write_image_libraries(const Output& out)

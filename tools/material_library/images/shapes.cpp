@@ -73,7 +73,8 @@ static void measure_line(const Shape& line, float outward, Plane& plane)
 {
     for (size_t i = 1; i < line.points.size(); ++i) {
         const float first = line.radii[i - 1], last = line.radii[i];
-        visit_near(plane, line.points[i - 1], line.points[i], std::max(first, last) + outward, [&](int x, int y, float distance, float part) {
+        const float reach = std::max(first, last) + outward;
+        visit_near(plane, line.points[i - 1], line.points[i], reach, [&](int x, int y, float distance, float part) {
             // A line that is thinner than a pixel gets fainter instead.
             const float radius = first + part * (last - first);
             const float depth = radius < 0.5f && distance < 1 ? (1 - distance) * 2 * radius - 0.5f : std::max(radius, 0.5f) - distance;
