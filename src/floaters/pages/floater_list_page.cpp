@@ -1,9 +1,9 @@
 #include "floaters/pages/floater_list_page.h"
 
 #include "floaters/list/object_tree.h"
-#include "floaters/pages/list_rows.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "palettes/controls/control_drawing.h"
+#include "palettes/controls/list_rows.h"
 #include "palettes/kit/control_procs.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -204,7 +204,8 @@ void redraw_floater_list()
 void register_floater_list_page()
 {
     static constexpr ListProcs lists[] = {
-        {binding, draw_floater_list, floater_list_click, floater_list_scroll, floater_list_scroll_click}};
+        {binding, draw_floater_list, floater_list_click, floater_list_scroll, floater_list_scroll_click,
+         [](int row) { current_picture->list_scroll_row = row; }}};
     register_lists(lists);
     add_document_listener([](Picture*) { announce_redraw(binding); });
 }

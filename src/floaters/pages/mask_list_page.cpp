@@ -1,8 +1,8 @@
 #include "floaters/pages/mask_list_page.h"
 
 #include "floaters/list/mask_choice.h"
-#include "floaters/pages/list_rows.h"
 #include "foundation/dialogs/messages.h"
+#include "palettes/controls/list_rows.h"
 #include "palettes/kit/control_procs.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -73,7 +73,8 @@ bool mask_list_scroll_click(PaletteObject& bar, Event& event)
 
 void register_mask_list_page()
 {
-    static constexpr ListProcs lists[] = {{binding, draw_mask_list, mask_list_click, mask_list_scroll, mask_list_scroll_click}};
+    static constexpr ListProcs lists[] = {{binding, draw_mask_list, mask_list_click, mask_list_scroll, mask_list_scroll_click,
+                                           [](int row) { current_picture->masks.scroll_row = row; }}};
     register_lists(lists);
     object_palettes.redraw_masks = [] { announce_redraw(binding); };
     add_document_listener([](Picture*) { announce_redraw(binding); });

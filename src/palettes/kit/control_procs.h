@@ -51,6 +51,7 @@ struct ListProcs {
     ControlClick click;
     ListScroll (*scroll)() = nullptr;
     ControlClick scroll_bar_click = nullptr;
+    void (*scroll_to)(int first_row) = nullptr;                 // for the wheel
 };
 
 // By the command of a slider, which runs at the release. A slider without a row shows what is

@@ -1,5 +1,6 @@
 #include "foundation/dialogs/messages.h"
 #include "palettes/controls/control_drawing.h"
+#include "palettes/controls/list_rows.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/windows/control_clicks.h"
 #include "palettes/windows/palette_tips.h"
@@ -105,10 +106,11 @@ static void palette_drag(WindowObject* self, Event& event)
 
 static void palette_wheel(WindowObject* self, Event& event)
 {
-    constexpr int notch = 120;
+    constexpr int notch = 120, rows_in_notch = 3;
     static int turned = 0;              // touch pads send parts of a notch
     turned += event.wheel_v;
     scroll_open_drawer(palette_of(self), -turned / notch);
+    scroll_shown_list(palette_of(self), turned / notch * rows_in_notch);
     turned %= notch;
 }
 

@@ -1,4 +1,4 @@
-#include "floaters/pages/list_rows.h"
+#include "palettes/controls/list_rows.h"
 
 #include "foundation/sliders/palette_font.h"
 #include "palettes/controls/control_drawing.h"
@@ -21,14 +21,14 @@ ListScroll scroll_of_list(std::string_view binding, int rows, int first_row)
     return {rows, visible, std::clamp(first_row, 0, std::max(0, rows - visible))};
 }
 
-bool track_list_scroll_bar(PaletteObject& bar, Event& event, int& first_row)
+bool track_list_scroll_bar(PaletteObject& bar, Event& event, int& first_row, int page_rows)
 {
-    static struct { PaletteObject* bar; int* first_row; } tracked;
-    tracked = {&bar, &first_row};
+    static struct { PaletteObject* bar; int* first_row; int page_rows; } tracked;
+    tracked = {&bar, &first_row, page_rows};
     const auto step = [](Control* control, int part) {
         const ListScroll scroll = find_list_procs(tracked.bar->binding)->scroll();
         const int most = std::max(0, scroll.rows - scroll.visible_rows);
-        const int page = std::max(2, std::min(scroll.visible_rows - 1, most / 2));
+        const int page = tracked.page_rows > 0 ? tracked.page_rows : std::max(2, std::min(scroll.visible_rows - 1, most / 2));
         const int rows = part == in_up_button ? -1 : part == in_down_button ? 1 : part == in_page_up ? -page
                        : part == in_page_down ? page : 0;
         *tracked.first_row = std::clamp(control->value + rows, 0, most);
@@ -41,6 +41,22 @@ bool track_list_scroll_bar(PaletteObject& bar, Event& event, int& first_row)
     mtb_track_control(control, event.where, step);
     step(control, no_part);     // to where the thumb was left
     return true;
+}
+
+void scroll_shown_list(const PaletteRecord& palette, int rows)
+{
+    if (!palette.current_state)
+        return;
+    for (const auto& control : palette.current_state->objects) {
+        const ListProcs* procs = control->kind == ControlKind::list ? find_list_procs(control->binding) : nullptr;
+        if (!procs || !procs->scroll_to)
+            continue;
+        const ListScroll scroll = procs->scroll();
+        if (const int row = scroll_of_list(control->binding, scroll.rows, scroll.first_row + rows).first_row; row != scroll.first_row) {
+            procs->scroll_to(row);
+            announce_redraw(control->binding);
+        }
+    }
 }
 
 bool is_double_click_on_row(const Event& event, int row)
