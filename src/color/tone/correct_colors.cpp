@@ -3,6 +3,7 @@
 #include "foundation/dialogs/messages.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 
 // The token of Correct Colors holds the tables themselves: red, green, blue, mask. They are its one value.
@@ -71,11 +72,19 @@ bool write_correct_colors(const Token& token, std::string& lines)
     return true;
 }
 
+bool describe_correct_colors(const Token&, DescribeRows& rows)
+{
+    constexpr int16_t red_label = 721, green_label = 722, blue_label = 723, mask_label = 724;
+    return describe_data(rows, red_label, table_bytes) && describe_data(rows, green_label, table_bytes)
+        && describe_data(rows, blue_label, table_bytes) && describe_data(rows, mask_label, table_bytes);
+}
+
 }  // namespace
 
 const Effect correct_colors_effect = {
     .command = "Correct Colors",
-    .token = {"correct_colors", needs_document, "", {}, play_correct_colors, parse_correct_colors, write_correct_colors},
+    .token = {"correct_colors", needs_document, "", {}, play_correct_colors, parse_correct_colors, write_correct_colors,
+              describe_correct_colors},
     .progress_title = {general_strings, 10},
     .acts_on_masks = true,
     .always_asks = true,

@@ -258,7 +258,7 @@ bool write_equalize(const Token& token, std::string& lines)
 bool describe_equalize(const Token&, DescribeRows& rows)
 {
     for (const ScriptField& field : equalize_effect.token.fields) {
-        if (!describe_field(rows, field.type, field.row))
+        if (!describe_field(rows, field.type, field.row, field.range))
             return false;
     }
     return rows.body.rest.empty() || describe_field(rows, FieldType::word, value_row(113, width_range.min, width_range.max));

@@ -13,6 +13,7 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
+#include "script/tokens/describe_rows.h"
 #include "shell/commands/commands.h"
 
 #include <algorithm>
@@ -182,7 +183,7 @@ void register_floater_attributes()
 {
     static constexpr ScriptCommand script_commands[] = {
         {options_token, needs_document | needs_floating_selection, "\"%4$s\" top %1$d left %2$d algorithm %3$d",
-         {offset_field(top_label), offset_field(left_label), {FieldType::word, {0, last_method}, menu_choice_row(method_menu)},
+         {offset_field(top_label), offset_field(left_label), {FieldType::word, {0, last_method}, counted_from(0, menu_choice_row(method_menu))},
           {FieldType::text, {}, value_row(name_label)}},
          play_options},
     };

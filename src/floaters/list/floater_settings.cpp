@@ -14,6 +14,7 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
+#include "script/tokens/describe_rows.h"
 #include "selection/floating/dropping.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
@@ -35,7 +36,8 @@ namespace {
 constexpr int no_room_for_undo = 249, floater_cannot_be_feathered = 348;
 constexpr int16_t feather_limit_alert = 127, method_menu = 132;
 constexpr int method_step = 2, shape_method_step = 211, opacity_step = 212;       // names of undo steps
-constexpr int16_t on_label = 106, first_masking_label = 114, marquee_label = 118, opacity_label = 119, width_label = 120;
+constexpr int16_t first_masking_label = 114, marquee_label = 118, opacity_label = 119, feather_label = 120,
+                  width_label = 360, fill_label = 365;
 constexpr int last_method = 25, fill_method_shift = 20;
 constexpr Fixed max_feather = 50 * fixed_one, max_stroke_width = 100 * fixed_one;
 
@@ -173,20 +175,20 @@ constexpr CommandRule needs_floater = needs_document | needs_floating_selection;
 constexpr ScriptCommand script_commands[] = {
     {opacity_token, needs_floater, "%10.5f", {{FieldType::fixed, {0, 1}, value_row(opacity_label, 0, 1)}},
      play_value<apply_floater_opacity>},
-    {feather_token, needs_floater, "%10.5f", {{FieldType::fixed, {0, 50}, value_row(width_label, 0, 50, 2)}},
+    {feather_token, needs_floater, "%10.5f", {{FieldType::fixed, {0, 50}, value_row(feather_label, 0, 50, 2)}},
      play_value<apply_floater_feather>},
     {width_token, needs_floater, "%10.5f", {{FieldType::fixed, {0, 100}, value_row(width_label, 0, 50, 2)}},
      play_value<apply_shape_stroke_width>},
-    {"compositing_method", no_rule, "%d", {{FieldType::word, {0, last_method}, menu_choice_row(method_menu)}},
+    {"compositing_method", no_rule, "%d", {{FieldType::word, {0, last_method}, counted_from(0, menu_choice_row(method_menu))}},
      [](const PlayedToken& token) {
          apply_composite_method(token.number(0) - (token.playback.script_version < 5));     // older ones count from 1
          return true;
      }},
-    {fill_token, needs_document, "is_on %d", {{FieldType::word, {0, 1}, value_row(on_label, 0, 1)}}, [](const PlayedToken& token) {
+    {fill_token, needs_document, "is_on %d", {{FieldType::word, {0, 1}, on_off_row(fill_label)}}, [](const PlayedToken& token) {
          set_shape_fill(token.number(0) != 0);
          return true;
      }},
-    {item_masking, needs_floater, "%d", {{FieldType::word, {1, 3}, label_choice_row(first_masking_label, 3)}},
+    {item_masking, needs_floater, "%d", {{FieldType::word, {1, 3}, counted_from(1, label_choice_row(first_masking_label, 3))}},
      [](const PlayedToken& token) {
          set_masking(token.sub_code & 1 ? item_masking : background_masking, MaskingMode(std::clamp(token.number(0), 1, 3) - 1));
          return true;

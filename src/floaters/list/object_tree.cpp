@@ -10,6 +10,7 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
+#include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 #include "selection/floating/selection_paths.h"
 
@@ -21,7 +22,7 @@ namespace {
 
 constexpr TokenName move_token = "floater_move", attributes_token = "floater_list_attributes";
 constexpr TokenName open_group = "floating_open_group", close_group = "floating_close_group";
-constexpr int16_t path_label = 121;
+constexpr int16_t path_label = 121, shown_label = 434, neighbor_label = 703, open_label = 704;
 constexpr FieldRange path_sizes = {0, 100'000'000};
 
 void add_rows(std::vector<ObjectRow>& rows, Group& group, int indent)
@@ -153,9 +154,22 @@ bool write_attributes(const Token& token, std::string& lines)
     return write_string_data(lines, head + " item_size ", stored.object);
 }
 
+bool describe_move(const Token& token, DescribeRows& rows)
+{
+    const StoredMove move = read_move(token);
+    return describe_field(rows, FieldType::whole, {}) && describe_field(rows, FieldType::whole, {})
+        && describe_data(rows, path_label, move.object.size()) && describe_data(rows, neighbor_label, move.neighbor.size());
+}
+
+bool describe_attributes(const Token& token, DescribeRows& rows)
+{
+    return describe_field(rows, FieldType::byte, on_off_row(open_label)) && describe_field(rows, FieldType::byte, on_off_row(shown_label))
+        && describe_field(rows, FieldType::whole, {}) && describe_data(rows, path_label, read_attributes(token).object.size());
+}
+
 constexpr ScriptCommand script_commands[] = {
-    {move_token, needs_document, "", {}, play_move, parse_move, write_move},
-    {attributes_token, needs_document, "", {}, play_attributes, parse_attributes, write_attributes},
+    {move_token, needs_document, "", {}, play_move, parse_move, write_move, describe_move},
+    {attributes_token, needs_document, "", {}, play_attributes, parse_attributes, write_attributes, describe_attributes},
     {"floating_select", needs_document | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(path_label)}},
      [](const PlayedToken& token) { return select_floater_by_path(token.text(0)); }},
     {open_group, needs_document | needs_floating_selection, "", {}, [](const PlayedToken& token) {

@@ -10,6 +10,7 @@
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 
 #include <cmath>
@@ -21,7 +22,8 @@ FloaterTransform duplicate_transform = {{}, {}, {}, {100 * fixed_one, 100 * fixe
 namespace {
 
 constexpr int16_t h_offset_label = 172, v_offset_label = 173, slant_label = 371, angle_label = 264, h_scale_label = 372,
-                  v_scale_label = 373;
+                  v_scale_label = 373, file_label = 93;
+constexpr int16_t retain_mask_label = 705, interpolation_label = 706, pyramid_label = 707, first_value_label = 708;
 
 // set_transform and place have the same fields, but for the path, and take three lines of text each.
 struct TransformToken {
@@ -110,6 +112,16 @@ bool write_transform_lines(const Token& token, std::string& lines)
     return true;
 }
 
+bool describe_transform(const Token& token, DescribeRows& rows)
+{
+    const bool places = form_of(token.code).has_path;
+    bool good = describe_field(rows, FieldType::word, on_off_row(retain_mask_label))
+             && describe_field(rows, FieldType::word, places ? on_off_row(pyramid_label) : value_row(interpolation_label));
+    for (size_t i = 0; good && i < std::size(value_words); ++i)
+        good = describe_field(rows, FieldType::fixed, value_row(int16_t(first_value_label + i)));
+    return good && (!places || describe_field(rows, FieldType::text, value_row(file_label)));
+}
+
 bool apply_set_transform(const PlayedToken& token)
 {
     TransformToken fields;
@@ -128,8 +140,8 @@ constexpr ScriptCommand commands[] = {
     {"free_transform", needs_document, "", {}, [](const PlayedToken&) { return start_free_transform(); }},
     {"commit_transform", needs_document, "", {},
      [](const PlayedToken&) { return !current_picture->current_cruiser || commit_free_transform(*current_picture->current_cruiser); }},
-    {set_form.name, needs_document, "", {}, apply_set_transform, parse_transform_lines, write_transform_lines},
-    {place_form.name, needs_document, "", {}, play_place, parse_transform_lines, write_transform_lines},
+    {set_form.name, needs_document, "", {}, apply_set_transform, parse_transform_lines, write_transform_lines, describe_transform},
+    {place_form.name, needs_document, "", {}, play_place, parse_transform_lines, write_transform_lines, describe_transform},
     {"set_duplicate_transform", needs_document, "h_offset %4.2f v_offset %4.2f h_scale %8.3f v_scale %8.3f slant %4.2f angle %4.2f",
      {{FieldType::real, {}, value_row(h_offset_label)}, {FieldType::real, {}, value_row(v_offset_label)},
       {FieldType::fixed, {0.01, 10}, value_row(h_scale_label, 0.01, 10)}, {FieldType::fixed, {0.01, 10}, value_row(v_scale_label, 0.01, 10)},

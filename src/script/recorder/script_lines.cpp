@@ -3,6 +3,7 @@
 #include "platform/base/time.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
+#include "script/tokens/field_numbers.h"
 #include "script/tokens/text_line.h"
 
 #include <algorithm>
@@ -102,37 +103,7 @@ bool next_part(LineForm& form, LinePart& part)
 
 // Fields as the numbers that stand in the text.
 
-double units_in_one(FieldType type)
-{
-    return type == FieldType::fixed ? fixed_one : type == FieldType::fraction ? fraction_one : 1;
-}
-
-double number_of(const ScriptField& field, const FieldValue& value)
-{
-    if (field.type == FieldType::float32 || field.type == FieldType::real)
-        return value.real;
-    // The range tells whether a word has a sign.
-    const bool without_sign = field.type == FieldType::word && field.range.min >= 0 && field.range.max > INT16_MAX;
-    return (without_sign ? uint16_t(value.number) : value.number) / units_in_one(field.type);
-}
-
-bool is_whole(FieldType type) { return type == FieldType::byte || type == FieldType::word || type == FieldType::whole; }
-
 double shown_units(Unit unit) { return unit == Unit::percent ? 100 : unit == Unit::degrees ? degrees_in_radian : 1; }
-
-// What a field can hold, within what the command takes. 40,000 is a word as well as -25,536.
-FieldRange possible_range(const ScriptField& field)
-{
-    const double largest = INT32_MAX / units_in_one(field.type);
-    const FieldRange held = field.type == FieldType::byte    ? FieldRange{INT8_MIN, UINT8_MAX}
-                          : field.type == FieldType::word    ? FieldRange{INT16_MIN, UINT16_MAX}
-                          : field.type == FieldType::float32 ? FieldRange{-3.4e38, 3.4e38}
-                          : field.type == FieldType::real    ? FieldRange{-1e308, 1e308}
-                                                             : FieldRange{-largest, largest};
-    if (field.range.max < field.range.min)
-        return held;
-    return {std::max(field.range.min, held.min), std::min(field.range.max, held.max)};
-}
 
 bool parse_plain_number(TextCursor& line, const ScriptField& field, const LinePart& part, FieldValue& value)
 {

@@ -16,9 +16,9 @@ static std::string label_of(const FieldRow& shown)
     return menu ? menu->title : std::string();
 }
 
-static void add_row(DescribeRows& out, size_t size, FieldType type, const FieldRow& shown)
+static void add_row(DescribeRows& out, size_t size, FieldType type, const FieldRow& shown, FieldRange allowed = {})
 {
-    out.rows.push_back({std::string(cut_text(label_of(shown), longest_label)), out.offset, size, type, shown});
+    out.rows.push_back({std::string(cut_text(label_of(shown), longest_label)), out.offset, size, type, shown, allowed});
 }
 
 static bool step_over(DescribeRows& out, size_t size)
@@ -28,7 +28,7 @@ static bool step_over(DescribeRows& out, size_t size)
     return !out.body.failed;
 }
 
-bool describe_field(DescribeRows& out, FieldType type, const FieldRow& shown)
+bool describe_field(DescribeRows& out, FieldType type, const FieldRow& shown, FieldRange allowed)
 {
     ByteReader after = out.body;
     read_field(after, type);
@@ -36,7 +36,7 @@ bool describe_field(DescribeRows& out, FieldType type, const FieldRow& shown)
         return false;
     const size_t size = out.body.rest.size() - after.rest.size();
     if (shown.style != FieldRow::none)
-        add_row(out, size, type, shown);
+        add_row(out, size, type, shown, allowed);
     return step_over(out, size);
 }
 
@@ -57,7 +57,7 @@ bool describe_token(const Token& token, DescribeRows& out)
     if (command->describe)
         return command->describe(token, out);
     for (const ScriptField& field : command->fields) {
-        if (!describe_field(out, field.type, field.row))
+        if (!describe_field(out, field.type, field.row, field.range))
             return false;
     }
     return true;

@@ -255,6 +255,7 @@ void register_bucket_scripts()
 {
     static constexpr FieldType word = FieldType::word;
     static constexpr FieldRange level = {0, 255}, coordinate = {-32767, 32767};
+    constexpr int16_t color_label = 65;
     static constexpr FieldRow source_row = label_choice_row(first_source_label, fill_source_count);
     static constexpr ScriptField layer = {word, level, label_choice_row(first_layer_label, 3)}, with = {word, level, source_row};
     static constexpr ScriptField top = {word, coordinate, value_row(top_label)}, left = {word, coordinate, value_row(left_label)};
@@ -284,7 +285,7 @@ void register_bucket_scripts()
              return true;
          }},
         // Fills a rectangle with a color. It has no keyword and no line, and nothing records it.
-        {TokenName(14), needs_document, {}, {{FieldType::whole}, top, left, bottom, right}, play_fill_rect, nullptr,
+        {TokenName(14), needs_document, {}, {{FieldType::color, {}, value_row(color_label)}, top, left, bottom, right}, play_fill_rect, nullptr,
          [](const Token&, std::string&) { return true; }},
     };
     register_script_commands(commands);

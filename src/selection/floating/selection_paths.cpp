@@ -189,7 +189,7 @@ bool write_path_lines(const Token& token, std::string& lines)
     return write_string_data(lines, std::string(keyword_of(token)) + size, std::string(path_of(token)));
 }
 
-bool describe_full_path(const Token& token, DescribeRows& rows)
+bool describe_path(const Token& token, DescribeRows& rows)
 {
     constexpr size_t row_length = 20;
     bool good = describe_field(rows, FieldType::whole, value_row(length_label, 1, longest_path));
@@ -201,10 +201,10 @@ bool describe_full_path(const Token& token, DescribeRows& rows)
 constexpr ScriptCommand script_commands[] = {
     {"full_selection_path", needs_document | recorded_again, "", {},
      [](const PlayedToken& token) { return apply_full_selection_path(path_of(token)); },
-     parse_path_lines, write_path_lines, describe_full_path},
+     parse_path_lines, write_path_lines, describe_path},
     {"item_selection_path", needs_document | recorded_again, "", {},
      [](const PlayedToken& token) { return apply_item_selection_path(path_of(token), token.sub_code & 1); },
-     parse_path_lines, write_path_lines},
+     parse_path_lines, write_path_lines, describe_path},
 };
 
 }  // namespace

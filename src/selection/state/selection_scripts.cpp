@@ -23,7 +23,7 @@ constexpr uint16_t creates_undo = 0x100;            // in the sub-code
 constexpr int move_step = 240, selection_step = 293;        // names of undo steps
 constexpr int damaged_outlines = 740;
 constexpr int16_t first_mode_label = 114, feather_label = 120, transparent_label = 132, color_label = 133,
-                  across_label = 154, down_label = 155;
+                  across_label = 154, down_label = 155, first_operation_label = 430, outline_label = 702;
 
 uint16_t sub_code_for(bool create_undo) { return create_undo ? creates_undo : 0; }
 
@@ -208,6 +208,12 @@ bool write_incremental(const Token& token, std::string& lines)
     return true;
 }
 
+bool describe_incremental(const Token&, DescribeRows& rows)
+{
+    return describe_field(rows, FieldType::word, label_choice_row(first_operation_label, 3))
+        && describe_data(rows, outline_label, rows.body.rest.size());
+}
+
 bool handle_incremental_frisket_selection(const PlayedToken& played)
 {
     ByteReader in{played.body};
@@ -232,7 +238,7 @@ constexpr ScriptCommand commands[] = {
     {whole_list, needs_document, "", {}, handle_frisket_selection, parse_frisket_selection, write_frisket_selection,
      describe_frisket_selection},
     {one_frisket, needs_document | recorded_again, "", {}, handle_incremental_frisket_selection, parse_incremental,
-     write_incremental},
+     write_incremental, describe_incremental},
     {"translate_selection", needs_document, "dx %d dy %d",
      {{FieldType::word, {}, value_row(across_label)}, {FieldType::word, {}, value_row(down_label)}},
      [](const PlayedToken& token) {

@@ -1,6 +1,7 @@
 #include "foundation/dialogs/messages.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 #include "selection/wand/magic_wand.h"
 
@@ -13,6 +14,7 @@ namespace {
 
 constexpr int damaged_blob = 592;
 constexpr int16_t tolerance_label = 407, feather_label = 408, antialias_label = 409, destination_label = 426;
+constexpr int16_t x_label = 188, y_label = 189, first_mode_label = 431, colors_label = 720;
 constexpr int16_t add_mode = 1, subtract_mode = 2;
 constexpr int16_t cube_bits[] = {6, 6, 5};      // of red, green and blue
 constexpr TokenName wand_down = "magic_wand_down";
@@ -107,6 +109,23 @@ bool write_wand_down(const Token& token, std::string& lines)
     return true;
 }
 
+// In the order of pack_wand_blob.
+bool describe_wand_down(const Token&, DescribeRows& rows)
+{
+    constexpr FieldType word = FieldType::word, whole = FieldType::whole, fixed = FieldType::fixed;
+    static constexpr struct { FieldType type; FieldRow row = {}; } fields[] = {
+        {whole}, {word, counted_from(add_mode, label_choice_row(first_mode_label, 2))}, {word}, {word}, {word},
+        {word}, {word, on_off_row(antialias_label)}, {word, value_row(x_label)}, {word, value_row(y_label)},
+        {word}, {word}, {word}, {word}, {word},
+        {fixed, value_row(tolerance_label, 0, 64)}, {fixed, value_row(feather_label, 0, 255)}, {whole},
+    };
+    for (const auto& field : fields) {
+        if (!describe_field(rows, field.type, field.row))
+            return false;
+    }
+    return describe_data(rows, colors_label, rows.body.rest.size());
+}
+
 bool play_wand_options(const PlayedToken& token)
 {
     return set_wand_options({token.number(0), token.number(1), token.number(2) != 0, WandDestination(token.number(3) != 0)});
@@ -119,7 +138,7 @@ void record_wand_down(const WandClick& click) { record_token({wand_down.code, 0,
 void register_wand_scripts()
 {
     static constexpr ScriptCommand commands[] = {
-        {wand_down, needs_document, {}, {}, play_wand_down, parse_wand_down, write_wand_down},
+        {wand_down, needs_document, {}, {}, play_wand_down, parse_wand_down, write_wand_down, describe_wand_down},
         {"magic_wand_options", needs_document, "tolerance %d feather %d antialias %d destination %d",
          {{FieldType::fixed, {0, 64}, value_row(tolerance_label, 0, 64)}, {FieldType::fixed, {0, 255}, value_row(feather_label, 0, 255)},
           {FieldType::word, {0, 1}, value_row(antialias_label, 0, 1)}, {FieldType::word, {0, 1}, value_row(destination_label, 0, 1)}},

@@ -5,6 +5,7 @@
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 #include "selection/floating/selection_paths.h"
 #include "shapes/paths/shape_changes.h"
@@ -109,6 +110,15 @@ bool write_wing_change(const Token& token, std::string& lines)
     write_number(head += " delta_y ", double(change.delta.y) / fixed_one, 8, 5);
     head += " corner " + std::to_string(change.corner) + " preserve " + std::to_string(change.preserve) + " size ";
     return write_string_data(lines, head, change.reference);
+}
+
+bool describe_wing_change(const Token& token, DescribeRows& rows)
+{
+    constexpr int16_t path_label = 121, across_label = 154, down_label = 155, corner_label = 725, preserve_label = 726;
+    return describe_field(rows, FieldType::fixed, value_row(across_label)) && describe_field(rows, FieldType::fixed, value_row(down_label))
+        && describe_field(rows, FieldType::byte, on_off_row(corner_label))
+        && describe_field(rows, FieldType::byte, on_off_row(preserve_label)) && describe_field(rows, FieldType::whole, {})
+        && describe_data(rows, path_label, read_wing_change(token).reference.size());
 }
 
 bool play_wing_change(const PlayedToken& token)
@@ -226,7 +236,8 @@ bool play_curve_move(const PlayedToken& token)
 }
 
 constexpr ScriptCommand script_commands[] = {
-    {"control_point_wing_change", needs_document | recorded_again, "", {}, play_wing_change, parse_wing_change, write_wing_change},
+    {"control_point_wing_change", needs_document | recorded_again, "", {}, play_wing_change, parse_wing_change, write_wing_change,
+     describe_wing_change},
     {"corner_click", needs_document, "start_x %8.5f start_y %8.5f end_x %8.5f end_y %8.5f",
      {press_x_field, press_y_field, x_field, y_field},
      [](const PlayedToken& token) {
