@@ -61,6 +61,7 @@ std::span<const Workload> material_workloads();
 std::span<const Workload> transform_workloads();
 std::span<const Workload> command_workloads();
 std::span<const Workload> token_workloads();
+std::span<const Workload> script_list_workloads();
 std::span<const Workload> effect_workloads();
 
 }  // namespace canvora::bench

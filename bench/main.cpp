@@ -41,6 +41,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     transform_workloads,
     command_workloads,
     token_workloads,
+    script_list_workloads,
     effect_workloads,
 };
 

@@ -36,6 +36,7 @@
 #include "shell/commands/menu_commands.h"
 #include "shell/commands/program_menu.h"
 #include "shell/documents/document_hooks.h"
+#include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/screen_mode.h"
 #include "shell/events/event_loop.h"
@@ -144,10 +145,11 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     open_default_look_library();
     open_default_path_library();
     open_default_materials();
+    const std::string scripts = mtb_get_indexed_string(file_name_strings, script_library_name);
+    const bool has_scripts = open_own_script_library(path_to_spec(user_data_folder() + scripts));
     if (!open_palettes())               // their drawers choose the brush and the paper of the last run
         return false;
-    const std::string scripts = mtb_get_indexed_string(file_name_strings, script_library_name);
-    if (open_own_script_library(path_to_spec(user_data_folder() + scripts)))
+    if (has_scripts)
         start_live_session();
     before_menu_use = [] {
         adjust_menus();             // strokes and others don't tell what they change
@@ -168,7 +170,7 @@ static bool close_all_documents()
         }
         if (!close_document())
             return false;
-        record_command("close");
+        record_closed_document();
     }
     return true;
 }

@@ -20,6 +20,8 @@
 #include "palettes/pages/paper_page.h"
 #include "palettes/pages/path_page.h"
 #include "palettes/pages/tool_pages.h"
+#include "palettes/scripts/script_list.h"
+#include "palettes/scripts/scripts_page.h"
 #include "palettes/windows/palette_window.h"
 #include "platform/windows/input.h"
 #include "shell/documents/document_hooks.h"
@@ -50,6 +52,8 @@ void register_palettes()
     register_path_page();
     register_fill_pages();
     register_library_buttons();
+    register_scripts_page();
+    register_script_list();
     key_hooks.make_icons = make_icons_from_picture;
     for (const auto announce : {show_colors, push_brush_to_controls, announce_paper_state, show_current_tool})
         announce_when_palettes_open(announce);

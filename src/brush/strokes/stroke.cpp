@@ -233,11 +233,14 @@ enum class Keeping { none, for_playback, for_copies };
 static Keeping keeping = Keeping::none;
 static Rect dotted;                     // in the window
 
+// While a script is paused, strokes are the user's.
+static bool script_paints() { return token_is_being_played() || (current_playback() && !playback_control.paused); }
+
 // A multiple stroke is painted at its end. Until then dots show its way.
 static void plot_point(const StrokePoint& point)
 {
     const Picture& document = *stroke_document;
-    if (!document.window || current_playback())
+    if (!document.window || script_paints())
         return;
     const Point at = picture_fixed_to_window_point(document.view, {fixed_add(point.x, stroke_origin.x), fixed_add(point.y, stroke_origin.y)});
     Rect dot;
@@ -320,7 +323,7 @@ static bool missed_selection()
                       selected.bottom + nearby >= drawn.top && selected.top - nearby <= drawn.bottom;
     const int method = current_brush.method.method;
     return general_prefs.warn_when_stroke_misses && target.look.mask_on && target.look.mask_inverted &&
-           !target.selection.pixel_selection && !current_playback() && !is_mask_method(method) &&
+           !target.selection.pixel_selection && !script_paints() && !is_mask_method(method) &&
            !(near && has_active_frisket(target.selection.friskets));
 }
 

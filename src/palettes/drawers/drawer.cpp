@@ -342,7 +342,7 @@ void fill_drawer(Drawer& drawer, std::span<const SavedSlot> saved_slots)
         show_current_item(drawer);
 }
 
-void refresh_library_drawer(Drawer* drawer)
+void refresh_library_drawer(Drawer* drawer, std::span<const SavedSlot> kept_slots)
 {
     if (!drawer)
         return;
@@ -350,7 +350,7 @@ void refresh_library_drawer(Drawer* drawer)
     const bool open = place.palette && drawer->is_open, palette_level = place.page == place.palette;
     if (open)
         close_drawer(*place.palette, palette_level);
-    fill_drawer(*drawer, {});
+    fill_drawer(*drawer, kept_slots);
     if (open)
         open_drawer(*place.palette, palette_level);
 }

@@ -38,7 +38,7 @@ constexpr std::string_view binding_names[] = {
     "Pattern Scale", "Pattern Type", "Plugin Floater Composite Method", "Plugin Floater Opacity",
     "Printable Color Only", "Rake Brush Scale", "Rake Contact Angle", "Rake Soften Bristle Edge",
     "Rake Spread Bristles", "Rake Turn Amount", "Script List", "Script Paused", "Script Playing", "Script Recording",
-    "Script Single Step", "Selection Bottom", "Selection Height", "Selection Left", "Selection Right",
+    "Script Single Step", "Script Stopping", "Selection Bottom", "Selection Height", "Selection Left", "Selection Right",
     "Selection Style", "Selection Top", "Selection Width", "Shape Fill", "Shape Stroke Width", "Stroke Type",
     "Text Font", "Text Point Size", "Text Tracking", "Tracing Grid Paper", "Tracing Paper", "Use Clone Color",
     "View Mask Mode", "Wand Antialias", "Wand Color Feather", "Wand Destination", "Wand Tolerance", "Weave Columns",

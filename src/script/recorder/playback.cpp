@@ -25,7 +25,7 @@ ScriptOptions script_options;
 void (*token_watcher)(const Token&, TokenOutcome) = nullptr;
 
 static constexpr int script_needs_document = 173, not_on_movie_frames = 307, not_while_on_movies = 404;
-static constexpr int undo_past_save = 661;
+static constexpr int still_recording = 609, undo_past_save = 661;
 
 static std::unique_ptr<PlaybackState> innermost;
 static bool stopping = false;
@@ -60,6 +60,12 @@ bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, boo
 {
     if (!stream)
         return false;
+    // Each played step would be recorded into what is being read, without end.
+    const SessionEntry* entry = stream->file ? get_session_entry(*stream->file, stream->slot) : nullptr;
+    if (!from_net && entry && entry->flags & session_in_recording) {
+        show_message(still_recording);
+        return false;
+    }
     auto state = std::make_unique<PlaybackState>();
     state->stream = std::move(stream);
     state->kind = kind;
@@ -91,9 +97,7 @@ bool play_script(int number)
     }
     if (!start_session_playback(number, SessionKind::script))
         return false;
-    playback_control = {.playing = true};
-    set_menus_modal(true);
-    script_hooks.show_playing();
+    resume_playback(false);
     return true;
 }
 
@@ -301,6 +305,46 @@ static bool end_playbacks(bool all)
     return !aborted;
 }
 
+static bool stroke_is_open()
+{
+    for (const PlaybackState* playback = innermost.get(); playback && !playback->from_net; playback = playback->outer.get()) {
+        if (playback->in_stroke)
+            return true;
+    }
+    return false;
+}
+
+void pause_playback()
+{
+    if (!playback_control.playing)
+        return;
+    if (stroke_is_open()) {
+        playback_control.single_step = true;
+        return;
+    }
+    playback_control = {.paused = true};
+    set_menus_modal(false);
+    script_hooks.show_paused();
+}
+
+void resume_playback(bool single_step)
+{
+    if (!script_plays())
+        return;
+    playback_control = {.playing = true, .single_step = single_step};
+    set_menus_modal(true);
+    script_hooks.show_playing();
+}
+
+void note_step_during_pause(const Token& token)
+{
+    static constexpr TokenName change_file = "change_file", close = "close";       // these change no picture
+    const ScriptCommand* command = command_of(token);
+    if (current_picture && !token_is_being_played() && command && command->rules & needs_document
+        && token.code != change_file.code && token.code != close.code)
+        current_picture->changed_before_script = true;
+}
+
 // The buttons and menus as they must be now.
 static void settle_control()
 {
@@ -309,9 +353,7 @@ static void settle_control()
         set_menus_modal(false);
         script_hooks.show_stopped();
     } else if (playback_control.single_step && !step_continues) {
-        playback_control = {.playing = false, .paused = true, .single_step = false};
-        set_menus_modal(false);
-        script_hooks.show_paused();
+        pause_playback();
     }
 }
 

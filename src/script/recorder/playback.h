@@ -50,7 +50,7 @@ PlaybackState* current_playback();      // the innermost one, or null
 bool token_is_being_played();           // true when a script, not the user, runs the current command
 
 // Starts a playback on top of the current one; the event loop plays it. Returns false when
-// there is no such session.
+// there is no such session or, after a message, when it is still being recorded.
 bool start_session_playback(int number, SessionKind kind);
 bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, bool from_net = false);
 // Ends the innermost playback, or with `all` every one except another painter's. Returns false
@@ -79,6 +79,13 @@ struct PlaybackControl {
     bool playing = false, paused = false, single_step = false;
 };
 extern PlaybackControl playback_control;
+
+// Both do nothing unless a script is playing or paused. A pause waits for the end of an open stroke, since
+// it frees the menus; until then the state is that of a single step.
+void pause_playback();
+void resume_playback(bool single_step);
+// What the user paints during a pause is his work, which the script may not close without asking.
+void note_step_during_pause(const Token& token);
 
 struct ScriptOptions {
     bool record_initial_state = true;

@@ -1,7 +1,6 @@
 #include "script/recorder/recording.h"
 
 #include "foundation/dialogs/messages.h"
-#include "platform/base/time.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/register_scripts.h"
 #include "script/recorder/script_hooks.h"
@@ -52,7 +51,11 @@ void put_token(Recording& recording, const Token& token) { put_stored_token(reco
 
 void record_token(const Token& token)
 {
-    if (pauses > 0 || list_is_empty(recordings))
+    if (pauses > 0)
+        return;
+    if (playback_control.paused)
+        note_step_during_pause(token);
+    if (list_is_empty(recordings))
         return;
     const ScriptHooks::Floor floor = script_hooks.floor();
     const PlaybackState* playback = current_playback();
@@ -108,7 +111,7 @@ std::unique_ptr<Recording> create_recording_stream(SessionKind kind)
         return brush_look_library != no_res_file ? std::move(recording) : nullptr;
     if (script_library.sessions) {
         recording->file = script_library.sessions;
-        recording->slot = open_session_entry_for_writing(*recording->file, format_session_date(mtb_date_to_seconds(mtb_get_time())));     // until it gets its name
+        recording->slot = open_session_entry_for_writing(*recording->file, automatic_script_name());      // until it gets its name
         return recording->slot >= 0 ? std::move(recording) : nullptr;
     }
     return script_library.resources != no_res_file ? std::move(recording) : nullptr;
@@ -150,7 +153,10 @@ static bool store_recordings()
 void register_recording()
 {
     register_idle_step({false, store_recordings});
-    add_condition_source([](Conditions& now) { now[Condition::script_recording] = script_recording != nullptr; });
+    add_condition_source([](Conditions& now) {
+        now[Condition::script_recording] = script_recording != nullptr;
+        now[Condition::scripts_can_be_edited] = script_library.sessions != nullptr;
+    });
 }
 
 }  // namespace canvora

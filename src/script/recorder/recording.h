@@ -24,7 +24,7 @@ namespace canvora {
 
 struct SessionFile;
 
-constexpr int recording_stopped = 602, script_not_saved = 603;      // messages
+constexpr int recording_stopped = 602, script_not_saved = 603, nothing_is_recorded = 604;       // messages
 
 struct RecordingPause {
     RecordingPause();
@@ -75,7 +75,8 @@ int store_recorded_session(std::unique_ptr<Recording> recording, std::string_vie
 // Stores the current brush as a look, under a name that the user gives. Returns its number, or -1.
 int save_brush_look_stroke(std::string& name);
 
-std::string format_session_date(uint32_t seconds);     // names sessions that nobody named
+std::string format_session_date(uint32_t seconds);
+std::string automatic_script_name();        // for sessions that nobody named: date and time, unlike all other names
 
 // Preferences: who paints, and for how many days the sessions of each run are kept.
 extern std::string artist_name;

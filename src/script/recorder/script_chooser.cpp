@@ -86,25 +86,6 @@ void show_library(Chooser& chooser)
     show_choice(chooser);
 }
 
-void go_to_scripts_folder()
-{
-    const FileSpec folder = saved_folder(SavedFolder::scripts);
-    mtb_pb_set_default_dir(folder.volume, folder.folder);
-}
-
-bool change_library(const Chooser& chooser)
-{
-    std::vector<uint32_t> types = {type_code("K4SD")};
-    if (!chooser.for_editing)
-        types.push_back(type_code("QVSE"));
-    go_to_scripts_folder();
-    FileSpec file;
-    if (!choose_or_create_file(mtb_get_indexed_string(texts, library_prompt), types, file, create_script_library))
-        return false;
-    set_saved_folder(SavedFolder::scripts, file);
-    return open_script_library_file(file);
-}
-
 void delete_chosen_script(const Chooser& chooser)
 {
     delete_script(chosen_script(chooser)->number);
@@ -113,16 +94,6 @@ void delete_chosen_script(const Chooser& chooser)
     else
         mtb_update_res_file(script_library.resources);
     flush_volume(script_library.spec.volume);
-}
-
-// A script from elsewhere has no picture before it was played.
-void store_blank_thumbnail(int number)
-{
-    if (!script_library.sessions || number < 0)
-        return;
-    const std::vector<uint32_t> white(session_thumbnail_pixels, 0xFFFFFFFF);
-    store_session_thumbnail(*script_library.sessions, number, std::span<const uint32_t, session_thumbnail_pixels>(white));
-    flush_session_header(*script_library.sessions);
 }
 
 // Returns false when the user cancelled the name, which also ends the chooser.
@@ -172,9 +143,10 @@ std::optional<int> take_item(Chooser& chooser, int item)
         return {};
     case delete_item:
         delete_chosen_script(chooser);
+        script_hooks.library_changed();
         break;
     case library_item:
-        if (!change_library(chooser))
+        if (!ask_for_script_library(!chooser.for_editing))
             return {};
         break;
     case import_item:
@@ -187,12 +159,35 @@ std::optional<int> take_item(Chooser& chooser, int item)
     default:
         return {};
     }
-    script_hooks.library_changed();
     show_library(chooser);
     return {};
 }
 
 }  // namespace
+
+bool ask_for_script_library(bool also_older)
+{
+    std::vector<uint32_t> types = {type_code("K4SD")};
+    if (also_older)
+        types.push_back(type_code("QVSE"));
+    FileSpec file = saved_folder(SavedFolder::scripts);
+    mtb_pb_set_default_dir(file.volume, file.folder);
+    file = {};
+    if (!choose_or_create_file(mtb_get_indexed_string(texts, library_prompt), types, file, create_script_library))
+        return false;
+    set_saved_folder(SavedFolder::scripts, file);
+    return open_script_library_file(file);
+}
+
+void store_blank_thumbnail(int number)
+{
+    if (!script_library.sessions || number < 0)
+        return;
+    const std::vector<uint32_t> white(session_thumbnail_pixels, 0xFFFFFFFF);
+    store_session_thumbnail(*script_library.sessions, number, std::span<const uint32_t, session_thumbnail_pixels>(white));
+    flush_session_header(*script_library.sessions);
+    script_hooks.library_changed();
+}
 
 int script_chooser_dialog(int title)
 {

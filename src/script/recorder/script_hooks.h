@@ -23,7 +23,7 @@ struct ScriptHooks {
     // Draws a small view of the current document. Returns false when there is none.
     bool (*draw_thumbnail)(std::span<uint32_t, session_thumbnail_pixels> pixels) =
         [](std::span<uint32_t, session_thumbnail_pixels>) { return false; };
-    void (*library_changed)() = [] {};                  // updates the drawer of scripts
+    void (*library_changed)() = [] {};                  // another one is open, or scripts came or went
     int (*script_in_list)() = [] { return -1; };        // the script that the script list edits; -1 if none
 
     // Scripts can be played on movies when the first two are set.

@@ -20,6 +20,7 @@ enum SessionLabel : int16_t {
     top_label = 82, left_label, bottom_label, right_label,
     year_label = 237, month_label, day_label, hour_label, minute_label, second_label, weekday_label,
     artist_label, script_label, state_label, instruction_label, angle_label,
+    version_label = 700,
 };
 
 static bool tells_only(const PlayedToken&) { return true; }
@@ -35,9 +36,8 @@ static bool play_other_session(const PlayedToken& token)
         show_message(too_many_playbacks);
         return false;
     }
-    if (const int number = find_script(token.text(0)); number >= 0)
-        start_playback(open_session_stream(number, SessionKind::script), token.playback.kind);
-    return true;
+    const int number = find_script(token.text(0));
+    return number < 0 || start_playback(open_session_stream(number, SessionKind::script), token.playback.kind);
 }
 
 // What was recorded on a selected rectangle is played on the one that is selected now.
@@ -86,7 +86,7 @@ static constexpr ScriptCommand session_commands[] = {
      }},
     {"is_canvora_3", continues_step | recorded_again, "", {},
      [](const PlayedToken& token) { return token.playback.header_seen = true; }},
-    {"script_version_number", continues_step | recorded_again, "version %d", {{FieldType::word}},
+    {"script_version_number", continues_step | recorded_again, "version %d", {{FieldType::word, {}, value_row(version_label, 0, INT16_MAX)}},
      [](const PlayedToken& token) {
          token.playback.script_version = token.number(0);
          return token.playback.header_seen = true;

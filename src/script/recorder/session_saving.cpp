@@ -6,6 +6,7 @@
 #include "foundation/files/volumes.h"
 #include "picture/document/picture.h"
 #include "platform/base/time.h"
+#include "script/recorder/playback.h"
 #include "script/recorder/script_hooks.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
@@ -22,8 +23,7 @@ int session_keep_days = 1;
 std::unique_ptr<Recording> live_recording, script_recording;
 
 static constexpr int current_script_version = 5;
-static constexpr size_t max_name = 31;
-static constexpr int name_too_long = 335, script_in_use = 583, nothing_is_recorded = 604;
+static constexpr int name_too_long = 335, script_in_use = 583;
 static constexpr int16_t script_name_dialog = 58, replace_script_alert = 83, look_name_dialog = 94, replace_look_alert = 95;
 static constexpr int16_t texts = 1, untitled_text = 6;
 
@@ -33,6 +33,8 @@ std::string format_session_date(uint32_t seconds)
 {
     return mtb_date_string(seconds, DateForm::short_form) + ' ' + mtb_time_string(seconds, false);
 }
+
+std::string automatic_script_name() { return unused_script_name(format_session_date(seconds_now())); }
 
 static void put_time(Recording& recording, TokenName name)
 {
@@ -80,7 +82,7 @@ static constexpr NameQuestion brush_look_question = {look_name_dialog, replace_l
 
 static bool name_is_accepted(const NameQuestion& question, std::string_view name)
 {
-    if (name.size() > max_name) {
+    if (name.size() > longest_script_name) {
         show_message(name_too_long);
         return false;
     }
@@ -188,6 +190,7 @@ void discard_recorded_session(std::unique_ptr<Recording> recording)
     if (recording->file) {
         delete_session_entry(*recording->file, recording->slot);
         flush_session_header(*recording->file);
+        script_hooks.library_changed();
     }
 }
 
@@ -197,7 +200,7 @@ void save_recorded_session(std::unique_ptr<Recording> recording)
     recording->active = false;
     std::string name;
     if (recording->automatic)
-        name = recording->file ? get_session_entry(*recording->file, recording->slot)->name : format_session_date(seconds_now());
+        name = recording->file ? get_session_entry(*recording->file, recording->slot)->name : automatic_script_name();
     else if (!ask_session_name(name))
         return discard_recorded_session(std::move(recording));
     store_recorded_session(std::move(recording), name);
@@ -229,6 +232,7 @@ void start_live_session()
     if (script_library.sessions)
         delete_old_sessions(*script_library.sessions);
     live_recording = start_session_recording(true);
+    script_hooks.library_changed();
     if (!live_recording) {
         show_message(nothing_is_recorded);
         return;
@@ -240,6 +244,7 @@ void start_live_session()
 
 void shut_down_scripts()
 {
+    stop_script_playback(true);         // one that is paused
     for (std::unique_ptr<Recording>* recording : {&script_recording, &live_recording}) {
         if (*recording) {
             (*recording)->automatic = true;         // nobody is asked for a name

@@ -47,6 +47,7 @@ bool open_script_library_file(const FileSpec& spec)
     if (script_library.resources != no_res_file && script_library.resources != prefs_res_file)
         mtb_close_res_file(script_library.resources);
     script_library = std::move(opened);
+    script_hooks.library_changed();
     return true;
 }
 
@@ -96,6 +97,16 @@ int find_script(std::string_view name)
     if (script_library.sessions)
         return find_session_entry(*script_library.sessions, name);
     return find_session_chunks(script_library.resources, script_chunks, name);
+}
+
+std::string unused_script_name(std::string_view wanted)
+{
+    std::string name(wanted);
+    for (int number = 2; find_script(name) >= 0; ++number) {
+        const std::string ending = " (" + std::to_string(number) + ')';
+        name = std::string(cut_text(wanted, longest_script_name - ending.size())) + ending;
+    }
+    return name;
 }
 
 void delete_script(int number)

@@ -34,6 +34,8 @@ extern ResFile brush_look_library;              // the open library of brush loo
 
 constexpr uint32_t script_thumbnail_type = type_code("SESP");  // a resource with the id of its script
 
+constexpr size_t longest_script_name = 31;      // bytes
+
 // Scripts are opened by number: the slot in a session file, or the id of the first chunk.
 struct ScriptName {
     int number;
@@ -41,6 +43,7 @@ struct ScriptName {
 };
 std::vector<ScriptName> script_names();         // in the order of the library
 int find_script(std::string_view name);         // -1: there is none
+std::string unused_script_name(std::string_view wanted);    // perhaps with " (2)" at its end
 bool script_is_in_use(int number);              // it is being recorded, played or edited
 void delete_script(int number);                 // does nothing if it is in use
 

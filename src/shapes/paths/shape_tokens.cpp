@@ -2,6 +2,7 @@
 
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
+#include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 
 namespace canvora {
@@ -42,6 +43,12 @@ bool parse_shapes_token(TextCursor& line, TokenName name, Recording& out)
         return false;
     put_token(out, {name.code, 0, token_body(packed)});
     return true;
+}
+
+bool describe_shapes_token(const Token&, DescribeRows& rows)
+{
+    constexpr int16_t shapes_label = 590;
+    return describe_data(rows, shapes_label, rows.body.rest.size());
 }
 
 bool write_shapes_token(const Token& token, std::string& lines)

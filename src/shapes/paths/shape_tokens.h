@@ -8,6 +8,7 @@
 
 namespace canvora {
 
+struct DescribeRows;
 struct Recording;
 struct TextCursor;
 
@@ -17,5 +18,6 @@ std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const Token& token)
 // For their rows of ScriptCommand.
 bool parse_shapes_token(TextCursor& line, TokenName name, Recording& out);
 bool write_shapes_token(const Token& token, std::string& lines);
+bool describe_shapes_token(const Token& token, DescribeRows& rows);
 
 }  // namespace canvora

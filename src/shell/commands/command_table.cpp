@@ -198,7 +198,7 @@ static constexpr CommandEntry entries[] = {
     {"New File", plain},
     {"New Floater", plain, {has_picture}},
     {"New Mask", plain, {has_picture, !objects_selected}},
-    {"New Script", plain},
+    {"New Script", plain, {scripts_can_be_edited}},
     {"Nozzle Mover", plain},
     {"Online Support", plain},
     {"Open Brush Library", plain},

@@ -78,6 +78,7 @@ enum class Condition : uint8_t {
     clipboard_full,             // a picture or shapes
     clipboard_holds_picture,    // neither shapes nor a group
     script_open, script_item_selected, script_items_copied, script_recording,
+    scripts_can_be_edited,      // the script library is a session file
     gradation_changed, weave_changed,
     patterns_read_only, nozzles_read_only,          // their library, or none is open
     has_plugin_floater,

@@ -102,7 +102,7 @@ static void put_change_file(Recording* out, std::string_view name, int skip)
     out ? put_token(*out, token) : record_token(token);
 }
 
-void record_change_file(const Picture& document)
+static int namesakes_before(const Picture& document)
 {
     int skip = 0;
     for (const Picture& other : list_items<Picture>(picture_list)) {
@@ -110,7 +110,18 @@ void record_change_file(const Picture& document)
             break;
         skip += equal_ignoring_case(other.file.spec.name, document.file.spec.name);
     }
-    put_change_file(nullptr, document.file.spec.name, skip);
+    return skip;
+}
+
+void record_change_file(const Picture& document) { put_change_file(nullptr, document.file.spec.name, namesakes_before(document)); }
+
+// The user gets a closed picture back by clearing its Close step from the run's session. The steps
+// after it must then still find their own picture.
+void record_closed_document()
+{
+    record_command("close");
+    if (live_recording && current_picture)
+        put_change_file(live_recording.get(), current_picture->file.spec.name, namesakes_before(*current_picture));
 }
 
 static bool play_change_file(const PlayedToken& token)
@@ -186,8 +197,10 @@ static constexpr ScriptCommand commands[] = {
     {"new", refused_on_movies | ends_mapping,
      "width %d height %d resolution %10.5f width_unit %d height_unit %d resolution_unit %d "
      "paper_color red %d green %d blue %d",
-     {{FieldType::word, side}, {FieldType::word, side}, {FieldType::real, dots}, {FieldType::word, {1, 7}},
-      {FieldType::word, {1, 7}}, {FieldType::word, {1, 2}}, {FieldType::color, channel}},
+     {{FieldType::word, side, value_row(width_label)}, {FieldType::word, side, value_row(height_label)},
+      {FieldType::real, dots, value_row(resolution_label)}, {FieldType::word, {1, 7}, menu_choice_row(width_unit_menu)},
+      {FieldType::word, {1, 7}, menu_choice_row(height_unit_menu)}, {FieldType::word, {1, 2}, menu_choice_row(resolution_unit_menu)},
+      {FieldType::color, channel, value_row(paper_color_label)}},
      play_new},
     {"new_3", refused_on_movies | ends_mapping,
      "\"%10$s\" width %1$d height %d resolution %10.5f width_unit %d height_unit %d resolution_unit %d "

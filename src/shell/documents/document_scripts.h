@@ -12,6 +12,7 @@ void register_document_scripts();
 // made itself are preferred to the user's. `skip` documents of that name are passed over.
 Picture* find_document_for_script(std::string_view name, int skip = 0);
 void record_change_file(const Picture& document);       // records that it became the current one
+void record_closed_document();                          // after the user has closed one
 void record_new_picture();              // the current document, made as last chosen
 void record_wet_paint();                // records whether wet paint is on in the current document
 

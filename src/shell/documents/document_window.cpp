@@ -11,6 +11,7 @@
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/document_frame.h"
 #include "shell/documents/document_hooks.h"
+#include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/screen_mode.h"
 #include "shell/documents/zoom.h"
@@ -80,7 +81,7 @@ static void document_window_close(WindowObject* self)
     if (!net_editing_allowed())
         show_message(another_has_the_floor);
     else if (static_cast<DocumentWindow*>(self)->picture == current_picture && close_document())
-        record_command("close");
+        record_closed_document();
 }
 
 static void document_window_drag(WindowObject* self, Event& event)

@@ -1,0 +1,17 @@
+#pragma once
+#include <string_view>
+
+// The Scripts page: the drawer of the script library, the current script, and the buttons that
+// record and play. A script that is still being recorded is not listed.
+
+namespace canvora {
+
+// Makes it the current script, which stops a playback. Returns false, after a message, when there is none of that name.
+bool select_script_by_name(std::string_view name);
+int current_script_index();             // among the drawer's items, from 0; -1 if there is none
+bool start_current_script();            // returns true when it plays
+
+void register_scripts_page();
+void register_script_buttons();         // called by the former
+
+}  // namespace canvora
