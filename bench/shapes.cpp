@@ -4,6 +4,7 @@
 #include "picture/view/canvas_redraw.h"
 #include "shapes/paths/shape_changes.h"
 #include "shapes/text/glyph_shapes.h"
+#include "shell/commands/conditions.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/tools.h"
@@ -145,6 +146,18 @@ static double type_key()
     });
 }
 
+// What every move of the pointer and every event costs while the pen is the tool.
+static double move_pen()
+{
+    select_tool(pen_tool);
+    Event move;
+    move.where = {200, 200};
+    return 1000 * seconds_of([&] {
+        tool_actions[pen_tool].set_cursor(move);
+        current_conditions();
+    });
+}
+
 std::span<const Workload> shape_workloads()
 {
     static constexpr Workload rows[] = {
@@ -155,6 +168,7 @@ std::span<const Workload> shape_workloads()
         {"shape.stroke.first", "ms", draw_first, make_stroke, end},
         {"shape.drag", "ms", scale_letters, make_letters, end},
         {"text.key", "ms", type_key, begin_typing, end_typing},
+        {"shape.pen.cursor", "ms", move_pen, begin_typing, end_typing},
     };
     return rows;
 }

@@ -5,6 +5,7 @@
 #include "shapes/points/curve_solver.h"
 #include "shapes/points/point_hits.h"
 #include "shell/documents/document_window.h"
+#include "shell/documents/documents.h"
 #include "shell/documents/zoom.h"
 #include "shell/tools/tools.h"
 #include "support/whole_program.h"
@@ -20,6 +21,8 @@ constexpr FixedPoint at(double x, double y) { return {Fixed(x * fixed_one), Fixe
 const std::string square = "make_shape type 101 top 20 left 20 bottom 120 right 120 flags 0\n";
 const std::string hole = "make_shape type 101 top 50 left 50 bottom 90 right 90 flags 0\n";
 const std::string compound = square + hole + "item_selection_path size 8\n  string_data  (0,1#)~~\nmake_compound_path\n";
+
+constexpr Point view_center = {70, 70};
 
 struct Points : WholeProgram {
     static Shape& shape(size_t index = 0) { return *editable_shapes().at(index); }
@@ -79,9 +82,18 @@ struct Points : WholeProgram {
     }
 
     // All that was recorded since begin(), played in another document.
-    static void begin()
+    static void begin(int zoom_index = 0, bool turned = false)
     {
-        new_document(300, 260);
+        new_document(300, 300);
+        if (zoom_index != 0)
+            set_document_zoom(zoom_index, &view_center);
+        if (PictureView& view = current_picture->view; turned) {
+            const Fixed cosine = 4 * fixed_one / 5, sine = 3 * fixed_one / 5;
+            view.angle = mtb_fixed_atan2(cosine, sine);
+            view.rotated = true;
+            view.rotation = {cosine, sine, -sine, cosine};
+            refresh_view_transform(*current_picture);
+        }
         select_tool(brush_tool);
         take_recorded();
     }
@@ -89,7 +101,7 @@ struct Points : WholeProgram {
     {
         const std::string wanted = paths(true) + paths(), script = as_text ? take_recorded() : "";
         const std::vector<uint8_t> tokens = take_recorded_tokens();
-        begin();
+        begin(current_picture->view.zoom_index);
         ASSERT_TRUE(as_text ? play(script) : play_tokens(tokens)) << script;
         EXPECT_EQ(paths(true) + paths(), wanted) << script;
     }
@@ -284,6 +296,42 @@ TEST_F(Points, OpenPathsAreCutJoinedAndClosed)
     expect_same_replay();
 }
 
+TEST_F(Points, ScriptLinesAreRecordedAsTheyWerePlayed)
+{
+    const std::string lines = R"(pen_point p1x 20.00000 p1y 100.00000 p2x 20.00000 p2y 50.00000
+pen_point p1x 120.00000 p1y 20.00000 p2x 170.00000 p2y 20.00000
+control_point_move delta_x  0.50000 delta_y  0.00000
+control_point_wing_change delta_x  0.00000 delta_y 10.00000 corner 0 preserve 1 size 8
+  string_data  /0;0.2~~
+curve_move fromx 51.50000 fromy 45.00000 tox 35.00000 toy 40.00000
+corner_click start_x 20.00000 start_y 100.00000 end_x 20.00000 end_y 100.00000
+control_point_add x 35.00000 y 40.00000
+control_point_scan
+control_point_sub x 35.00000 y 40.00000
+average_points x 1 y 0
+delete_control_points sever 0
+)";
+    begin();
+    ASSERT_TRUE(play(lines));
+    const std::string recorded = take_recorded();
+    EXPECT_NE(recorded.find(lines), std::string::npos) << recorded;
+    EXPECT_EQ(paths(), "<20,100 121,20>");
+}
+
+TEST_F(Points, AnUndoInTheMiddleOfADragEndsIt)
+{
+    begin();
+    Event event;
+    event.where = picture_to_window_point(current_picture->view, {50, 50});
+    ASSERT_TRUE(tool_actions[pen_tool].press(event));
+    run("Undo");
+    ASSERT_TRUE(play(square));      // frees the path, which waited for Redo
+    event.where.h += 30;
+    tool_actions[pen_tool].release(event);
+    EXPECT_EQ(paths(), "(20,20 20,120 120,120 120,20)");
+    EXPECT_EQ(take_recorded().find("pen_point"), std::string::npos);
+}
+
 TEST_F(Points, AHandleThatDoesNotExistGetsAMessage)
 {
     begin();
@@ -313,9 +361,9 @@ TEST_F(Points, TheAdjusterPicksABarePathWithAllItsPoints)
 TEST_F(Points, RandomEditsReplayAndLeaveNoTraceOnTheScreen)
 {
     constexpr Tool tools[] = {point_selection_tool, point_selection_tool, pen_tool, pen_tool, scissors_tool, add_point_tool,
-                              delete_point_tool, reshape_segment_tool};
+                              delete_point_tool, reshape_segment_tool, floater_adjuster_tool};
     constexpr const char* commands[] = {"Undo", "Undo", "Redo", "Join Endpoints", "Close Selection", "Make Compound",
-                                        "Release Compound", "Select All Floaters", "Deselect All Floaters"};
+                                        "Release Compound", "Select All Floaters", "Deselect All Floaters", "Group Floaters"};
     constexpr char32_t keys[] = {char_delete, char_left, char_end, char_page_up};
     constexpr uint8_t modifiers[] = {0, 0, 0, host::shift, host::control, host::super};
     const auto screen = [] {
@@ -336,7 +384,7 @@ TEST_F(Points, RandomEditsReplayAndLeaveNoTraceOnTheScreen)
         std::mt19937 random(seed);
         const auto any = [&](const auto& choices) { return choices[random() % std::size(choices)]; };
         const auto place = [&] { return At{20 + 10.0 * double(random() % 11), 20 + 50.0 * double(random() % 3)}; };
-        begin();
+        begin(int(seed % 3) - 1, seed % 2);
         current_picture->undo_off = seed % 4 == 3;
         ASSERT_TRUE(play(compound + "make_shape type 102 top 20 left 40 bottom 120 right 100 flags 0"));
         select_tool(point_selection_tool);
@@ -356,5 +404,9 @@ TEST_F(Points, RandomEditsReplayAndLeaveNoTraceOnTheScreen)
         }
         if (!current_picture->undo_off)
             expect_same_replay(false);
+        while (current_picture) {
+            current_picture->changed = false;
+            close_document();
+        }
     }
 }

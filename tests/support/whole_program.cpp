@@ -202,9 +202,12 @@ void WholeProgram::drag(const std::vector<At>& path, uint8_t modifiers)
     for (const At point : std::span(path).subspan(1))
         send(host::Kind::move, point);
     send(host::Kind::up, path.back());
+    handle_events();
+    // The keys are let go. That is no event, so the event loop would sleep through its whole wait for one.
     modifiers = 0;
     send(host::Kind::move, path.back());
-    handle_events();
+    send_drag_step();
+    mtb_get_event_queue();
 }
 
 void WholeProgram::key(uint16_t code, char32_t character, uint8_t modifiers)

@@ -83,10 +83,11 @@ static void redraw_for_tool(Tool before, Tool now)
     Picture& document = *current_picture;
     if (shows_object_handles(before) != shows_object_handles(now) && query_selection(&document).floating)
         redraw_selected_objects();
-    if (shows_shape_outlines(before) == shows_shape_outlines(now))
-        return;
-    redraw_all_shapes(document);
-    if (shows_shape_outlines(now) && now != floater_adjuster_tool)
+    // The text tool shows no points, and the adjuster only those of selected shapes.
+    const auto points_shown = [](Tool tool) { return tool == floater_adjuster_tool ? 1 : tool_uses_point_editing(tool) ? 2 : 0; };
+    if (points_shown(before) != points_shown(now) || shows_shape_outlines(before) != shows_shape_outlines(now))
+        redraw_all_shapes(document);
+    if (!shows_shape_outlines(before) && shows_shape_outlines(now) && now != floater_adjuster_tool)
         deselect_objects_of(document);
 }
 
