@@ -137,14 +137,21 @@ void redock_palette_state(PaletteRecord& torn_off)
 
 void show_palette_page(const PaletteRecord& placing, PaletteRecord& palette, int state_number)
 {
-    constexpr int offset = 16;
+    constexpr int offset = 16, gap = 4;
     if (PaletteRecord* shown = find_torn_off_page(palette.palette_id, state_number)) {
         select_window_object(shown->window);
         set_palette_visible(*shown, true);
         return;
     }
     const Point near = placing.window->origin;
-    tear_off_palette_state(palette, state_number, make_rect(near.v + offset, near.h + offset, 0, 0));
+    Point corner = {to_coordinate(near.v + offset), to_coordinate(near.h + offset)};
+    // Pushed back from the edge of the screen, it would hide the menus that it came from.
+    if (corner.h + palette.width > screen_rect().right)
+        corner = {near.v, to_coordinate(std::max(near.h - palette.width - gap, 0))};
+    const auto lies_there = [&](const auto& other) { return palette_visible(other.get()) && other->window->origin == corner; };
+    while (std::ranges::any_of(palette_ring, lies_there))
+        corner = {to_coordinate(corner.v + offset), to_coordinate(corner.h - offset)};
+    tear_off_palette_state(palette, state_number, make_rect(corner.v, corner.h, 0, 0));
 }
 
 }  // namespace canvora
