@@ -129,15 +129,19 @@ bool delete_brush_variant()
     constexpr int16_t delete_variant = 31;
     if (brush_choice.variants.size() == 1)
         show_message(only_variant);
-    if (brush_choice.variants.size() <= 1 || brush_choice.variant < 0 || !confirmed(delete_variant, kind_saved))
+    if (brush_choice.variants.size() <= 1 || brush_choice.variant < 0)
+        return false;
+    // Turning the pen over takes another brush, also while the alert is up.
+    const std::string brush = brush_choice.brush;
+    const int16_t id = brush_choice.variants[size_t(brush_choice.variant)].id;
+    if (!confirmed(delete_variant, kind_saved))
         return false;
     {
         ResourceChanges changes(brush_library.resources);
-        remove_variant(changes, brush_choice.variants[size_t(brush_choice.variant)].id);
+        remove_variant(changes, id);
         if (!written(changes))
             return false;
     }
-    const std::string brush = brush_choice.brush;
     const std::vector<LibraryVariant> left = variants_of_brush(brush);
     for (const LibraryVariant& variant : left)
         mark_variant_as_used(variant.id, variant.id == left.front().id);

@@ -103,6 +103,21 @@ DialogPlan plan_alert(const Alert& alert, AlertStyle style)
     return plan;
 }
 
+// Palettes work beside dialogs, but not beside an alert: what it asks about must stay as it is.
+DialogFilter alerts_filter = nullptr;
+
+bool keep_clicks_inside(Dialog* dialog, Event& event, int& item)
+{
+    Window* hit = nullptr;
+    if (event.kind == mouse_down)
+        mtb_find_window(event.where, hit);
+    if (event.kind == mouse_down && hit != dialog) {
+        mtb_beep(1);
+        event.kind = null_event;
+    }
+    return alerts_filter && alerts_filter(dialog, event, item);
+}
+
 }  // namespace
 
 int mtb_alert(int16_t id, AlertStyle style, DialogFilter filter)
@@ -126,8 +141,10 @@ int mtb_alert(int16_t id, AlertStyle style, DialogFilter filter)
         return -1;
     mtb_show_window(dialog);
     int item = 0;
+    const DialogFilter outer_filter = std::exchange(alerts_filter, filter);
     while (!quit_requested && (item < 1 || item > count))
-        mtb_modal_dialog(filter, item);
+        mtb_modal_dialog(keep_clicks_inside, item);
+    alerts_filter = outer_filter;
     mtb_dispose_dialog(dialog);
     return item >= 1 && item <= count ? item : std::min(count, 2);
 }

@@ -213,6 +213,11 @@ TEST_F(Dialogs, AlertsShowNamesAsTheyAreAndAnswerTheirButtons)
     EXPECT_EQ(mtb_alert(900, AlertStyle::caution, nullptr), 3);
     keys({escape});
     EXPECT_EQ(mtb_alert(6, AlertStyle::note, nullptr), 1) << "Escape presses the only button";
+    const auto before = std::exchange(other_events, [](Event& event, Dialog*) { EXPECT_NE(event.kind, mouse_down); });
+    Desktop::click(3, 590);             // beside it
+    keys({enter});
+    EXPECT_EQ(mtb_alert(900, AlertStyle::caution, nullptr), 1);
+    other_events = before;
     EXPECT_EQ(mtb_alert(30000, AlertStyle::note, nullptr), -1);
     EXPECT_TRUE(window_list().empty());
 }
