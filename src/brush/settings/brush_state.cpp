@@ -159,7 +159,9 @@ static void put_state(Recording& recording, bool with_fill_materials)
         put_item_choice(gradation_library, recording);
         put_item_choice(weave_library, recording);
     }
-    put_pattern_change(recording);
+    // A look that doesn't clone leaves the user the clone source.
+    if (recording.kind != SessionKind::brush_look || brush_clones())
+        put_pattern_change(recording);
     put_path_library_change(recording);
     put_nozzle_change(recording);
     put_load_nozzle(recording);

@@ -72,7 +72,9 @@ TEST_F(Looks, AreSavedByTheDesignerWithTheirSample)
     run("Brush Look Designer");
     EXPECT_EQ(brush_look_names().size(), count + 1);
     ASSERT_TRUE(select_brush_look_by_name("Laid Pencil"));
+    const Picture& source = new_source(20, 20);
     ASSERT_TRUE(select_brush_look_by_name("Mine"));
+    EXPECT_EQ(clone_source_picture, &source);
     EXPECT_EQ(current_brush.method.spacing, 0x5000);
     EXPECT_EQ(paper_choice.name, "Linen");
     EXPECT_EQ(look_sample, sample);
