@@ -135,8 +135,11 @@ static void click_dialog_window(WindowObject* self, Event& event)
         move_object_to_front(self);
         return;
     }
+    // The loop has made the point local, but dialogs take global ones.
+    Event global = event;
+    mtb_local_to_global(global.where);
     int item = 0;
-    if (modeless_dialog_select(event, static_cast<Dialog*>(self->window), item))
+    if (modeless_dialog_select(global, static_cast<Dialog*>(self->window), item))
         self->item_hit(self, item, event);
 }
 
