@@ -44,6 +44,7 @@ std::span<const Workload> screen_workloads();
 std::span<const Workload> file_workloads();
 std::span<const Workload> document_workloads();
 std::span<const Workload> other_format_workloads();
+std::span<const Workload> movie_workloads();
 std::span<const Workload> tile_workloads();
 std::span<const Workload> canvas_workloads();
 std::span<const Workload> undo_workloads();

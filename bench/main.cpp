@@ -24,6 +24,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     file_workloads,
     document_workloads,
     other_format_workloads,
+    movie_workloads,
     tile_workloads,
     canvas_workloads,
     undo_workloads,

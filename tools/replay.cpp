@@ -1,17 +1,22 @@
 #include "app/start_up.h"
 #include "fileio/documents/save_document.h"
+#include "fileio/movies/frame_file.h"
+#include "fileio/movies/movie_documents.h"
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
 #include "picture/tiles/tile_pool.h"
 #include "platform/base/time.h"
+#include "platform/dialogs/dialog_plan.h"
 #include "platform/dialogs/dialogs.h"
+#include "platform/files/resources.h"
 #include "platform/host/host.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/script_text.h"
+#include "shell/events/event_loop.h"
 #include "shell/events/tile_upkeep.h"
 
 #include <cstdio>
@@ -26,6 +31,7 @@
 // writes what the document in front looks like. The same script and seed always give the
 // same pixels: the clock moves only when the script waits. A line is printed for whatever
 // the user would have been told and for every step that wasn't done; each makes the result 1.
+// The dialogs of a movie are confirmed as they come up, and a new one is movie.frm beside the script.
 
 using namespace canvora;
 
@@ -78,15 +84,39 @@ struct PrivateFolder {
     }
 };
 
+static std::string movie_path;          // movie.frm beside the script
+
+static bool asks_for_movie_name(const Window* window)
+{
+    return window && window->title == mtb_get_indexed_string(general_strings, save_movie_prompt);
+}
+
+// Returns false for other dialogs.
+static bool confirm_movie_dialog(Dialog* dialog)
+{
+    const auto is = [&](int16_t id) { return dialog->title == get_dialog_plan(id)->title; };
+    if (asks_for_movie_name(dialog) && faults == 0)
+        mtb_set_dialog_item_text(dialog, dialog->edit_field + 1, movie_path);
+    else if (!is(new_movie_dialog) && !is(open_movie_dialog))
+        return false;
+    mtb_post_event(key_down, key_return << 8 | char_return);
+    return true;
+}
+
 static void answer_for_the_user()
 {
-    alert_answer = [](int16_t, const std::string& text) {
+    alert_answer = [](int16_t id, const std::string& text) {
+        constexpr int16_t replace_alert = 1601;
+        if (id == replace_alert && std::ranges::any_of(window_list(), asks_for_movie_name))
+            return 1;
         report("alert", text);
         return 2;                       // Cancel, where there is a choice
     };
     // A dialog has nobody to fill it in. Everything ends.
     other_events = [](Event& event, Dialog* dialog) {
-        if (event.kind == null_event && !quit_requested) {
+        if (event.kind == update_event)         // it would come again for ever
+            repaint_window_object(event.window);
+        if (event.kind == null_event && !quit_requested && !confirm_movie_dialog(dialog)) {
             report("dialog", dialog->title);
             quit_requested = true;
         }
@@ -99,6 +129,7 @@ static FileSpec spec_of(const char* path) { return path_to_spec(std::filesystem:
 
 static void play_text(const char* path)
 {
+    movie_path = std::filesystem::absolute(path).replace_filename("movie.frm");
     int script = -1;
     auto recording = create_recording_stream(SessionKind::script);
     if (recording && play_text_script(spec_of(path), *recording))

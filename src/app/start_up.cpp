@@ -225,7 +225,8 @@ bool start_program()
     if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, program_title).c_str()))
         return false;
     app_callbacks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
-    app_callbacks.files_must_wait = [] { return playback_control.playing; };     // they would get the script's steps
+    // A document that opened now would get the script's steps.
+    app_callbacks.files_must_wait = [] { return playback_control.playing || movie_hooks.busy(); };
     host::session_may_end = all_is_saved;
     other_events = modal_event_filter;
     return machine_can_run_the_program() && init_application(preferences, damaged_preferences);

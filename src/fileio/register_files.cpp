@@ -7,6 +7,7 @@
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/revert_document.h"
 #include "fileio/documents/save_document.h"
+#include "fileio/movies/movie_commands.h"
 #include "picture/document/picture.h"
 #include "picture/view/reduced_view.h"
 #include "script/recorder/script_hooks.h"
@@ -56,6 +57,7 @@ void register_file_commands()
     register_commands(commands);
     register_file_scripts();
     register_clipboard_commands();
+    register_movie_commands();
 }
 
 }  // namespace canvora

@@ -119,6 +119,7 @@ void click_clone_source_point(Point point)
 {
     add_clone_source_point(point);
     clone_source_picture = current_picture;
+    movie_clone_on = false;
     show_new_point();
     record_command("clone_src_add", {point.h, point.v});
 }

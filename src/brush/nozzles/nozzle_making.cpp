@@ -64,27 +64,46 @@ static void copy_centered(const Picture& image, Picture& sheet, const Rect& cell
     }
 }
 
-static Owned<Picture> new_nozzle_sheet(const std::vector<Picture*>& images)
+Owned<Picture> new_nozzle_sheet(const NozzleGrid& grid)
+{
+    const auto [rows, columns] = nozzle_layout_for(grid.counts[0]);
+    Owned<Picture> sheet = new_document_picture(rows * grid.element_height, columns * grid.element_width, untitled_file());
+    if (!sheet)
+        return nullptr;
+    fill_all_tiles(*sheet, 0xFF000000);
+    // The transparency of the elements is saved only as the document's selection.
+    sheet->selection.pixel_selection = true;
+    sheet->selection.selection_bounds = whole_picture(*sheet);
+    describe_nozzle(*sheet, grid);
+    return sheet;
+}
+
+void open_nozzle_sheet(Owned<Picture> sheet)
+{
+    if (!open_document_window(sheet.release()))
+        return;
+    current_picture->changed = true;
+    rebuild_object_lists();
+    load_object_settings();
+    adjust_menus();
+}
+
+static Owned<Picture> sheet_of_images(const std::vector<Picture*>& images)
 {
     NozzleGrid grid = {.counts = {int(images.size()), 1, 1}};
     for (const Picture* image : images) {
         grid.element_height = std::max(grid.element_height, image->height);
         grid.element_width = std::max(grid.element_width, image->width);
     }
-    const auto [rows, columns] = nozzle_layout_for(int(images.size()));
-    Owned<Picture> sheet = new_document_picture(rows * grid.element_height, columns * grid.element_width, untitled_file());
+    Owned<Picture> sheet = new_nozzle_sheet(grid);
     if (!sheet)
         return nullptr;
-    fill_all_tiles(*sheet, 0xFF000000);
+    const int columns = sheet->width / grid.element_width;
     for (int cell = 0; const Picture* image : images) {
         const int top = cell / columns * grid.element_height, left = cell % columns * grid.element_width;
         copy_centered(*image, *sheet, make_rect(top, left, top + grid.element_height, left + grid.element_width));
         ++cell;
     }
-    // The transparency of the elements is saved only as the document's selection.
-    sheet->selection.pixel_selection = true;
-    sheet->selection.selection_bounds = whole_picture(*sheet);
-    describe_nozzle(*sheet, grid);
     return sheet;
 }
 
@@ -99,17 +118,12 @@ void make_nozzle_from_group()
     if (images.empty())
         return;
     const bool too_many = images.size() > max_nozzle_rank_count;
-    Owned<Picture> sheet = too_many ? nullptr : new_nozzle_sheet(images);
+    Owned<Picture> sheet = too_many ? nullptr : sheet_of_images(images);
     if (!sheet) {
         show_message(too_many ? too_many_elements : not_enough_memory);
         return;
     }
-    if (!open_document_window(sheet.release()))
-        return;
-    current_picture->changed = true;
-    rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
+    open_nozzle_sheet(std::move(sheet));
 }
 
 // Scaling a group

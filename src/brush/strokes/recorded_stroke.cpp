@@ -57,7 +57,12 @@ static bool can_replay() { return !recorded_stroke.points.empty() && (!current_b
 
 void replay_recorded_stroke(FixedPoint position, const std::optional<DabCopy>& copy)
 {
-    if (!can_replay())
+    replay_stroke_points(recorded_stroke.points, position, copy);
+}
+
+void replay_stroke_points(std::span<const StrokePoint> points, FixedPoint position, const std::optional<DabCopy>& copy)
+{
+    if (points.empty() || !can_replay())
         return;
     struct Replay {
         ~Replay()
@@ -68,8 +73,8 @@ void replay_recorded_stroke(FixedPoint position, const std::optional<DabCopy>& c
     } replay;
     stroke.playback_offset = position;
     stroke.copy = copy;
-    stroke_first_point(recorded_stroke.points.front());
-    for (const StrokePoint& point : std::span(recorded_stroke.points).subspan(1))
+    stroke_first_point(points.front());
+    for (const StrokePoint& point : points.subspan(1))
         stroke_to_point(point);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "brush/dabs/dab.h"
 
+#include <span>
 #include <vector>
 
 // One stroke is kept as its points, to be painted again with whatever brush is current: the one
@@ -28,6 +29,7 @@ Rect recorded_stroke_bounds();          // with a pixel to spare
 
 // These paint into a stroke or an automatic painting that has begun. All points are moved by `position`.
 void replay_recorded_stroke(FixedPoint position, const std::optional<DabCopy>& copy = {});
+void replay_stroke_points(std::span<const StrokePoint> points, FixedPoint position, const std::optional<DabCopy>& copy = {});
 // Copies at random beside it. With clone color they take theirs from `color_point`.
 void replay_multi_stroke(FixedPoint position, FixedPoint color_point);
 // As the brush's stroke type asks, with its middle or else its first point at `point` of the target.

@@ -1,6 +1,7 @@
 #include "fileio/documents/file_preview.h"
 
 #include "fileio/documents/open_document.h"
+#include "fileio/movies/movie_documents.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/pixmaps.h"
 #include "foundation/files/open_file.h"
@@ -11,7 +12,7 @@
 
 namespace canvora {
 
-constexpr int size_text = 102, memory_text = 103, no_preview_text = 104;
+constexpr int size_text = 102, memory_text = 103, no_preview_text = 104, frames_text = 311;
 constexpr int thumbnail_file_name = 13;     // in file_name_strings
 
 // Scales a stored drawing to fit, with its proportions kept.
@@ -89,7 +90,8 @@ void draw_file_preview(const FileSpec& file, const Rect& rect)
 {
     constexpr int box_side = thumbnail_side + 2;
     const FileFormat* format = format_of_file(file);
-    if (!format)
+    const MovieFormat* movie = format ? nullptr : movie_format_of_file(file);
+    if (!format && !movie)
         return;
     const int left = (rect.left + rect.right - box_side) / 2;
     const Rect box = make_rect(rect.top, left, rect.top + box_side, left + box_side);
@@ -98,14 +100,17 @@ void draw_file_preview(const FileSpec& file, const Rect& rect)
     set_fore_color(look::edge);
     mtb_frame_rect(box);
 
-    int height, width;
-    if (!read_picture_size(file, height, width))
+    MovieInfo info = {.frames = 1};
+    if (!(movie ? movie->read_info(file, info) : read_picture_size(file, info.height, info.width)))
         return;
-    const int64_t kilobytes = (int64_t(height) * width + 255) / 256;
-    const std::string text =
+    const auto [height, width, frames] = info;
+    const int64_t kilobytes = (int64_t(height) * width * frames + 255) / 256;
+    std::string text =
         fill_format(mtb_get_indexed_string(general_strings, size_text), {std::to_string(height), std::to_string(width)}) + '\n'
         + fill_format(mtb_get_indexed_string(general_strings, memory_text), {std::to_string(kilobytes)}) + '\n'
-        + mtb_get_indexed_string(general_strings, format->type_text);
+        + mtb_get_indexed_string(general_strings, movie ? movie->type_text : format->type_text);
+    if (movie)
+        text += '\n' + fill_format(mtb_get_indexed_string(general_strings, frames_text), {std::to_string(frames)});
     set_fore_color(look::black);
     draw_text_lines(text, make_rect(box.bottom + 6, rect.left, rect.bottom, rect.right), TextAlign::center);
 }

@@ -5,6 +5,10 @@
 #include "fileio/documents/stored_paths.h"
 #include "fileio/documents/thumbnail_browser.h"
 #include "fileio/formats/readers.h"
+#include "fileio/movies/avi_import.h"
+#include "fileio/movies/frame_stack.h"
+#include "fileio/movies/movie_documents.h"
+#include "fileio/movies/numbered_files.h"
 #include "fileio/native/native_reader.h"
 #include "fileio/photoshop/photoshop_reader.h"
 #include "floaters/transforms/pyramid_document.h"
@@ -27,11 +31,12 @@ namespace canvora {
 
 namespace {
 
-constexpr int open_prompt = 8, browse_title = 672;
+constexpr int open_prompt = 8, browse_title = 672, numbered_files_title = 675;
+constexpr int first_file_note = 305, last_file_note = 306;
 constexpr int too_many_files = 18, unknown_type = 19, could_not_open = 347;
 enum TypeText {
     native_text = 105, tiff_text = 106, pict_text = 107, pyramid_text = 763, bmp_text = 109, pcx_text = 110, targa_text = 111,
-    photoshop_text = 208, gif_text = 407, jpeg_text = 414,
+    photoshop_text = 208, gif_text = 407, jpeg_text = 414, frame_stack_text = 303, avi_text = 361,
 };
 
 // In the order in which the Open dialog offers them.
@@ -48,6 +53,11 @@ constexpr FileFormat formats[] = {
     {type_code("PYRA"), 0,  pyramid_text,   read_pyramid_document, read_pyramid_size},
 };
 
+constexpr MovieFormat movie_formats[] = {
+    {frame_stack_type,  frame_stack_text, open_frame_stack_document, read_movie_info},
+    {type_code("AVI "), avi_text,         import_avi_movie,          read_avi_info},
+};
+
 bool open_for_reading(const FileSpec& spec, FileRef& file)
 {
     const FileResult result = mtb_pb_open(spec, false, file);
@@ -61,11 +71,32 @@ bool open_for_reading(const FileSpec& spec, FileRef& file)
 // The document whose window shows the file, or null.
 Picture* find_open_document(const FileSpec& spec)
 {
+    if (const FrameStack* stack = frame_stack_of_file(spec))
+        return stack->document;
     for (Picture& document : list_items<Picture>(picture_list)) {
-        if (document.file.on_disk && (document.file.spec == spec || same_file(document.file.spec, spec)))
+        if (document.file.on_disk && !frame_stack_of(&document) && (document.file.spec == spec || same_file(document.file.spec, spec)))
             return &document;
     }
     return nullptr;
+}
+
+// With "Open numbered Files" on, the dialog stays open after the first file and takes the last.
+std::optional<FileSpec> first_numbered_file;
+
+void toggle_numbered_files(FileChoice& choice)
+{
+    first_numbered_file.reset();
+    choice.buttons_on = !choice.checked;
+    choice.note = choice.checked ? mtb_get_indexed_string(general_strings, first_file_note) : "";
+}
+
+bool accept_numbered_file(FileChoice& choice)
+{
+    if (!choice.checked || first_numbered_file)
+        return true;
+    first_numbered_file = choice.file;
+    choice.note = mtb_get_indexed_string(general_strings, last_file_note);
+    return false;
 }
 
 }  // namespace
@@ -81,6 +112,14 @@ const FileFormat* format_of_file(const FileSpec& spec)
     FileInfo info;
     mtb_pb_get_file_info(spec, info);
     return format_of_type(info.type);
+}
+
+const MovieFormat* movie_format_of_file(const FileSpec& spec)
+{
+    FileInfo info;
+    mtb_pb_get_file_info(spec, info);
+    const auto format = std::ranges::find(movie_formats, info.type, &MovieFormat::type);
+    return format == std::end(movie_formats) ? nullptr : format;
 }
 
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
@@ -131,6 +170,8 @@ Opening open_document_file(const FileSpec& spec)
         activate_document(*document);
         return Opening::was_open;
     }
+    if (const MovieFormat* format = movie_format_of_file(spec))
+        return format->open(spec) ? Opening::opened_movie : Opening::failed;
     Owned<Picture> picture = open_document_by_type(spec, true);
     return picture && open_document_window(picture.release()) ? Opening::opened : Opening::failed;
 }
@@ -156,6 +197,14 @@ bool choose_document(FileSpec& out, DocumentChoice choice)
     options.prompt = mtb_get_indexed_string(general_strings, open_prompt);
     for (const FileFormat& format : std::span(formats).first(native_only ? 1 : std::size(formats)))
         options.types.push_back(format.type);
+    if (choice == DocumentChoice::movies_too) {
+        for (const MovieFormat& format : movie_formats)
+            options.types.push_back(format.type);
+        options.check_box = mtb_get_indexed_string(general_strings, numbered_files_title);
+        options.check_changed = toggle_numbered_files;
+        options.accept = accept_numbered_file;
+    }
+    first_numbered_file.reset();
     options.extra_buttons = {mtb_get_indexed_string(general_strings, browse_title)};
     options.preview = draw_file_preview;
     FileReply reply = mtb_get_file_dialog(options);
@@ -173,7 +222,11 @@ bool choose_document(FileSpec& out, DocumentChoice choice)
 void run_open_command()
 {
     FileSpec file;
-    if (choose_document(file) && open_document_file(file) == Opening::opened)
+    if (!choose_document(file, DocumentChoice::movies_too))
+        return;
+    if (first_numbered_file)
+        open_numbered_files_as_movie(FileSpec(*first_numbered_file), file.name);
+    else if (open_document_file(file) == Opening::opened)
         record_opened_document();
 }
 

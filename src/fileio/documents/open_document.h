@@ -11,6 +11,7 @@
 
 namespace canvora {
 
+struct MovieInfo;
 struct Picture;
 
 constexpr int16_t native_format = 1;
@@ -28,6 +29,15 @@ struct FileFormat {
 const FileFormat* format_of_type(uint32_t type);
 const FileFormat* format_of_file(const FileSpec& spec);
 
+// Movies open by themselves, and are never read as a picture.
+struct MovieFormat {
+    uint32_t type;
+    int type_text;
+    bool (*open)(const FileSpec& spec);                 // false after a message, or on a cancel
+    bool (*read_info)(const FileSpec& spec, MovieInfo& info);
+};
+const MovieFormat* movie_format_of_file(const FileSpec& spec);      // null if it is no movie
+
 // Tries whether the file can be opened, and tells its type. Returns false after a message.
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type);
 
@@ -36,13 +46,15 @@ bool get_openable_file_type(const FileSpec& spec, uint32_t& type);
 Owned<Picture> open_document_by_type(const FileSpec& spec, bool ask_about_paths = false);
 
 // Opens the file in a window in front of the others.
-enum class Opening { failed, was_open, opened };        // was_open: its window only came to the front
+// was_open: its window only came to the front. The opening of a movie is not recorded.
+enum class Opening { failed, was_open, opened, opened_movie };
 Opening open_document_file(const FileSpec& spec);
 
 void run_open_command();                // "Open File"
 void go_to_documents_folder();          // the next file dialog begins where the last document was, first at home
 // The Open dialog. False when the user cancelled.
-enum class DocumentChoice { any_format, native_only };      // native_only has a folder of its own, that of the nozzles
+// native_only has a folder of its own, that of the nozzles; movies_too is for "Open File".
+enum class DocumentChoice { any_format, native_only, movies_too };
 bool choose_document(FileSpec& out, DocumentChoice choice = DocumentChoice::any_format);
 
 // Adds the extension of a type. A name with another one keeps it, unless `force`: then the

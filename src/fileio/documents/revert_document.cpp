@@ -1,6 +1,8 @@
 #include "fileio/documents/revert_document.h"
 
 #include "fileio/documents/open_document.h"
+#include "fileio/movies/frame_navigation.h"
+#include "fileio/movies/frame_stack.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
@@ -64,8 +66,8 @@ static void exchange_contents(Picture& a, Picture& b)
 
 bool revert_document(Picture& document)
 {
-    if (movie_hooks.is_movie(document)) {
-        movie_hooks.reload_frame(document);
+    if (FrameStack* stack = frame_stack_of(&document)) {
+        revert_current_frame(*stack);
         adjust_menus();
         return true;
     }

@@ -76,7 +76,7 @@ void rename_document(Picture& document, const FileSpec& spec)
 void take_file_from_others(const Picture& document, const FileSpec& spec)
 {
     for (Picture& other : list_items<Picture>(picture_list)) {
-        if (&other != &document && other.file.on_disk && same_file(other.file.spec, spec)) {
+        if (&other != &document && other.file.on_disk && !movie_hooks.is_movie(other) && same_file(other.file.spec, spec)) {
             other.file.on_disk = false;
             other.changed = true;
         }
@@ -128,10 +128,8 @@ bool save_document_as(Picture& document) { return ask_name_and_save(document, {n
 
 bool save_document(Picture& document)
 {
-    if (movie_hooks.is_movie(document)) {
-        movie_hooks.store_frame(document);
-        return true;
-    }
+    if (movie_hooks.is_movie(document))
+        return movie_hooks.store_frame(document);
     const DocumentFile& file = document.file;
     return file.on_disk && !file.incomplete && file.format == native_format ? save_document_to(document, file.spec)
                                                                             : ask_name_and_save(document, {native_type});

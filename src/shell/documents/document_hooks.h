@@ -35,8 +35,8 @@ struct MovieHooks {
     bool (*is_movie)(const Picture& document) = [](const Picture&) { return false; };
     // The next four are called for movies only.
     MovieFrame (*frame)(const Picture& document) = [](const Picture&) { return MovieFrame{}; };
-    void (*store_frame)(Picture& document) = [](Picture&) {};
-    void (*reload_frame)(Picture& document) = [](Picture&) {};
+    bool (*store_frame)(Picture& document) = [](Picture&) { return true; };     // false after a message
+    void (*reload_frame)(Picture& document) = [](Picture&) {};      // with its neighbors; keeps what was painted
     void (*close)(Picture& document) = [](Picture&) {};
     void (*go_to_frame)(int key) = [](int) {};              // char_home, char_end, char_page_up, char_page_down
     void (*play)() = [] {};

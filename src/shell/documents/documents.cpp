@@ -242,13 +242,11 @@ void open_startup_document(const std::string& path)
 // Asks before what was painted since the last save is lost.
 static bool confirm_close_document(Picture& document)
 {
+    if (movie_hooks.is_movie(document))
+        return movie_hooks.store_frame(document);
     // A script closes what it made unasked, but not what the user had painted before.
     if (token_is_being_played() && !document.changed_before_script)
         return true;
-    if (movie_hooks.is_movie(document)) {
-        movie_hooks.store_frame(document);
-        return true;
-    }
     if (!document.changed)
         return true;
     mtb_set_param_text(document.file.spec.name);

@@ -13,11 +13,13 @@
 namespace canvora {
 
 void (*clone_source_was_chosen)() = [] {};
+bool movie_clone_on = false;
 Picture* default_clone_source = nullptr;
 
 void take_clone_source(Picture& picture)
 {
     clone_source_picture = &picture;
+    movie_clone_on = false;
     clone_source_was_chosen();
     rebuild_image_menus();
     announce_redraw("Pattern Preview");

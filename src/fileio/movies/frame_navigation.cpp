@@ -1,0 +1,198 @@
+#include "fileio/movies/frame_navigation.h"
+
+#include "fileio/movies/frame_stack.h"
+#include "fileio/movies/frames_window.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
+#include "picture/view/canvas_overlays.h"
+#include "platform/base/time.h"
+#include "platform/windows/cursors.h"
+#include "shell/commands/menu_commands.h"
+#include "shell/documents/document_frame.h"
+#include "shell/documents/document_window.h"
+#include "shell/documents/zoom.h"
+#include "shell/events/event_loop.h"
+#include "shell/tools/clone_source.h"
+#include "shell/tools/tools.h"
+
+#include <utility>
+
+namespace canvora {
+
+// The movie as clone source
+
+constexpr int clone_movie_has_no_frame = 265;
+
+static struct {
+    bool pending = false;               // the offset is not fixed yet
+    int start = 0;                      // the clone movie's frame when it was chosen
+    int offset = 0;                     // its frame minus that of the movie in front
+} movie_clone;
+
+static FrameStack* clone_movie_for(const FrameStack& stack)
+{
+    return movie_clone_on && clone_source_picture != stack.document ? frame_stack_of(clone_source_picture) : nullptr;
+}
+
+void set_movie_clone_source()
+{
+    const FrameStack* stack = current_frame_stack();
+    if (!stack)
+        return;
+    set_clone_source_image(stack->document);
+    movie_clone_on = true;
+    movie_clone = {.pending = true, .start = stack->current};
+}
+
+void fix_movie_clone_offset(const FrameStack& stack)
+{
+    if (clone_movie_for(stack) && std::exchange(movie_clone.pending, false))
+        movie_clone.offset = movie_clone.start - stack.current;
+}
+
+bool follow_with_clone_movie(const FrameStack& stack)
+{
+    FrameStack* source = clone_movie_for(stack);
+    if (!source)
+        return true;
+    const int index = stack.current + movie_clone.offset;
+    if (index >= 0 && index < shown_frame_count(*source))
+        return go_to_frame(*source, index);
+    show_message(clone_movie_has_no_frame);
+    return false;
+}
+
+// Steps
+
+bool move_to_frame(FrameStack& stack, int index, bool fill_new)
+{
+    fix_movie_clone_offset(stack);
+    if (!go_to_frame(stack, index, fill_new))
+        return false;
+    follow_with_clone_movie(stack);
+    return true;
+}
+
+bool first_frame(FrameStack& stack) { return move_to_frame(stack, 0); }
+bool previous_frame(FrameStack& stack) { return stack.current > 0 && move_to_frame(stack, stack.current - 1); }
+bool next_frame(FrameStack& stack, bool fill_new) { return move_to_frame(stack, stack.current + 1, fill_new); }
+bool last_frame(FrameStack& stack) { return move_to_frame(stack, shown_frame_count(stack) - 1); }
+
+bool move_to_slot(FrameStack& stack, int slot)
+{
+    const int index = frame_in_slot(stack, slot);
+    if (slot == stack.current_slot || !is_stored_frame(stack, index))
+        return false;
+    const int old_slot = std::exchange(stack.current_slot, slot);
+    if (move_to_frame(stack, index))
+        return true;
+    stack.current_slot = old_slot;
+    return false;
+}
+
+void reload_current_frame(FrameStack& stack) { go_to_frame(stack, stack.current); }
+
+// A new frame that was never stored is given up.
+void revert_current_frame(FrameStack& stack)
+{
+    Picture& document = *stack.document;
+    const FrameStackHeader& header = stack.header;
+    if (document.height != header.height || document.width != header.width) {
+        if (!resize_current_picture(header.height, header.width, false))
+            return;
+        layout_document_scroll_bars(document);
+    }
+    if (!show_frame(stack, std::clamp(header.frames - 1, 0, stack.current)))
+        return;
+    if (document.wet.holds_paint)
+        clear_tiled_buffer(document.wet.plane);
+    document.wet.holds_paint = false;
+}
+
+// Playback
+
+static bool busy = false;
+
+BusyMovie::BusyMovie()
+{
+    busy = true;
+    set_menus_modal(true);
+}
+
+BusyMovie::~BusyMovie()
+{
+    busy = false;
+    set_menus_modal(false);
+}
+
+bool frame_stack_busy() { return busy; }
+
+enum class Stop { no, on_shown_frame, on_old_frame };
+
+static Stop take_playback_event(Event& event)
+{
+    if (event.kind == update_event)
+        repaint_window_object(event.window);
+    if (event.kind == key_down && event.modifiers & command_key) {
+        const char32_t character = event_character(event);
+        return character == '.' ? Stop::on_old_frame : character == ',' ? Stop::on_shown_frame : Stop::no;
+    }
+    if (event.kind == mouse_down && track_stop_button(event))
+        return event.modifiers & option_key ? Stop::on_shown_frame : Stop::on_old_frame;
+    return Stop::no;
+}
+
+// Looks at the events at least once, however late it is.
+static Stop wait_until(uint32_t tick)
+{
+    for (;;) {
+        for (Event event; mtb_get_next_event(every_event, event);) {
+            if (const Stop stop = take_playback_event(event); stop != Stop::no)
+                return stop;
+        }
+        if (std::exchange(user_abort, false) || quit_requested)
+            return Stop::on_old_frame;
+        if (int32_t(tick - mtb_tick_count()) <= 0)
+            return Stop::no;
+        mtb_delay(1);
+    }
+}
+
+// Returns the frame to stay on.
+static int play_frames(FrameStack& stack)
+{
+    const int old_frame = stack.current;
+    for (int index = 0;; index = (index + 1) % stack.header.frames) {
+        const uint32_t next_due = mtb_tick_count() + ticks_per_frame;
+        if (!load_frame(stack, index, *stack.document))
+            return old_frame;
+        stack.current = index;
+        update_current_frame_text(stack);
+        update_document_title(*stack.document);
+        invalidate_picture_rect(*stack.document, whole_picture(*stack.document));
+        redraw_document_now(*stack.document);
+        present_screen();
+        if (const Stop stop = wait_until(next_due); stop != Stop::no)
+            return stop == Stop::on_shown_frame ? index : old_frame;
+    }
+}
+
+void play_movie(FrameStack& stack)
+{
+    if (busy || !commit_current_frame(stack))
+        return;
+    const BusyMovie playing;
+    user_abort = false;
+    hide_brush_cursor();
+    mtb_init_cursor();
+    show_movie_playing(true);
+    const bool traced = std::exchange(tracing_paper.on, false);
+    const int index = play_frames(stack);
+    tracing_paper.on = traced;
+    show_movie_playing(false);
+    mtb_flush_events(event_bit(mouse_down) | event_bit(mouse_up) | event_bit(key_down) | event_bit(auto_key), 0);
+    show_frame(stack, index);
+}
+
+}  // namespace canvora

@@ -1,0 +1,38 @@
+#pragma once
+
+// Steps through a movie and plays it. A second movie may be the clone source; it then steps along.
+
+namespace canvora {
+
+struct FrameStack;
+
+// All commit the current frame, and return false if the movie has not moved.
+bool move_to_frame(FrameStack& stack, int index, bool fill_new = false);
+bool first_frame(FrameStack& stack);
+bool previous_frame(FrameStack& stack);
+bool next_frame(FrameStack& stack, bool fill_new);      // after the last one comes a new frame
+bool last_frame(FrameStack& stack);
+bool move_to_slot(FrameStack& stack, int slot);         // its frame becomes current, and stays in that slot
+
+void reload_current_frame(FrameStack& stack);           // keeps what was painted
+void revert_current_frame(FrameStack& stack);           // drops it; of the current document
+
+constexpr int ticks_per_frame = 5;      // of playback and of a held button: 12 frames a second
+void play_movie(FrameStack& stack);     // round and round, until the user stops it
+
+// While one of these lives, a command has the events to itself: the menus are off, and the program doesn't quit.
+struct BusyMovie {
+    BusyMovie();
+    ~BusyMovie();
+    BusyMovie(const BusyMovie&) = delete;
+    BusyMovie& operator=(const BusyMovie&) = delete;
+};
+bool frame_stack_busy();
+
+void set_movie_clone_source();          // to the current document
+// Before a move: the first one after the choice pairs the current frames of the two movies.
+void fix_movie_clone_offset(const FrameStack& stack);
+// After a move. Returns false, after a message, if the clone movie has no frame to go with this one.
+bool follow_with_clone_movie(const FrameStack& stack);
+
+}  // namespace canvora

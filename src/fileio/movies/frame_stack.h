@@ -1,0 +1,61 @@
+#pragma once
+#include "fileio/movies/frame_file.h"
+#include "picture/document/cruiser.h"
+
+#include <array>
+#include <vector>
+
+// An open movie. An ordinary document shows its current frame and is the truth for that one until
+// it is committed; for all others the file is. Layer slots hold the current frame and its
+// neighbors, for the Frames window and for Tracing Paper: slot s shows frame
+// current + s - current_slot. A stack lives until its document is closed. A function that returns
+// false has shown a message.
+
+namespace canvora {
+
+constexpr int max_layer_count = 5;
+constexpr int thumb_box_height = 67, thumb_box_width = 89;
+
+struct FrameStack : FrameFile {
+    Picture* document = nullptr;
+    int current = 0;                    // equal to header.frames: a new frame that is not stored yet
+    bool clear_new_frames = false;      // new frames begin as paper, not as a copy of the one before
+
+    int layer_count = 2, current_slot = 1;
+    int thumb_height = 0, thumb_width = 0;
+    std::array<std::vector<uint32_t>, max_layer_count> thumbnails;      // of the slots
+    std::vector<Owned<Picture>> layer_pictures;     // of the other slots, in their order
+    bool layers_loaded = false;         // they are only kept up to date while Tracing Paper is on
+};
+
+inline int frame_in_slot(const FrameStack& stack, int slot) { return stack.current + slot - stack.current_slot; }
+inline bool is_stored_frame(const FrameStack& stack, int index) { return index >= 0 && index < stack.header.frames; }
+// As the user counts them: with a new frame.
+inline int shown_frame_count(const FrameStack& stack) { return std::max(stack.header.frames, stack.current + 1); }
+
+// All three return null if there is none.
+FrameStack* frame_stack_of(const Picture* document_or_null);
+FrameStack* current_frame_stack();      // of the current document
+FrameStack* frame_stack_of_file(const FileSpec& spec);
+
+// With its layer pictures, and still without a document. Null after a message.
+std::unique_ptr<FrameStack> open_frame_stack(const FileSpec& spec, int layer_count);
+// Makes the current document the movie's, and opens the Frames window. Its pixels stay as they are.
+FrameStack& attach_frame_stack(std::unique_ptr<FrameStack> stack);
+void dispose_document_frame_stack(Picture& document);       // save_current_frame comes first
+
+// Stores the current frame if it is new or changed, or has objects above it. Dries its wet paint.
+[[nodiscard]] bool commit_current_frame(FrameStack& stack);
+[[nodiscard]] bool save_current_frame(FrameStack& stack);   // the same, and waits for the disk
+
+// Commits, then shows the frame. `index` may be that of a new frame; with `fill_new` and
+// clear_new_frames it begins as paper. Selection outlines and undo steps are dropped.
+bool go_to_frame(FrameStack& stack, int index, bool fill_new = false);
+// The same without the commit: after the frames in the file were changed, moved or played.
+bool show_frame(FrameStack& stack, int index, bool fill_new = false);
+// Brings the thumbnails, the layer pictures, the Frames window and the title in step with the file.
+void refresh_layer_slots(FrameStack& stack);
+
+uint32_t blank_frame_pixel(const FrameStack& stack);        // the document's paper, not selected
+
+}  // namespace canvora
