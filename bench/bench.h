@@ -30,6 +30,7 @@ template <class Work> double seconds_of(Work&& work)
 
 // In a window of 1600 x 1000 without a display. Close the picture's window afterwards.
 void show_document(Picture& picture, int zoom_index, int degrees);
+void show_rulers_and_guides(Picture& picture, int count);       // the guides lie around its middle
 
 // The program as the user starts it, with its palettes, in a data folder of its own.
 bool start_whole_program();

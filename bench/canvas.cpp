@@ -1,10 +1,14 @@
 #include "bench.h"
 
+#include "palettes/rulers/grid.h"
+#include "palettes/rulers/guide_lines.h"
+#include "palettes/rulers/ruler_drawing.h"
 #include "picture/compositing/compositing.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/tiles/tile_ring.h"
+#include "picture/view/canvas_overlays.h"
 #include "picture/view/canvas_redraw.h"
 #include "platform/base/memory.h"
 #include "platform/host/host.h"
@@ -157,6 +161,43 @@ static double redraw()
     });
 }
 
+static bool open_with_grid()
+{
+    canvas_grid = {true, false, draw_layout_grid};
+    return open_document_file<0, 0>();
+}
+
+static void close_with_grid()
+{
+    canvas_grid = {};
+    close_document();
+}
+
+void show_rulers_and_guides(Picture& picture, int count)
+{
+    picture.rulers.shown = picture.guides.shown = true;
+    for (int i = 0; i < count; ++i) {
+        const Ruler ruler = both_rulers[i % 2];
+        add_guide(picture, ruler, {.position = (guide_limit(picture, ruler) / 2 - 450 + 900 * i / count) * fixed_one});
+    }
+    canvas_overlays.rulers = draw_rulers;
+    canvas_overlays.guides = draw_guides;
+}
+
+static double redraw_rulers()
+{
+    const PortScope port(document->window);
+    return 1000 * seconds_of([] { draw_update_overlays(*document); });
+}
+
+static bool open_with_rulers()
+{
+    if (!open_document_file<0, 0>())
+        return false;
+    show_rulers_and_guides(*document, 50);
+    return true;
+}
+
 std::span<const Workload> canvas_workloads()
 {
     static constexpr Workload rows[] = {
@@ -167,6 +208,8 @@ std::span<const Workload> canvas_workloads()
         {"composite.overlay", "Mpx/s", flatten, cover_document<composite_overlay>, free_document},
         {"composite.tiles", "Mpx/s", flatten, scatter_floaters, free_document},
         {"redraw.full", "ms", redraw, open_document_file<0, 0>, close_document},
+        {"redraw.grid", "ms", redraw, open_with_grid, close_with_grid},
+        {"rulers.draw", "ms", redraw_rulers, open_with_rulers, close_document},
         {"redraw.third", "ms", redraw, open_document_file<-2, 0>, close_document},
         {"redraw.third.fine", "ms", redraw, open_document_file<-2, 0, true>, close_document},
         {"redraw.turned", "ms", redraw, open_document_file<0, 30>, close_document},

@@ -2,6 +2,7 @@
 
 #include "color/effects/effect_dialog.h"
 #include "color/effects/effect_list.h"
+#include "palettes/rulers/grid_paper.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "shell/documents/documents.h"
@@ -59,6 +60,7 @@ std::span<const Workload> effect_workloads()
         row("effect.tone", [] { return rate_of(brightness_contrast_effect, {20000, 20000}); }),
         row("effect.adjust", [] { return rate_of(adjust_colors_effect, {9000, 20000, -20000, 1}); }),
         row("effect.preview", slowest_preview, "ms"),
+        row("grid_paper", [] { return rate_of(grid_paper_effect, start_values(grid_paper_effect)); }),
         row("blur.disc.r5", [] { return rate_of(soften_effect, {5.0}); }),
         row("blur.disc.r50", [] { return rate_of(soften_effect, {50.0}, 1200); }),
         row("blur.box.r5", [] { return 2 * rate_of(super_soften_effect, {0, 8 * fixed_one}); }),

@@ -5,10 +5,12 @@
 #include "brush/dabs/methods.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/strokes/stroke.h"
+#include "palettes/rulers/grid.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/tiles/tile_ring.h"
 #include "picture/undo/undo.h"
+#include "picture/view/canvas_overlays.h"
 #include "platform/base/memory.h"
 #include "platform/windows/windows.h"
 #include "shell/commands/commands.h"
@@ -148,8 +150,18 @@ static bool open_window()
     return true;
 }
 
+static bool open_window_with_guides()
+{
+    if (!open_window())
+        return false;
+    show_rulers_and_guides(*picture, 20);
+    canvas_grid = {true, false, draw_layout_grid};
+    return true;
+}
+
 static void close_window()
 {
+    canvas_grid = {};
     mtb_close_window(picture->window);
     close_canvas();
 }
@@ -196,6 +208,7 @@ std::span<const Workload> paint_workloads()
         {"paint.rake", "dabs/s", rake_stroke_speed, open_program, end_whole_program},
         {"auto.swirlen", "s", swirlen_seconds, open_documents, end_whole_program},
         {"paint.latency", "ms", slowest_point, open_window, close_window},
+        {"paint.latency.guides", "ms", slowest_point, open_window_with_guides, close_window},
         {"brush.build", "ms", build_set},
     };
     return rows;

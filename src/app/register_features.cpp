@@ -7,6 +7,7 @@
 #include "floaters/register_floaters.h"
 #include "materials/register_materials.h"
 #include "palettes/register_palettes.h"
+#include "palettes/rulers/register_rulers.h"
 #include "script/recorder/register_scripts.h"
 #include "selection/register_selection.h"
 #include "shapes/register_shapes.h"
@@ -49,6 +50,7 @@ void register_features()
     register_materials();
     register_floaters();
     register_shapes();
+    register_rulers();
 }
 
 }  // namespace canvora

@@ -3,6 +3,7 @@
 #include "brush/strokes/line_directions.h"
 #include "brush/strokes/stroke.h"
 #include "foundation/basics/fixed_math.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "platform/drawing/drawing.h"
@@ -21,12 +22,6 @@ struct LineStart {
     bool line_shown = false;
 };
 static LineStart line;
-
-static void snap(Point& point)
-{
-    if (!ruler_hooks.snap_to_grid(point))
-        ruler_hooks.snap_to_guides(point);
-}
 
 static void draw_mark(Point at)
 {
@@ -82,8 +77,7 @@ bool press_line(Point point)
         line.end = point;
         return true;
     }
-    snap(point);
-    last_stroke_point = window_point_to_picture_fixed(view, point);
+    last_stroke_point = snap_pointer(point);
     draw_mark(point);
     line.mark = last_stroke_point;
     line.set = line.mark_shown = true;
@@ -92,7 +86,7 @@ bool press_line(Point point)
 
 void stretch_line(Point point, uint16_t modifiers)
 {
-    snap(point);
+    snap_pointer(point);
     if ((modifiers & (shift_key | option_key | command_key)) == (shift_key | option_key))
         point = constrain_line_point(line.start, point);
     if (line.line_shown && point == line.end)
@@ -127,9 +121,8 @@ void paint_line()
     line.line_shown = false;
     if (!line.set)
         return;                         // another document has come to the front
-    snap(line.end);
     const FixedPoint start = last_stroke_point;
-    const FixedPoint end = window_point_to_picture_fixed(current_picture->view, line.end);
+    const FixedPoint end = snap_pointer(line.end);
     const Fixed length = fixed_hypot(fixed_add(end.x, -int64_t(start.x)), fixed_add(end.y, -int64_t(start.y)));
     if (length == 0)
         return;

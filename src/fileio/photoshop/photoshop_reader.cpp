@@ -4,7 +4,10 @@
 #include "fileio/photoshop/image_resources.h"
 #include "fileio/photoshop/layers.h"
 #include "foundation/dialogs/messages.h"
+#include "palettes/rulers/grid.h"
+#include "picture/view/canvas_overlays.h"
 #include "platform/base/bytes.h"
+#include "shell/documents/documents.h"
 #include "shell/documents/new_picture_dialog.h"
 
 namespace canvora {
@@ -142,6 +145,12 @@ void take_resources(Import& import, const ImageResources& resources)
     add_guides(document.guides.vertical_guides, resources.vertical_guides);
     add_guides(document.guides.horizontal_guides, resources.horizontal_guides);
     document.guides.shown = !resources.vertical_guides.empty() || !resources.horizontal_guides.empty();
+    if (const auto& grid = resources.grid; grid && std::min(grid->horizontal, grid->vertical) >= 1) {
+        layout_grid.spacing_x = float(grid->horizontal);
+        layout_grid.spacing_y = float(grid->vertical);
+        if (canvas_grid.shown)
+            invalidate_document_windows();
+    }
     stored_paths = resources.paths;
 }
 

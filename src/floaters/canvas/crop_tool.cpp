@@ -4,6 +4,7 @@
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
 #include "palettes/register_palettes.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/document/picture.h"
 #include "platform/base/time.h"
 #include "selection/state/marquee.h"
@@ -103,8 +104,7 @@ int crop_zone_at(Point where)
 
 Point snapped(Point where)
 {
-    if (!ruler_hooks.snap_to_grid(where))
-        ruler_hooks.snap_to_guides(where);
+    snap_pointer(where);
     return where;
 }
 

@@ -22,7 +22,7 @@ struct CanvasOverlays {
 
     // After every redraw.
     void (*clone_points)(Picture& document, const Rect& rect) = nullptr;
-    Draw guides = nullptr;              // only while the document shows them
+    void (*guides)(Picture& document, const Rect& window_rect) = nullptr;      // only while the document shows them
 
     // After an update of the window, see draw_update_overlays.
     Draw selection = nullptr;           // handles of objects, or the marquee; of the current document

@@ -173,7 +173,7 @@ bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undra
         canvas_overlays.clone_points(picture, area);
     invert_clone_source_mark(picture);
     if (canvas_overlays.guides && picture.guides.shown && &picture != brush_look_preview)
-        canvas_overlays.guides(picture);
+        canvas_overlays.guides(picture, redraw.wanted.bounds);
     return redraw.stopped;
 }
 
@@ -202,7 +202,8 @@ void draw_update_overlays(Picture& document)
     draw(canvas_overlays.shape_outlines, current);
     draw(canvas_overlays.frisket_outlines, current);
     draw(canvas_overlays.rulers, document.rulers.shown);
-    draw(canvas_overlays.guides, document.guides.shown);
+    if (canvas_overlays.guides && document.guides.shown)
+        canvas_overlays.guides(document, document.window->updating ? document.window->update_clip.bounds : document.view.content);
 }
 
 }  // namespace canvora

@@ -1,6 +1,7 @@
 #include "selection/floating/floater_adjuster.h"
 
 #include "floaters/transforms/transform_handles.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/document/floater_library.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -131,7 +132,11 @@ void follow_pointer(Point where)
         return clamp_square_to_picture(document, window_point_to_picture_point(document.view, point),
                                        get_zoom_reduction(document.view) >> 16);
     };
-    const Point from = in_picture(drag.start), to = in_picture(where);
+    Rect at_press;
+    for (Cruiser* object : drag.objects)
+        mtb_union_rect(at_press, get_object_bounds(*object), at_press);
+    offset_rect(at_press, -drag.dh, -drag.dv);
+    const Point from = in_picture(drag.start), to = snap_rect_to_guides(at_press, from, in_picture(where));
     place_objects(to.h - from.h, to.v - from.v);
 }
 

@@ -1,7 +1,9 @@
 #include "selection/tools/path_adjuster.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
@@ -130,7 +132,8 @@ static int handle_at(Point where)
 static bool begin_adjustment(Adjustment::Kind kind, const Event& event, HandleDrag::Kind change = HandleDrag::move, int handle = 0)
 {
     const Picture& document = *current_picture;
-    const FixedPoint start = snapped_point(event.where);
+    const bool moves = kind != Adjustment::band && change == HandleDrag::move;
+    const FixedPoint start = moves ? window_point_to_picture_fixed(document.view, event.where) : snapped_point(event.where);
     const bool whole_pixels = kind == Adjustment::pixels || (document.selection.object_target && !document.selection.floating);
     adjustment = {kind, &document, undo_step_serial, {change, handle, selected_frisket_bounds(friskets()), start, whole_pixels},
                   change == HandleDrag::move && event.modifiers & option_key, start};
@@ -220,11 +223,26 @@ static void show_adjustment()
     draw_band_polygons(std::move(polygons), solid_pattern);
 }
 
+// What is moved as a whole snaps by its edges too.
+static FixedPoint dragged_point(Point where)
+{
+    const HandleDrag& drag = adjustment.drag;
+    if (adjustment.kind == Adjustment::band || drag.kind != HandleDrag::move || !snaps_to_guides())
+        return snapped_point(where);
+    const Rect rect = adjustment.kind == Adjustment::pixels ? current_picture->selection.selection_bounds : round_rect(drag.bounds);
+    const Point from = {int16_t(drag.start.y >> 16), int16_t(drag.start.x >> 16)};
+    const Point pointer = window_point_to_picture_point(current_picture->view, where);
+    if (pointer == from && adjustment.pointer == drag.start)
+        return drag.start;              // a click moves nothing
+    const Point to = snap_rect_to_guides(rect, from, pointer);
+    return {fixed_add(drag.start.x, int64_t(to.h - from.h) * fixed_one), fixed_add(drag.start.y, int64_t(to.v - from.v) * fixed_one)};
+}
+
 static void drag_adjuster(Event& event)
 {
     if (!adjustment_goes_on())
         return erase_rubber_band();
-    const FixedPoint pointer = snapped_point(event.where);
+    const FixedPoint pointer = dragged_point(event.where);
     if (pointer == std::exchange(adjustment.pointer, pointer))
         return;
     adjustment.proportional = event.modifiers & shift_key;

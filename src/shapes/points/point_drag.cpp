@@ -1,6 +1,7 @@
 #include "shapes/points/point_drag.h"
 
 #include "foundation/dialogs/adjust_menus.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/undo/undo.h"
 #include "selection/tools/outline_drawing.h"
 #include "shapes/paths/shape_changes.h"
@@ -25,9 +26,7 @@ FixedPoint pointer_in_picture(const Event& event) { return window_point_to_pictu
 FixedPoint snapped_pointer(const Event& event)
 {
     Point where = event.where;
-    if (!ruler_hooks.snap_to_grid(where))
-        ruler_hooks.snap_to_guides(where);
-    return window_point_to_picture_fixed(current_picture->view, where);
+    return snap_pointer(where);
 }
 
 // The event loop updates no window while a tool drags.

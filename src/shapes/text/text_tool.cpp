@@ -3,6 +3,7 @@
 #include "color/active_colors.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/units.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
@@ -169,9 +170,7 @@ bool text_tool_click(Event& event)
     else
         deselect_selection(document);
     Point where = event.where;
-    if (!ruler_hooks.snap_to_grid(where))
-        ruler_hooks.snap_to_guides(where);
-    const FixedPoint pen = window_point_to_picture_fixed(document.view, where);
+    const FixedPoint pen = snap_pointer(where);
     insertion = {&document, pen, pen.x};
     typing_text = true;
     set_caret(true);

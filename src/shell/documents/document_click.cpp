@@ -231,8 +231,8 @@ void document_window_click(WindowObject* self, Event& event)
         click_picture(self, document, event);
     else if (!mtb_point_in_rect(event.where, content))
         document_frame_click(event);
-    else if (net_editing_allowed())
-        ruler_hooks.click(event);
+    else if (net_editing_allowed() && ruler_hooks.actions)
+        press_with(*ruler_hooks.actions, self, event);
 }
 
 }  // namespace canvora

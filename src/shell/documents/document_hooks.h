@@ -15,6 +15,7 @@ namespace canvora {
 struct Cruiser;
 struct NewDocument;
 struct Picture;
+struct ToolActions;
 struct UndoRecord;
 
 struct FileHooks {
@@ -83,9 +84,8 @@ struct ShapeHooks {
 extern ShapeHooks shape_hooks;
 
 struct RulerHooks {
-    void (*click)(Event& event) = [](Event&) {};
+    const ToolActions* actions = nullptr;                   // of a press in the rulers
     void (*snap_to_guides)(Point& point) = [](Point&) {};   // only if guides are shown and snapping is on
-    bool (*snap_to_grid)(Point& point) = [](Point&) { return false; };      // false if the grid is hidden or doesn't snap
 };
 extern RulerHooks ruler_hooks;
 

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace canvora {
+
+void register_rulers();         // also guides, the layout grid and Grid Paper
+
+}  // namespace canvora
