@@ -42,8 +42,8 @@ static void draw_label(Ruler ruler, const Rect& strip, int tick, const std::stri
     constexpr int digit_height = 8;
     if (ruler == Ruler::top)
         return draw_text(tick + 2, strip.bottom - 6, label);
-    if (mtb_string_width(label) <= ruler_thickness - 3)
-        return draw_text(strip.left + 2, tick + 9, label);
+    if (label.size() <= 2)
+        return draw_text(strip.left + 1, tick + 9, label);
     for (size_t i = 0; i < label.size(); ++i)
         draw_text(strip.left + 2, tick + 9 + int(i) * digit_height, label.substr(i, 1));
 }

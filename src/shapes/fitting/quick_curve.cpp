@@ -8,6 +8,7 @@
 #include "palettes/register_palettes.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
+#include "platform/controls/look.h"
 #include "platform/windows/windows.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -182,9 +183,12 @@ void collect(const StrokePoint& sample)
     show_pointer_position(trail.points.back());
     trail.drawn_to = at;
     mtb_union_rect(trail.drawn, make_rect(at.v - 1, at.h - 1, at.v + 2, at.h + 2), trail.drawn);
-    const OutlinePen pen(*current_picture, pen_copy, gray_pattern);
-    mtb_move_to(from.h, from.v);
-    mtb_line_to(at.h, at.v);
+    const OutlinePen pen(*current_picture, pen_copy, solid_pattern);
+    for (const int shift : {1, 0}) {        // a white line beside the black one shows on dark paint
+        set_fore_color(shift ? look::white : look::black);
+        mtb_move_to(from.h + shift, from.v + shift);
+        mtb_line_to(at.h + shift, at.v + shift);
+    }
 }
 
 // Pens report many samples of nearly one place.
