@@ -134,7 +134,14 @@ static bool open_documents()
     return new_untitled_document({.width = 2000, .height = 1500});
 }
 
-static bool open_program() { return start_whole_program() && new_untitled_document({.width = 2400, .height = 2400}); }
+static bool open_program()
+{
+    if (!start_whole_program())
+        return false;
+    set_undo_levels(1);                 // as on the plain canvas, with which it is compared
+    return new_untitled_document({.width = 2400, .height = 2400});
+}
+
 static double rake_stroke_speed() { return take_variant("Oils", "Bristle Brush") ? shade(150) : 0; }
 
 static double swirlen_seconds()
