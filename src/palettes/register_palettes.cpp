@@ -6,12 +6,14 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/program_files.h"
 #include "palettes/controls/button_pieces.h"
-#include "palettes/custom/library_buttons.h"
+#include "palettes/custom/arrangements.h"
+#include "palettes/custom/custom_palettes.h"
 #include "palettes/icon_sheets.h"
 #include "palettes/interface_dialog.h"
 #include "palettes/kit/bindings.h"
 #include "palettes/kit/construction.h"
 #include "palettes/kit/layouts.h"
+#include "palettes/kit/palette_files.h"
 #include "palettes/pages/brush_drawer.h"
 #include "palettes/pages/brush_pages.h"
 #include "palettes/pages/color_page.h"
@@ -51,9 +53,9 @@ void register_palettes()
     register_paper_page();
     register_path_page();
     register_fill_pages();
-    register_library_buttons();
     register_scripts_page();
     register_script_list();
+    register_custom_palettes();
     key_hooks.make_icons = make_icons_from_picture;
     for (const auto announce : {show_colors, push_brush_to_controls, announce_paper_state, show_current_tool})
         announce_when_palettes_open(announce);
@@ -81,9 +83,16 @@ bool open_palettes()
     register_palette_commands();
     for (const auto announce : state_announcers)
         announce();
+    load_custom_palettes();
+    rebuild_layout_menu();
     return true;
 }
 
-void store_palette_layout() { write_palette_layout(palette_layout_id(), "Palette Default Locations", false); }
+void store_palette_layout()
+{
+    write_palette_layout(palette_layout_id(), "Palette Default Locations", false);
+    if (!custom_palette_ring.empty())       // only their places are new; all other changes were saved at once
+        save_custom_palettes();
+}
 
 }  // namespace canvora

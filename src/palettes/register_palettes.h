@@ -7,10 +7,10 @@ void register_palettes();
 // that announces all that the page shows.
 void announce_when_palettes_open(void (*announce)());
 
-// After the libraries are open: builds the standard palettes where they stood at the last Quit,
+// After the libraries are open: builds all palettes where they stood at the last Quit,
 // and lets them show the program's state. False after a message.
 bool open_palettes();
 bool palettes_are_open();               // false while they are being built
-void store_palette_layout();            // into the preferences, which are still to be written
+void store_palette_layout();            // into the preferences, which are still to be written; saves the custom palettes
 
 }  // namespace canvora

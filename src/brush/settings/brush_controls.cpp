@@ -8,6 +8,7 @@
 #include "brush/settings/brush_sliders.h"
 #include "brush/settings/method_choice.h"
 #include "color/active_colors.h"
+#include "palettes/custom/controls_extras.h"
 #include "palettes/pages/color_page.h"
 #include "palettes/pages/dab_preview.h"
 #include "picture/compositing/wet_rows.h"
@@ -232,6 +233,7 @@ void show_wet_fringe()
 
 void push_brush_to_controls()
 {
+    rebuild_controls_palette();
     for (const BrushSlider& slider : brush_sliders())
         announce_brush_slider(slider);
     announce_fixed("Color Variability Hue", current_brush.method.hue_variability);

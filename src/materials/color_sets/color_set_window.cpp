@@ -8,6 +8,7 @@
 #include "materials/color_sets/color_set_commands.h"
 #include "palettes/kit/layouts.h"
 #include "palettes/register_palettes.h"
+#include "palettes/windows/free_places.h"
 #include "platform/controls/look.h"
 #include "platform/dialogs/dialog_plan.h"
 #include "platform/dialogs/dialogs.h"
@@ -136,10 +137,12 @@ bool make_window()
     squares().draw_row = draw_square;
     layout_color_set_palette();
     const Rect& saved = current_layout.color_set_rect;
-    if (mtb_empty_rect(saved))
+    if (mtb_empty_rect(saved)) {
         move_to(screen_rect().right - beside_art_materials - rect_width(window->port_rect), screen_rect().top + first_top);
-    else
+        move_clear_of_palettes(*window);
+    } else {
         move_to(saved.left, saved.top);
+    }
     return true;
 }
 
@@ -214,13 +217,21 @@ void note_color_set_place(PaletteLayout& layout)
     layout.color_set_shown = dialog()->visible;
 }
 
+void apply_color_set_place(const PaletteLayout& layout)
+{
+    if (const Rect& place = layout.color_set_rect; !mtb_empty_rect(place)) {
+        current_layout.color_set_rect = place;
+        if (dialog())
+            move_to(place.left, place.top);
+    }
+    if (layout.color_set_shown)
+        show_color_set_palette();
+}
+
 void register_color_set_window()
 {
     register_window_class(color_set_class, modeless_dialog_class, fill_operations);
-    announce_when_palettes_open([] {
-        if (current_layout.color_set_shown)
-            show_color_set_palette();
-    });
+    announce_when_palettes_open([] { apply_color_set_place(current_layout); });
 }
 
 }  // namespace canvora

@@ -18,5 +18,6 @@ int selected_color_set_square();        // -1: none
 void select_color_set_square(int index);    // and scrolls to it
 
 void note_color_set_place(PaletteLayout& layout);   // where the window stands, and whether it is shown
+void apply_color_set_place(const PaletteLayout& layout);    // moves it there, and shows it if the layout does
 
 }  // namespace canvora

@@ -106,7 +106,22 @@ int id_for(const PaletteDefinition& definition, bool is_custom)
     return slot;
 }
 
-std::optional<PaletteDefinition> load_definition(ResFile file, int index)
+int page_to_show(const PaletteRecord& palette, const LayoutEntry& entry)
+{
+    if (palette.is_custom)
+        return palette.current_state ? palette.current_state->state_number : 0;
+    const int page = entry.current_page;
+    switch (palette.palette_id) {
+    case tools_palette: case brushes_palette: return 0;
+    case art_materials_palette: return page == compact_color_page || page == rgb_color_page ? standard_color_page : page;
+    case controls_palette: return std::max(page, 1);
+    default: return page;
+    }
+}
+
+}  // namespace
+
+std::optional<PaletteDefinition> load_palette_definition(ResFile file, int index)
 {
     ResFileScope scope(file);
     const Resource* resource = mtb_get_indexed_resource(palette_type, index);
@@ -120,21 +135,15 @@ std::optional<PaletteDefinition> load_definition(ResFile file, int index)
     return definition;
 }
 
-int page_to_show(const PaletteRecord& palette, const LayoutEntry& entry)
+bool only_keeps_pages(const PaletteRecord& palette)
 {
-    if (palette.is_custom)
-        return palette.current_state_number;
-    const int page = entry.current_page;
-    switch (palette.palette_id) {
-    case tools_palette: case brushes_palette: return 0;
-    case art_materials_palette: return page == compact_color_page || page == rgb_color_page ? standard_color_page : page;
-    case controls_palette: return std::max(page, 1);
-    default: return page;
-    }
+    const int id = palette.palette_id;
+    return !palette.is_custom && (id == brush_controls_palette || id == more_brush_controls_palette);
 }
 
-void show_first_page(PaletteRecord& palette, int page)
+void show_layout_page(PaletteRecord& palette, const LayoutEntry& entry)
 {
+    int page = page_to_show(palette, entry);
     if (!find_palette_state(palette, page))
         page = 0;
     switch_palette_state(palette, page, false);
@@ -151,16 +160,11 @@ void place_palette(PaletteRecord& palette, const PaletteLayout& layout)
     const LayoutEntry* stored = find_layout_entry(layout, palette.palette_id);
     const LayoutEntry entry = stored ? *stored : palette.is_custom ? next_cascade_entry(palette.palette_id)
                                                                    : first_layout_entry(palette.palette_id);
-    const int page = page_to_show(palette, entry);
     palette.current_state_number = 0;
-    show_first_page(palette, page);
+    show_layout_page(palette, entry);
     mtb_move_window(palette.window, entry.rect.left, entry.rect.top, false);
     keep_reachable(*palette.window);
-
-    // These two only keep pages that are shown in windows of their own.
-    const bool never_shown = !palette.is_custom && (palette.palette_id == brush_controls_palette ||
-                                                    palette.palette_id == more_brush_controls_palette);
-    if (entry.visible && !never_shown) {
+    if (entry.visible && !only_keeps_pages(palette)) {
         mtb_show_hide_window(palette.window, true);
         palette.window_object.visible = palette.window_object.shown_before_hiding = true;
     }
@@ -177,35 +181,32 @@ void tear_off_stored_pages(const PaletteLayout& layout)
     }
 }
 
-}  // namespace
-
-PaletteRecord* build_palette(ResFile file, int index, const PaletteLayout& layout)
+PaletteRecord* build_palette(const PaletteDefinition& definition, ResFile file, const PaletteLayout& layout)
 {
-    const std::optional<PaletteDefinition> definition = load_definition(file, index);
     const bool is_custom = file != app_res_file;
-    const int id = definition ? id_for(*definition, is_custom) : -1;
+    const int id = id_for(definition, is_custom);
     if (id == -1)
         return nullptr;
 
     PaletteRecord& palette = *(is_custom ? custom_palette_ring : palette_ring).emplace_back(std::make_unique<PaletteRecord>());
     palette.palette_id = int16_t(id);
     palette.is_custom = is_custom;
-    palette.name = definition->own.name;
-    palette.wide_frame = definition->wide_frame || (!is_custom && id == controls_palette);
-    palette.resizable = definition->resizable;
+    palette.name = definition.own.name;
+    palette.wide_frame = definition.wide_frame || (!is_custom && id == controls_palette);
+    palette.resizable = definition.resizable;
     palette.source_file = file;
     const LayoutEntry* entry = find_layout_entry(layout, id);
     const Rect place = entry ? entry->rect : Rect();
-    open_palette_window(palette, make_rect(place.top, place.left, place.top + definition->own.height,
-                                           place.left + definition->own.width));
+    open_palette_window(palette, make_rect(place.top, place.left, place.top + definition.own.height,
+                                           place.left + definition.own.width));
     if (!palette.window)
         debug_message("no memory for palette record");
-    if (!palette.window || !build_pages(*definition, palette, layout)) {
+    if (!palette.window || !build_pages(definition, palette, layout)) {
         dispose_palette(palette);
         return nullptr;
     }
-    palette.current_state = find_palette_state(palette, definition->current_state_number);
-    palette.current_state_number = palette.current_state ? definition->current_state_number : 0;
+    palette.current_state = find_palette_state(palette, definition.current_state_number);
+    palette.current_state_number = palette.current_state ? definition.current_state_number : 0;
     return &palette;
 }
 
@@ -216,7 +217,8 @@ bool build_all_palettes(ResFile file, const PaletteLayout& layout)
         return mtb_count_resources(palette_type);
     }();
     for (int index = 1; index <= count; ++index) {
-        if (PaletteRecord* palette = build_palette(file, index, layout))
+        const std::optional<PaletteDefinition> definition = load_palette_definition(file, index);
+        if (PaletteRecord* palette = definition ? build_palette(*definition, file, layout) : nullptr)
             place_palette(*palette, layout);
     }
     if (file == app_res_file)

@@ -6,6 +6,7 @@
 
 namespace canvora {
 
+struct LayoutEntry;
 struct PaletteLayout;
 
 // Builds every palette of the file and places it by the layout. Those of the program's own file
@@ -13,9 +14,15 @@ struct PaletteLayout;
 // message. False when the file holds none.
 bool build_all_palettes(ResFile file, const PaletteLayout& layout);
 
-// The index-th palette of the file, from 1, still hidden. A custom palette keeps its slot if
-// that is free. Null after a message.
-PaletteRecord* build_palette(ResFile file, int index, const PaletteLayout& layout);
+// The steps of that, for one palette. The first reads the index-th of the file, from 1. The second
+// builds it, still hidden; a custom palette keeps its slot if that is free. Both fail after a message.
+std::optional<PaletteDefinition> load_palette_definition(ResFile file, int index);
+PaletteRecord* build_palette(const PaletteDefinition& definition, ResFile file, const PaletteLayout& layout);
+void place_palette(PaletteRecord& palette, const PaletteLayout& layout);        // and shows it, if the layout does
+
+void show_layout_page(PaletteRecord& palette, const LayoutEntry& entry);        // page 0 for one that it lacks
+void tear_off_stored_pages(const PaletteLayout& layout);
+bool only_keeps_pages(const PaletteRecord& palette);    // which open in windows of their own; it is never shown
 
 // Adds a control to the page, or with null to the palette itself, which has its window: loads its
 // pictures from the palette's file, makes its slider, menu, scroll bar, text edit or button face,

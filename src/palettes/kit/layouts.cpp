@@ -18,8 +18,6 @@ PaletteLayout current_layout;
 
 namespace {
 
-constexpr uint32_t arrangement_type = type_code("PLYT");
-
 // Offsets in the header and in an entry. All are words, which the resource file has converted.
 enum : size_t { count_offset = 2, color_set_offset = 12, color_set_shown_offset = 20, frame_stack_offset = 22 };
 enum : size_t {

@@ -13,7 +13,7 @@ namespace canvora {
 
 constexpr uint32_t palette_type = type_code("K3PA");
 constexpr uint32_t palette_picture_type = type_code("K3PC"), palette_shade_type = type_code("K3P8");
-constexpr uint32_t library_rec_type = type_code("K5LB");
+constexpr uint32_t library_rec_type = type_code("K5LB"), arrangement_type = type_code("PLYT");
 constexpr int largest_palette_side = 4096;
 
 // Nothing when a count, kind, text, rectangle or range in it can't be right.

@@ -3,6 +3,7 @@
 #include "foundation/basics/rects.h"
 #include "foundation/sliders/slider.h"
 #include "palettes/controls/control_drawing.h"
+#include "palettes/custom/button_gestures.h"
 #include "palettes/kit/bindings.h"
 #include "palettes/kit/control_procs.h"
 #include "palettes/windows/typed_entry.h"
@@ -278,6 +279,8 @@ bool click_palette_controls(PaletteRecord& palette, Event& event)
             commit_pending_text_entry();
         mtb_set_port(palette.window);
     }
+    if (palette.is_custom && edit_custom_palette(palette, event))
+        return true;
     for (PaletteObject* control : controls_at(palette, event.where)) {
         const ControlClick click = click_proc_of(*control);
         if (click && click(*control, event))

@@ -1,5 +1,7 @@
 #include "foundation/basics/rects.h"
 #include "palettes/controls/control_drawing.h"
+#include "palettes/custom/button_gestures.h"
+#include "palettes/custom/library_buttons.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/bindings.h"
 #include "palettes/kit/control_procs.h"
@@ -16,7 +18,7 @@
 
 // Icon buttons carry most gestures of the palettes. A tab switches the page, or tears it off when
 // it is dragged out. A held tool shows the others of its stack. An item of a drawer is chosen,
-// dropped on a slot or into a picture; a held slot is locked.
+// dropped on a slot, into a picture or onto a custom palette; a held slot is locked.
 
 namespace canvora {
 
@@ -138,6 +140,8 @@ void drop_outside(const Press& press, Point global)
         tear_off_palette_state(*press.button.palette, press.page->state_number, outline_at(press, global));
     else if (press.kind && press.kind->drop)
         press.kind->drop(*press.item, global);
+    else if (press.item)
+        drop_drawer_item(*press.drawer, *press.item, *press.button.palette, global);
 }
 
 void drop_in_window(const Press& press, Point local)
@@ -165,7 +169,10 @@ void release_on_button(const Press& press, bool double_click, uint16_t modifiers
     PaletteRecord& palette = *button.palette;
     RadioButtonGroup* group = button.group;
     const bool current = group && group->current_member == &button;
-    if (double_click && current) {
+    if (palette.is_custom) {
+        if (button.library_rec && !double_click)
+            open_library_item_button(LibraryRec(*button.library_rec));
+    } else if (double_click && current) {
         if (const GroupClick* action = group_click_proc(*group))
             action->click(group->current_item);
     } else if (press.item) {

@@ -1,3 +1,4 @@
+#include "palettes/custom/arrangements.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/windows/clean_up.h"
 #include "palettes/windows/palette_tips.h"
@@ -6,8 +7,6 @@
 #include "shell/commands/command_table.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-
-#include <utility>
 
 namespace canvora {
 
@@ -47,14 +46,10 @@ static void run_toggle_palette_closed_state(const CommandArgs& args)
         toggle_palette_collapsed(*control->palette);
 }
 
-// The item only keeps the check mark.
-static void set_palette_layout_index(const CommandArgs& args)
+static void clean_up_or_restore(const CommandArgs& args)
 {
-    static int16_t checked_item = 1;
-    if (Menu* menu = mtb_get_menu_handle(args.choice.menu)) {
-        mtb_check_menu_item(menu, std::exchange(checked_item, args.choice.item), false);
-        mtb_check_menu_item(menu, checked_item, true);
-    }
+    if (!restore_palette_layout(args.choice))
+        run_clean_up_palettes();
 }
 
 template <StandardPalette id> static void choose_page(const CommandArgs& args)
@@ -129,10 +124,9 @@ void register_general_palette_commands()
         {"Open Close Drawer", open_close_drawer},
         {"Toggle Palette Closed State", run_toggle_palette_closed_state},
         {"Toggle Tooltips", [](const CommandArgs&) { toggle_tooltips(); }},
-        {"Clean Up Palettes", [](const CommandArgs&) { run_clean_up_palettes(); }},
+        {"Clean Up Palettes", clean_up_or_restore},
         {"Set Art Material", choose_page<art_materials_palette>},
         {"Set Object", choose_page<objects_palette>},
-        {"Set Palette Layout", set_palette_layout_index},
     };
     register_commands(commands);
     add_condition_source(add_palette_conditions);

@@ -1,6 +1,7 @@
 #include "foundation/dialogs/messages.h"
 #include "palettes/controls/control_drawing.h"
 #include "palettes/controls/list_rows.h"
+#include "palettes/custom/custom_palettes.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/windows/control_clicks.h"
 #include "palettes/windows/palette_tips.h"
@@ -128,6 +129,7 @@ static void fill_palette_class(WindowObject* object)
         commit_entry_in(palette_of(self));
         close_palette_tip();
         mtb_show_hide_window(self->window, show);
+        rebuild_custom_palette_menu();
     };
 }
 

@@ -3,6 +3,8 @@
 #include "brush/settings/brush_choice.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/adjust_menus.h"
+#include "palettes/custom/button_places.h"
+#include "palettes/custom/custom_palettes.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/bindings.h"
 #include "palettes/windows/palette_tips.h"
@@ -124,7 +126,9 @@ void toggle_palette_collapsed(PaletteRecord& palette)
 {
     commit_entry_in(palette);
     close_open_drawer(palette);
-    if (PageMeasures& page = shown_page(palette); can_collapse(page)) {
+    if (palette.is_custom) {
+        fit_custom_palette_window(palette);
+    } else if (PageMeasures& page = shown_page(palette); can_collapse(page)) {
         page.collapsed = !page.collapsed;
         size_palette_window(palette);
     } else if (palette.current_state) {
@@ -185,6 +189,7 @@ void set_palette_visible(PaletteRecord& palette, bool show)
     }
     mtb_show_hide_window(palette.window, show);
     palette.window_object.visible = palette.window_object.shown_before_hiding = show;
+    rebuild_custom_palette_menu();      // for its check marks
     adjust_menus();
 }
 
@@ -194,6 +199,7 @@ void toggle_palette(PaletteRecord* palette_or_null)
         return;
     WindowObject& object = palette_or_null->window_object;
     object.toggle_shown(&object);
+    rebuild_custom_palette_menu();
     adjust_menus();
 }
 

@@ -3,6 +3,7 @@
 #include "foundation/basics/rects.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/construction.h"
+#include "palettes/windows/free_places.h"
 #include "palettes/windows/palette_tips.h"
 #include "palettes/windows/palette_window.h"
 #include "palettes/windows/typed_entry.h"
@@ -151,7 +152,8 @@ void show_palette_page(const PaletteRecord& placing, PaletteRecord& palette, int
     const auto lies_there = [&](const auto& other) { return palette_visible(other.get()) && other->window->origin == corner; };
     while (std::ranges::any_of(palette_ring, lies_there))
         corner = {to_coordinate(corner.v + offset), to_coordinate(corner.h - offset)};
-    tear_off_palette_state(palette, state_number, make_rect(corner.v, corner.h, 0, 0));
+    if (PaletteRecord* page = tear_off_palette_state(palette, state_number, make_rect(corner.v, corner.h, 0, 0), false))
+        move_clear_of_palettes(*page->window);
 }
 
 }  // namespace canvora

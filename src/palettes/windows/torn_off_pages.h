@@ -11,7 +11,8 @@ namespace canvora {
 PaletteRecord* tear_off_palette_state(PaletteRecord& palette, int state_number, const Rect& rect, bool snap = true);
 void redock_palette_state(PaletteRecord& torn_off);     // frees the record
 
-// Opens the page in a window of its own near `placing`, or brings that window to the front.
+// Opens the page in a window of its own, at the free place nearest to `placing`, or brings that window
+// to the front.
 void show_palette_page(const PaletteRecord& placing, PaletteRecord& palette, int state_number);
 
 }  // namespace canvora

@@ -1,7 +1,10 @@
 #include "shell/commands/menu_commands.h"
 
 #include "foundation/dialogs/adjust_menus.h"
+#include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
 #include "picture/tiles/tile_pool.h"
+#include "platform/files/resources.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
@@ -114,6 +117,31 @@ void capture_menu_choices(void (*captured)(MenuChoice choice))
     }
     adjust_menus();
     redraw_menu_bar_if_changed();
+}
+
+std::string lasting_item_text(const MenuItem& item)
+{
+    constexpr int16_t undo_text = 68, redo_text = 69, last_effect_text = 111, second_last_effect_text = 112;
+    const struct { std::string_view command; int16_t list, item; } lasting[] = {
+        {"Undo", general_strings, undo_text}, {"Redo", general_strings, redo_text},
+        {"Last Effect", interface_strings, last_effect_text},
+        {"2nd Last Effect", interface_strings, second_last_effect_text}};
+    for (const auto& row : lasting) {
+        if (command_number(row.command) == item.command)
+            return mtb_get_indexed_string(row.list, row.item);
+    }
+    return item.text;
+}
+
+bool menu_capture_filter(Dialog* dialog, Event& event, int& item)
+{
+    const uint8_t code = event_key_code(event);
+    if (event.kind == key_down && (code == key_option || code == key_f10)) {
+        do_menu_command(menu_select_by_keyboard(), 0);
+        item = 0;
+        return true;
+    }
+    return dialog_key_filter(dialog, event, item);
 }
 
 bool menus_modal() { return menus_are_modal; }

@@ -8,6 +8,8 @@
 namespace canvora {
 
 struct CommandControl;
+struct Dialog;
+struct Event;
 
 // Runs the command of a chosen item. A choice of {0, 0} only takes the highlight off.
 void do_menu_command(MenuChoice choice, uint16_t modifiers, CommandControl* control = nullptr);
@@ -23,5 +25,7 @@ void restrict_menus_for_net_session(bool on);       // as long as another painte
 // Null ends that.
 void capture_menu_choices(void (*captured)(MenuChoice choice));
 bool menu_choices_are_captured();
+bool menu_capture_filter(Dialog* dialog, Event& event, int& item);      // for that dialog: Alt and F10 open the menus
+std::string lasting_item_text(const MenuItem& item);    // its text; a fixed one for those that name the last step
 
 }  // namespace canvora

@@ -16,7 +16,6 @@ enum Item { ok_item = 1, assign_item = 2, key_item = 3, command_item_text = 5, s
 
 constexpr int16_t keys_dialog = 501, list_dialog = 199, keys_menu = 504;
 constexpr int list_rows_item = 2;       // in list_dialog
-constexpr int16_t undo_text = 68, redo_text = 69, last_effect_text = 111, second_last_effect_text = 112;
 constexpr int key_row_format = 93, shift_key_row_format = 94;
 constexpr int menu_key = 10;            // F10 opens the menus
 
@@ -33,20 +32,6 @@ FunctionKey& shown_key()
 
 void show_text(std::string_view text) { mtb_set_dialog_item_text(assigning.dialog, command_item_text, text); }
 
-// Returns a lasting text for commands whose menu items change theirs.
-std::string text_of_command(std::string_view command, std::string_view item_text)
-{
-    const struct { std::string_view command; int16_t list, item; } lasting[] = {
-        {"Undo", general_strings, undo_text}, {"Redo", general_strings, redo_text},
-        {"Last Effect", interface_strings, last_effect_text},
-        {"2nd Last Effect", interface_strings, second_last_effect_text}};
-    for (const auto& row : lasting) {
-        if (row.command == command)
-            return mtb_get_indexed_string(row.list, row.item);
-    }
-    return std::string(item_text);
-}
-
 void record_key_capture_choice(MenuChoice choice)
 {
     const Menu* menu = mtb_get_menu_handle(choice.menu);
@@ -54,21 +39,10 @@ void record_key_capture_choice(MenuChoice choice)
     assigning.chosen = {};
     if (item && item->command) {
         assigning.chosen.command = command_entry(item->command).name;
-        assigning.chosen.text = text_of_command(assigning.chosen.command, item->text);
+        assigning.chosen.text = lasting_item_text(*item);
     }
     show_text(item ? assigning.chosen.text : shown_key().text);
     enable_dialog_item(assigning.dialog, assign_item, !assigning.chosen.command.empty());
-}
-
-bool keys_filter(Dialog* dialog, Event& event, int& item)
-{
-    const uint8_t code = event_key_code(event);
-    if (event.kind == key_down && (code == key_option || code == key_f10)) {
-        do_menu_command(menu_select_by_keyboard(), 0);
-        item = 0;
-        return true;
-    }
-    return dialog_key_filter(dialog, event, item);
 }
 
 void show_function_key_list()
@@ -127,7 +101,7 @@ void run_function_keys_dialog()
     capture_menu_choices(record_key_capture_choice);
     int item = 0;
     while (item != ok_item && !quit_requested) {
-        mtb_modal_dialog(keys_filter, item);
+        mtb_modal_dialog(menu_capture_filter, item);
         take_item(item);
     }
     capture_menu_choices(nullptr);
