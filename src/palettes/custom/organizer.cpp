@@ -146,6 +146,7 @@ PaletteRecord* import_custom_palette(const FileSpec& spec)
     mtb_close_res_file(file);
     if (!palette)
         return nullptr;
+    size_palette_window(*palette);
     mtb_move_window(palette->window, screen_rect().left, screen_rect().top + menu_bar_height() + below_menu_bar, false);
     move_clear_of_palettes(*palette->window);
     toggle_palette(palette);
