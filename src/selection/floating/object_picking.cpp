@@ -111,6 +111,8 @@ void select_objects_in_rect(Picture& document, const Rect& rect, bool toggle)
         return;
     select_points_of_selected_shapes(document);
     make_first_selected_current();
+    // Their frames lie outside their bounds, which counts only once an object is current.
+    for_each_selected_object([&](Cruiser& object) { redraw_floater(document, object); });
     show_selection_bounds();
     record_item_selection_path(true);
 }

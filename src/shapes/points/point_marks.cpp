@@ -77,6 +77,7 @@ void select_marked_objects()
     select_marked_members(*current_picture, changed);
     if (changed || current_picture->current_cruiser != find_selected_objects().first) {
         make_first_selected_current();
+        for_each_selected_object([](Cruiser& object) { redraw_floater(*current_picture, object); });    // with its frame
         show_selection_bounds();
     }
 }
