@@ -54,7 +54,7 @@ struct Points : WholeProgram {
         }
         text = is_open(path) ? '<' + text + '>' : '(' + text + ')';
         if (exact)
-            text += std::to_string(path.flags) + ' ' + std::to_string(path.bounds.left) + ' ' + std::to_string(path.bounds.bottom);
+            text += std::to_string(path.flags) + ' ' + text_of({path.bounds.left, path.bounds.bottom});
         for (const Shape& sub_path : list_items<Shape>(path.sub_paths))
             text += '[' + describe(sub_path, exact) + ']';
         return text;
@@ -338,7 +338,8 @@ TEST_F(Points, AHandleThatDoesNotExistGetsAMessage)
     draw_polyline({{20, 20}, {120, 20}});
     const std::string before = paths(true);
     for (const std::string reference : {"/0;2.2~~", "/0;0.1~~", "/0;1.3~~", "/1;0.2~~"}) {
-        EXPECT_FALSE(play("control_point_wing_change delta_x 5 delta_y 5 corner 1 preserve 1 size 8\n  string_data  " + reference));
+        EXPECT_FALSE(play("control_point_wing_change delta_x 5 delta_y 5 corner 1 preserve 1 size 8\n"
+                          "  string_data  " + reference));
         EXPECT_FALSE(take_messages().empty()) << reference;
         EXPECT_EQ(paths(true), before);
     }

@@ -36,7 +36,8 @@ RealRoots solve_cubic(double a, double b, double c, double d)
 
 // For a segment from `start` to `end` whose first handle lies on `start`; returns its other handle. One
 // handle can't move a point in two directions, so the curve meets the pointer at another parameter, s.
-static std::optional<FixedPoint> solve_one_handle_drag(FixedPoint start, FixedPoint handle, FixedPoint end, double t, Offset offset)
+static std::optional<FixedPoint> solve_one_handle_drag(FixedPoint start, FixedPoint handle, FixedPoint end, double t,
+                                                       Offset offset)
 {
     const Offset chord = offset_between(start, end), arm = offset_between(handle, end);
     const double determinant = cross(arm, chord);
@@ -75,7 +76,8 @@ std::optional<CurveSegment> solve_curve_drag(const CurveSegment& curve, Fixed fi
         out_scale = 1 + (dot(out, way) > 0 ? 1 : -1) * length_of(way) / length_of(out);
         in_scale = 1 - (dot(in, way) > 0 ? 1 : -1) * length_of(way) / length_of(in);
     } else {
-        const Offset first = out * (3 * t * (1 - t) * (1 - t)), second = in * (3 * t * t * (t - 1)), wanted = way + first + second;
+        const Offset first = out * (3 * t * (1 - t) * (1 - t)), second = in * (3 * t * t * (t - 1));
+        const Offset wanted = way + first + second;
         const double determinant = cross(first, second);
         if (determinant == 0)
             return std::nullopt;

@@ -24,7 +24,8 @@ constexpr int make_compound_step = 173, release_compound_step = 174, close_path_
 
 bool can_join_endpoints(const SelectedPoints& points)
 {
-    return points.count == 2 && std::ranges::all_of(points.first, [](const PathPlace& end) { return is_open_end(*end.path, end.index); });
+    return points.count == 2 &&
+           std::ranges::all_of(points.first, [](const PathPlace& end) { return is_open_end(*end.path, end.index); });
 }
 
 void join_own_ends(Shape& path)
@@ -125,7 +126,9 @@ void average_selected_points()
             return;
         note_shape_change(record, shape);
         update_shape_bounds(document, shape);
-        for_each_selected_anchor(shape, [&](FixedPoint& anchor) { anchor = {average_x ? mean.x : anchor.x, average_y ? mean.y : anchor.y}; });
+        for_each_selected_anchor(shape, [&](FixedPoint& anchor) {
+            anchor = {average_x ? mean.x : anchor.x, average_y ? mean.y : anchor.y};
+        });
         refresh_shape_bounds(document, shape);
     });
     settle_object_bounds(document);

@@ -43,7 +43,8 @@ void move_handle(const PointHit& handle, FixedPoint to, bool keeps_length)
     if (incoming && !has_segment(owner))
         *opposite = mirrored(to, owner.anchor);
     else if (opposite && !(owner.flags & corner_point))
-        *opposite = keeps_length ? turned_handle(*opposite, owner.anchor, offset_between(to, owner.anchor)) : mirrored(to, owner.anchor);
+        *opposite = keeps_length ? turned_handle(*opposite, owner.anchor, offset_between(to, owner.anchor))
+                                 : mirrored(to, owner.anchor);
     control_of(handle) = to;
 }
 
@@ -115,7 +116,8 @@ bool write_wing_change(const Token& token, std::string& lines)
 bool describe_wing_change(const Token& token, DescribeRows& rows)
 {
     constexpr int16_t path_label = 121, across_label = 154, down_label = 155, corner_label = 725, preserve_label = 726;
-    return describe_field(rows, FieldType::fixed, value_row(across_label)) && describe_field(rows, FieldType::fixed, value_row(down_label))
+    return describe_field(rows, FieldType::fixed, value_row(across_label)) &&
+           describe_field(rows, FieldType::fixed, value_row(down_label))
         && describe_field(rows, FieldType::byte, on_off_row(corner_label))
         && describe_field(rows, FieldType::byte, on_off_row(preserve_label)) && describe_field(rows, FieldType::whole, {})
         && describe_data(rows, path_label, read_wing_change(token).reference.size());
@@ -299,7 +301,9 @@ std::optional<PointDrag> drag_curve_segment(FixedPoint press)
 void register_path_drags()
 {
     register_script_commands(script_commands);
-    set_point_tool(reshape_segment_tool, [](Event& event) { return track_point_drag(event, pull_corner_handles(pointer_in_picture(event))); });
+    set_point_tool(reshape_segment_tool, [](Event& event) {
+        return track_point_drag(event, pull_corner_handles(pointer_in_picture(event)));
+    });
 }
 
 }  // namespace canvora

@@ -124,7 +124,12 @@ std::optional<PointDrag> pen_click(FixedPoint press)
     change_shape(*place.shape, [&] {
         if (place.index == 0)
             reverse_open_path(*place.path);
-        closes ? close_at_first_anchor(*place.path) : on_end ? make_last_anchor_corner(*place.path) : add_anchor(*place.path, press);
+        if (closes)
+            close_at_first_anchor(*place.path);
+        else if (on_end)
+            make_last_anchor_corner(*place.path);
+        else
+            add_anchor(*place.path, press);
     });
     select_marked_objects();
 
@@ -155,7 +160,8 @@ bool pen_tool_click(Event& event)
 void set_pen_cursor(Event& event)
 {
     enum : int16_t { pen = 141, close_path = 142, over_end = 143, quick_curve = 148, continue_curve = 149 };
-    const std::optional<PathPlace> under = path_end_at(pointer_in_picture(event)), drawn = under ? end_being_drawn() : std::nullopt;
+    const std::optional<PathPlace> under = path_end_at(pointer_in_picture(event));
+    const std::optional<PathPlace> drawn = under ? end_being_drawn() : std::nullopt;
     const bool on_own_end = drawn && drawn->path == under->path;
     if (current_tool == quick_curve_tool)
         mtb_set_cursor(get_cursor(on_own_end ? continue_curve : quick_curve));

@@ -300,7 +300,8 @@ static bool scissors_tool_click(Event& event)
     if (!cut_path_at(point))
         return false;
     mtb_set_cursor(get_cursor(closed_scissors_cursor));
-    return track_point_drag(event, PointDrag{point, nullptr, [](FixedPoint) { mtb_set_cursor(get_cursor(open_scissors_cursor)); }});
+    const auto open_scissors = [](FixedPoint) { mtb_set_cursor(get_cursor(open_scissors_cursor)); };
+    return track_point_drag(event, PointDrag{point, nullptr, open_scissors});
 }
 
 template <auto edit>

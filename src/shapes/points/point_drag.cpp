@@ -46,7 +46,10 @@ bool track_point_drag(const Event& press, std::optional<PointDrag> drag)
     return true;
 }
 
-static bool drag_is_alive() { return current_picture && current_picture == tracked.document && tracked.serial == undo_step_serial; }
+static bool drag_is_alive()
+{
+    return current_picture && current_picture == tracked.document && tracked.serial == undo_step_serial;
+}
 
 static void follow_pointer(Event& event)
 {

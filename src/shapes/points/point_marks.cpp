@@ -37,7 +37,8 @@ std::optional<PathPlace> selected_path_end()
 bool has_point_marks(const Shape& shape, uint32_t marks)
 {
     return std::ranges::any_of(shape.points, [&](const ControlPoint& point) { return point.flags & marks; }) ||
-           std::ranges::any_of(list_items<Shape>(shape.sub_paths), [&](const Shape& path) { return has_point_marks(path, marks); });
+           std::ranges::any_of(list_items<Shape>(shape.sub_paths),
+                               [&](const Shape& path) { return has_point_marks(path, marks); });
 }
 
 bool all_points_selected(const Shape& shape)

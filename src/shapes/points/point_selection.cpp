@@ -19,7 +19,10 @@ constexpr int move_points_step = 196;
 
 // Marking. With `toggle`, which is Shift, what has a mark loses it.
 
-void set_mark(ControlPoint& point, PointFlag mark, bool toggle) { point.flags = toggle ? point.flags ^ mark : point.flags | mark; }
+void set_mark(ControlPoint& point, PointFlag mark, bool toggle)
+{
+    point.flags = toggle ? point.flags ^ mark : point.flags | mark;
+}
 
 void mark_shape_points(Shape& shape, bool toggle)
 {
@@ -248,7 +251,8 @@ std::optional<PointDrag> shape_tool_click(const Event& event)
 bool point_tool_takes_key(uint16_t modifiers)
 {
     const bool draws_shapes = current_tool >= pen_tool && current_tool <= reshape_segment_tool && current_tool != text_tool;
-    return current_tool == point_selection_tool || current_tool == shape_selection_tool || (modifiers & command_key && draws_shapes);
+    return current_tool == point_selection_tool || current_tool == shape_selection_tool ||
+           (modifiers & command_key && draws_shapes);
 }
 
 // Home, End, Page Up and Page Down walk along the path of the only selected point.
