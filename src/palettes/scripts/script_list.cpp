@@ -19,7 +19,8 @@
 
 namespace canvora {
 
-ScriptOutline shown_script;
+// Like the palettes, never destroyed: its file must not be closed after the toolbox has gone.
+ScriptOutline& shown_script = *new ScriptOutline;
 
 namespace {
 

@@ -8,7 +8,7 @@ namespace canvora {
 
 struct ScriptOutline;
 
-extern ScriptOutline shown_script;
+extern ScriptOutline& shown_script;
 
 // Opens a script of the library, with nothing selected, and brings the page into view.
 void show_script_in_list(int number);

@@ -111,7 +111,7 @@ static void palette_wheel(WindowObject* self, Event& event)
     static int turned = 0;              // touch pads send parts of a notch
     turned += event.wheel_v;
     scroll_open_drawer(palette_of(self), -turned / notch);
-    scroll_shown_list(palette_of(self), turned / notch * rows_in_notch);
+    scroll_shown_list(palette_of(self), -turned / notch * rows_in_notch);
     turned %= notch;
 }
 

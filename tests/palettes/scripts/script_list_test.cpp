@@ -1,7 +1,6 @@
 #include "palettes/scripts/script_hand.h"
 
 #include "foundation/files/program_files.h"
-#include "palettes/controls/list_rows.h"
 #include "palettes/kit/control_procs.h"
 #include "palettes/scripts/field_values.h"
 #include "platform/controls/controls.h"
@@ -86,7 +85,11 @@ TEST_F(ScriptList, SelectsAndScrolls)
 
     const Control& bar = *bound("Script List", ControlKind::scroll_bar).scroll_bar;
     EXPECT_EQ(bar.max, 1);
-    scroll_shown_list(*find_palette(objects_palette), 3);
+    const Point over = middle(bound("Script List", ControlKind::list));
+    host::Event wheel = Desktop::input(host::Kind::wheel, over.h, over.v);
+    wheel.wheel_y = -120;               // towards the user
+    host::inject(wheel);
+    handle_events();
     click_row(10);
     EXPECT_EQ(selected(), (std::vector{11, 11, 1}));
     run("Clear Script List Item");
