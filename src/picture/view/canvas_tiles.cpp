@@ -208,22 +208,23 @@ static void lay_mask_planes(const Picture& picture, const PixelGrid& grid)
     }
 }
 
+static void average_run(uint32_t* __restrict pixels, const uint32_t* __restrict others, int count)
+{
+    for (int i = 0; i < count; ++i)
+        pixels[i] = (pixels[i] & others[i]) + ((pixels[i] ^ others[i]) >> 1 & 0x7F7F7F7F);
+}
+
 static void lay_grid(const PixelGrid& grid)
 {
     if (canvas_grid.opaque)
         return canvas_grid.draw(grid.area, grid.step, grid.pixels, grid.row_width);
     static TilePixels lines;
-    static constexpr auto half = [] {
-        std::array<uint16_t, tile_side> weights{};
-        weights.fill(0x8000);
-        return weights;
-    }();
     const int count = rect_width(grid.area) / grid.step, rows = rect_height(grid.area) / grid.step;
     for (int i = 0; i < rows; ++i)
         std::memcpy(&lines[size_t(i * count)], grid.pixels + i * grid.row_width, size_t(count) * 4);
     canvas_grid.draw(grid.area, grid.step, lines.data(), count);
     for (int i = 0; i < rows; ++i)
-        mix_run(grid.pixels + i * grid.row_width, &lines[size_t(i * count)], half.data(), count);
+        average_run(grid.pixels + i * grid.row_width, &lines[size_t(i * count)], count);
 }
 
 ComposedTile compose_canvas_tile(const CanvasPlan& plan, int column, int row, const Rect& part)
