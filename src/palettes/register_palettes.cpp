@@ -67,7 +67,13 @@ static PaletteLayout layout_at_start()
     if (std::optional<PaletteLayout> stored = read_layout(prefs_res_file, palette_layout_id()))
         return *stored;
     ResFileScope preferences(prefs_res_file);
-    return mtb_get_resource(layout_type, palette_layout_id()) ? build_default_layout() : PaletteLayout();
+    if (mtb_get_resource(layout_type, palette_layout_id()))
+        return build_default_layout();
+    // The frames of a movie stand above the Controls palette, where they cover least of the picture.
+    PaletteLayout shipped;
+    const int top = screen_rect().bottom - 250, left = screen_rect().left + 85;
+    shipped.frame_stack_rect = make_rect(top, left, top + 100, left + 100);
+    return shipped;
 }
 
 bool open_palettes()

@@ -7,13 +7,11 @@
 #include "foundation/dialogs/pixmaps.h"
 #include "foundation/dialogs/screen_tools.h"
 #include "palettes/kit/layouts.h"
-#include "picture/document/picture.h"
 #include "platform/base/time.h"
 #include "platform/controls/look.h"
 #include "platform/dialogs/dialog_plan.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
-#include "shell/documents/document_window.h"
 #include "shell/events/event_loop.h"
 #include "shell/events/window_object.h"
 
@@ -253,6 +251,10 @@ void register_frames_window()
 {
     register_window_class(frame_stack_class, modeless_dialog_class, [](WindowObject* object) {
         object->close = [](WindowObject*) {};       // it goes with the movie
+        object->drag = [](WindowObject* self, Event& event) {
+            mtb_drag_window(self->window, event.where, screen_rect());
+            remember_place();
+        };
         object->item_hit = frames_window_item_hit;
     });
 }
