@@ -140,6 +140,9 @@ bool mtb_get_next_event(uint16_t mask, Event& out)
     return found;
 }
 
+// Nothing arrives while a test or a replay that lets the time pass by itself waits.
+static bool clock_is_simulated() { return pass_ticks(0); }
+
 bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region* region)
 {
     using namespace std::chrono;
@@ -156,7 +159,7 @@ bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region
             return true;
         }
         const auto left = ceil<milliseconds>(end - Clock::now()).count();
-        if (left <= 0)
+        if (left <= 0 || clock_is_simulated())
             return false;
         pass_unwanted_holds(mask);
         take_input(int(std::min<int64_t>(left, 60000)));
@@ -169,7 +172,7 @@ void wait_for_input(uint16_t mask, Event& out, int timeout_ms)
     take_input(0);
     present_screen();
     pass_unwanted_holds(mask);
-    if (!find_event(mask, out, true) && out.where == last && !quit_requested) {
+    if (!find_event(mask, out, true) && out.where == last && !quit_requested && !clock_is_simulated()) {
         take_input(timeout_ms);
         find_event(mask, out, true);
     }
