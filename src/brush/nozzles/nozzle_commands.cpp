@@ -222,6 +222,11 @@ void register_nozzle_commands()
     static constexpr ScriptCommand script_commands[] = {
         {"load_nozzle", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(name_label)}},
          [](const PlayedToken& token) { return load_nozzle_named(token.text(0)); }},
+        {"make_nozzle_from_group", needs_document, {}, {}, [](const PlayedToken&) {
+             const Picture* before = current_picture;
+             make_nozzle_from_group();
+             return current_picture != before;
+         }},
         {"use_brush_grid", no_rule, "%s", {{FieldType::word, {}, on_off_row(brush_grid_label)}},
          play_option<set_nozzle_use_brush_grid>},
         {"add_to_mask", no_rule, "%s", {{FieldType::word, {}, on_off_row(add_to_mask_label)}}, play_option<set_nozzle_add_to_mask>},

@@ -11,6 +11,7 @@
 #include "picture/document/picture.h"
 #include "picture/pixels/resample.h"
 #include "picture/undo/undo.h"
+#include "script/recorder/recording.h"
 #include "selection/outlines/frisket_geometry.h"
 #include "shell/documents/documents.h"
 
@@ -123,6 +124,7 @@ void make_nozzle_from_group()
         show_message(too_many ? too_many_elements : not_enough_memory);
         return;
     }
+    record_command("make_nozzle_from_group");
     open_nozzle_sheet(std::move(sheet));
 }
 

@@ -95,23 +95,28 @@ void add_nozzle_to_library(const CommandArgs&)
         add_record_item(nozzle_library, *nozzle.picture, name, &settings);
 }
 
-void check_out_nozzle(const CommandArgs&)
+bool check_out_nozzle()
 {
     NozzleSettings settings;
     Owned<Picture> document = current_item_index(nozzle_library) < 0 ? nullptr
                                                                      : read_nozzle(nozzle_library.current, nozzle_scale, true, settings);
     if (!document)
-        return;
+        return false;
     document->note = nozzle_description(settings.grid);
     // The transparency of the elements is saved only as the document's selection.
     document->selection.pixel_selection = true;
     document->selection.selection_bounds = whole_picture(*document);
-    if (open_checked_out_item(std::move(document), nozzle_library))
-        retrace_selection_marquee(nullptr);
+    if (!open_checked_out_item(std::move(document), nozzle_library))
+        return false;
+    retrace_selection_marquee(nullptr);
+    put_item_choice(nozzle_library, "check_out_nozzle", nullptr);
+    return true;
 }
 
 bool play_change(const PlayedToken& token)
 {
+    if (token.sub_code & 1)
+        return find_item_to_check_out(nozzle_library, token) && check_out_nozzle();
     const PlayedChoice choice = play_item_choice(nozzle_library, token);
     if (choice == PlayedChoice::missing || choice == PlayedChoice::failed)
         return choice == PlayedChoice::missing;
@@ -153,7 +158,7 @@ void register_nozzle_library()
                  set_nozzle_scale(command_arg_value(args.control));
          }},
         {"Add Nozzle To Library", add_nozzle_to_library},
-        {"Check Out Nozzle", check_out_nozzle},
+        {"Check Out Nozzle", [](const CommandArgs&) { check_out_nozzle(); }},
     };
     register_commands(commands);
     static constexpr ScriptCommand script_commands[] = {

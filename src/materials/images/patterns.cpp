@@ -133,15 +133,17 @@ void add_image_to_library(const CommandArgs&)
         set_fill_with(FillWith::clone_source);
 }
 
-void check_out_pattern(const CommandArgs&)
+bool check_out_pattern()
 {
     Owned<Picture> document = current_item_index(pattern_library) < 0 ? nullptr
                                                                       : read_pattern(pattern_library.current, current_pattern.scale, true);
     if (!document || !open_checked_out_item(std::move(document), pattern_library))
-        return;
+        return false;
+    put_item_choice(pattern_library, "check_out_pattern", nullptr);
     take_clone_source(*current_picture);
     current_pattern.offset = offset_fraction(*current_picture);
     announce_pattern_settings();
+    return true;
 }
 
 void define_pattern(bool on, TokenName token)
@@ -165,6 +167,8 @@ void toggle_pattern() { define_pattern(current_picture && !current_picture->tili
 
 bool play_change(const PlayedToken& token)
 {
+    if (token.sub_code & 1)
+        return find_item_to_check_out(pattern_library, token) && check_out_pattern();
     const PlayedChoice choice = play_item_choice(pattern_library, token);
     if (choice == PlayedChoice::missing || choice == PlayedChoice::failed)
         return choice == PlayedChoice::missing;
@@ -264,7 +268,7 @@ void register_patterns()
                  set_pattern_options(current_mode(), command_arg_value(args.control));
          }},
         {"Add Image To Library", add_image_to_library},
-        {"Check Out Pattern", check_out_pattern},
+        {"Check Out Pattern", [](const CommandArgs&) { check_out_pattern(); }},
         {"Define Pattern", [](const CommandArgs&) { toggle_pattern(); }},
     };
     register_commands(commands);

@@ -187,6 +187,13 @@ PlayedChoice play_item_choice(RecordLibrary& library, const PlayedToken& token)
     return load_record_item(library, name) ? PlayedChoice::chosen : PlayedChoice::failed;
 }
 
+bool find_item_to_check_out(RecordLibrary& library, const PlayedToken& token)
+{
+    const bool is_current = current_item_index(library) >= 0 && library.current == token.text(1) &&
+                            same_file(library.file->spec, library_of_script(library, token.text(0)));
+    return is_current || play_item_choice(library, token) == PlayedChoice::chosen;
+}
+
 Fixed playback_scale(const PlayedToken& token) { return token.playback.maps_coordinates ? token.playback.mapping.scale_x : fixed_one; }
 
 // Returns null after a message.

@@ -195,7 +195,7 @@ bool parse_item_choice(TextCursor& line, TokenName name, Recording& out)
     ByteWriter names;
     if (!parse_names(line, names) || !parse_end_of_line(line))
         return false;
-    put_token(out, {name.code, 0, names.bytes});
+    put_token(out, {name.code, name.sub_code, names.bytes});
     return true;
 }
 

@@ -174,6 +174,25 @@ TEST_F(ImageLibraries, ANozzleIsCheckedOutSavedLoadedAndAdded)
     EXPECT_EQ(nozzle.grid, (NozzleGrid{2, {3, 2, 1}, 20, 25}));
 }
 
+TEST_F(ImageLibraries, StepsInASheetAreReplayedInSuchASheet)
+{
+    const struct { const char *command, *line; int width; } cases[] = {
+        {"Check Out Pattern", "check_out_pattern \"Test.PTL\" \"A\"\n", 10},
+        {"Check Out Nozzle", "check_out_nozzle \"Test.NZL\" \"Dots\"\n", 150},
+        {"Make Nozzle From Group", "make_nozzle_from_group\n", 20},
+    };
+    for (const auto& c : cases) {
+        Picture& painting = new_document(60, 50);
+        ASSERT_TRUE(play("portfolio_place \"Pair\" x 0 y 0"));
+        take_recorded();
+        run(c.command);
+        EXPECT_EQ(take_recorded(), c.line);
+        switch_to_document(painting);
+        ASSERT_TRUE(play(c.line));
+        EXPECT_EQ(current_picture->width, c.width);
+    }
+}
+
 TEST_F(ImageLibraries, FloatersArePlacedUndoneAndAdded)
 {
     const std::string place = "portfolio_place \"Pair\" x 4 y 6\n";
