@@ -45,8 +45,9 @@ bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings&
 }
 
 // Choosing an item reads nothing, and scripts name it only when it is placed.
-constexpr RecordLibraryKind floater_kind = {LibraryKind::floater, "Floater", "Current Floater", default_file, open_prompt, no_such_floater,
-                                            [](std::string_view) { return true; }, [] { return true; }, [] {}, 24, read_body};
+constexpr RecordLibraryKind floater_kind = {
+    LibraryKind::floater, "Floater", "Current Floater", default_file, open_prompt, no_such_floater,
+    [](std::string_view) { return true; }, [] { return true; }, [] {}, 24, read_body};
 
 // The drawer
 
@@ -59,7 +60,8 @@ Rect item_rect(const DrawerItem& item)
 // The pointer holds the floater by its middle.
 Rect drag_outline(const DrawerItem& item)
 {
-    const auto length = [](int pixels) { return current_picture ? picture_to_window_length(current_picture->view, pixels) : pixels; };
+    const auto length =
+        [](int pixels) { return current_picture ? picture_to_window_length(current_picture->view, pixels) : pixels; };
     const Rect rect = item_rect(item);
     const int height = length(rect.bottom), width = length(rect.right);
     return make_rect(-height / 2, -width / 2, height - height / 2, width - width / 2);
@@ -195,7 +197,8 @@ void register_floater_items()
         {"Current Floater", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Floater"); }}};
     register_popup_fills(popups);
     is_over_floater_library = [](Point global) { return is_over_drawer("Floater", global); };
-    floater_library = {[] { return portfolio.file != nullptr; }, [](std::string_view name) { return library_has_item(portfolio, name); },
+    floater_library = {[] { return portfolio.file != nullptr; },
+                       [](std::string_view name) { return library_has_item(portfolio, name); },
                        [](const Cruiser& floater, std::string_view name) { return add_record_item(portfolio, floater, name); }};
 }
 

@@ -115,7 +115,8 @@ bool ask_capture_settings(const Picture& source, std::string& name)
 // Returns false if the library could not be written.
 bool capture_pattern(bool ask)
 {
-    const Owned<Picture> copy = current_picture && library_is_writable(pattern_library) ? copy_of_target(*current_picture, ask) : nullptr;
+    const Owned<Picture> copy =
+        current_picture && library_is_writable(pattern_library) ? copy_of_target(*current_picture, ask) : nullptr;
     std::string name = mtb_get_indexed_string(general_strings, untitled_text);
     if (!copy || (ask && !(ask_capture_settings(*copy, name) && may_replace_item(pattern_library, name, replace_alert))))
         return true;

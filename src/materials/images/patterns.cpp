@@ -103,10 +103,10 @@ bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings&
     return words[2] >= int(TilingMode::plain) && words[2] <= int(TilingMode::shifted_columns);
 }
 
-constexpr RecordLibraryKind pattern_kind = {LibraryKind::pattern, "Pattern", "Current Pattern", default_file, open_prompt, no_such_pattern,
-                                            [](std::string_view name) { return load_current_pattern(name, fixed_one); },
-                                            pattern_is_clone_source,
-                                            [] { put_item_choice(pattern_library, "pattern_change", nullptr); }, 22, read_body};
+constexpr RecordLibraryKind pattern_kind = {
+    LibraryKind::pattern, "Pattern", "Current Pattern", default_file, open_prompt, no_such_pattern,
+    [](std::string_view name) { return load_current_pattern(name, fixed_one); }, pattern_is_clone_source,
+    [] { put_item_choice(pattern_library, "pattern_change", nullptr); }, 22, read_body};
 
 // Commands
 
@@ -135,8 +135,8 @@ void add_image_to_library(const CommandArgs&)
 
 bool check_out_pattern()
 {
-    Owned<Picture> document = current_item_index(pattern_library) < 0 ? nullptr
-                                                                      : read_pattern(pattern_library.current, current_pattern.scale, true);
+    Owned<Picture> document =
+        current_item_index(pattern_library) < 0 ? nullptr : read_pattern(pattern_library.current, current_pattern.scale, true);
     if (!document || !open_checked_out_item(std::move(document), pattern_library))
         return false;
     put_item_choice(pattern_library, "check_out_pattern", nullptr);
@@ -201,7 +201,8 @@ void register_pattern_page()
     static constexpr AreaContent areas[] = {{"Current Pattern", draw_preview}};
     register_area_contents(areas);
     const SliderProcs sliders[] = {
-        {"Set Pattern Offset", [] { return current_pattern.offset; }, [](Fixed offset) { apply_pattern_options(current_mode(), offset); }}};
+        {"Set Pattern Offset", [] { return current_pattern.offset; },
+         [](Fixed offset) { apply_pattern_options(current_mode(), offset); }}};
     register_sliders(sliders);
     announce_when_palettes_open(announce_pattern_settings);
 }
@@ -274,14 +275,15 @@ void register_patterns()
     register_commands(commands);
     static constexpr ScriptCommand script_commands[] = {
         {"pattern_change", no_rule, "\"%s\" \"%s\"",
-         {{FieldType::text, {}, value_row(script_library_label)}, {FieldType::text, {}, value_row(script_item_label)}}, play_change,
-         parse_item_choice},
+         {{FieldType::text, {}, value_row(script_library_label)}, {FieldType::text, {}, value_row(script_item_label)}},
+         play_change, parse_item_choice},
         {"pattern_body", no_rule, {}, {}, [](const PlayedToken& token) { return play_item_body(pattern_library, token); },
          parse_image_body, write_image_body, describe_image_body},
         {"pattern_scale_slider", no_rule, "%10.5f", {{FieldType::fixed, {}, value_row(scale_label, 0.25, 4, 2)}},
          [](const PlayedToken& token) { return set_pattern_scale(mtb_fixed_mul(token.number(0), playback_scale(token))); }},
         {"pattern_options", no_rule, "pattern_type %d offset %5.3f",
-         {{FieldType::word, {0, 2}, label_choice_row(first_type_label, 3)}, {FieldType::fixed, {0, 1}, value_row(offset_label, 0, 1, 2)}},
+         {{FieldType::word, {0, 2}, label_choice_row(first_type_label, 3)},
+          {FieldType::fixed, {0, 1}, value_row(offset_label, 0, 1, 2)}},
          [](const PlayedToken& token) {
              apply_pattern_options(current_mode(), token.number(1));
              choose_type(token.number(0));
@@ -298,7 +300,9 @@ void register_patterns()
     };
     register_script_commands(script_commands);
     add_library_opener(pattern_file_type, [](const FileSpec& file) { open_record_library(pattern_library, file); });
-    add_condition_source([](Conditions& conditions) { conditions[Condition::patterns_read_only] = !library_is_writable(pattern_library); });
+    add_condition_source([](Conditions& conditions) {
+        conditions[Condition::patterns_read_only] = !library_is_writable(pattern_library);
+    });
     register_pattern_page();
 }
 

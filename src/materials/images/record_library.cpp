@@ -40,7 +40,10 @@ static std::shared_ptr<AttrFile> open_or_tell(const RecordLibrary& library, cons
     return file;
 }
 
-bool library_has_item(const RecordLibrary& library, std::string_view name) { return library.file && find_item_ref(*library.file, name); }
+bool library_has_item(const RecordLibrary& library, std::string_view name)
+{
+    return library.file && find_item_ref(*library.file, name);
+}
 bool library_is_writable(const RecordLibrary& library) { return library.file && !library.file->read_only; }
 
 int current_item_index(const RecordLibrary& library)
@@ -194,7 +197,10 @@ bool find_item_to_check_out(RecordLibrary& library, const PlayedToken& token)
     return is_current || play_item_choice(library, token) == PlayedChoice::chosen;
 }
 
-Fixed playback_scale(const PlayedToken& token) { return token.playback.maps_coordinates ? token.playback.mapping.scale_x : fixed_one; }
+Fixed playback_scale(const PlayedToken& token)
+{
+    return token.playback.maps_coordinates ? token.playback.mapping.scale_x : fixed_one;
+}
 
 // Returns null after a message.
 static Owned<Picture> picture_of_body(const RecordLibraryKind& kind, const ItemBody& body, NozzleSettings& nozzle)
@@ -246,7 +252,10 @@ bool describe_image_body(const Token&, DescribeRows& rows)
 
 // Scaled items
 
-int scaled_length(int length, Fixed scale) { return int(std::clamp<int64_t>((int64_t(length) * scale + 0x8000) >> 16, 1, max_scaled_side)); }
+int scaled_length(int length, Fixed scale)
+{
+    return int(std::clamp<int64_t>((int64_t(length) * scale + 0x8000) >> 16, 1, max_scaled_side));
+}
 
 Owned<Picture> resized_item(const Picture& image, int height, int width, bool as_document)
 {

@@ -53,7 +53,8 @@ bool choose_record_item_by_index(RecordLibrary& library, int index);
 // Returns true if there is no item of that name, or the user agrees to replace it.
 bool may_replace_item(const RecordLibrary& library, std::string_view name, int16_t alert);
 // Stores the object and chooses it.
-bool add_record_item(RecordLibrary& library, const Cruiser& object, std::string_view name, const NozzleSettings* nozzle_or_null = nullptr);
+bool add_record_item(RecordLibrary& library, const Cruiser& object, std::string_view name,
+                     const NozzleSettings* nozzle_or_null = nullptr);
 
 std::vector<LibraryEntry> list_record_items(const RecordLibrary& library);      // for its drawer
 

@@ -170,7 +170,8 @@ std::unique_ptr<Pic> mover_item_icon(const LibraryFile& library, std::string_vie
     if (library.sessions) {
         std::unique_ptr<Pic> icon = new_pic(session_thumbnail_side, session_thumbnail_side);
         const int slot = find_session_entry(*library.sessions, name);
-        const bool good = icon && read_session_thumbnail(*library.sessions, slot, std::span(icon->pixels).first<session_thumbnail_pixels>());
+        const bool good =
+            icon && read_session_thumbnail(*library.sessions, slot, std::span(icon->pixels).first<session_thumbnail_pixels>());
         return good ? std::move(icon) : nullptr;
     }
     return items_of(library) ? library_item_icon(*items_of(library), name) : resource_item_icon(resources_of(library), name);
@@ -193,7 +194,8 @@ bool rename_mover_item(const LibraryFile& library, std::string_view name, std::s
 {
     if (name == new_name || is_script_in_use(library, name))
         return name == new_name;
-    if (library.sessions ? find_session_entry(*library.sessions, new_name) >= 0 : std::ranges::count(mover_item_names(library), new_name)) {
+    if (library.sessions ? find_session_entry(*library.sessions, new_name) >= 0
+                         : std::ranges::count(mover_item_names(library), new_name)) {
         show_message_with(item_name_is_taken, new_name);
         return false;
     }
@@ -216,10 +218,12 @@ bool delete_mover_item(const LibraryFile& library, std::string_view name)
         delete_session_entry(file, find_session_entry(file, name));
         return true;
     };
-    return may_remove(library, name) && changed(library, library.records     ? delete_named_item(*library.records, name)
-                                                         : library.sessions  ? change_sessions(library, remove)
-                                                         : items_of(library) ? delete_library_item(*items_of(library), name)
-                                                                             : delete_library_resources(resources_of(library), name));
+    if (!may_remove(library, name))
+        return false;
+    return changed(library, library.records     ? delete_named_item(*library.records, name)
+                            : library.sessions  ? change_sessions(library, remove)
+                            : items_of(library) ? delete_library_item(*items_of(library), name)
+                                                : delete_library_resources(resources_of(library), name));
 }
 
 void refresh_kind_drawer(const LibraryFile& library)

@@ -82,7 +82,8 @@ void draw_library_item_cell(const ListBox& list, int row, const Rect& cell, bool
     }
     set_palette_font();
     const std::string text = shorten_text(name, rect_width(cell) - 3);
-    draw_menu_text(text, cell.left + (rect_width(cell) - mtb_string_width(text)) / 2, cell.bottom - 6, selected ? look::white : look::black);
+    draw_menu_text(text, cell.left + (rect_width(cell) - mtb_string_width(text)) / 2, cell.bottom - 6,
+                   selected ? look::white : look::black);
 }
 
 void update_mover_buttons(Mover& mover)
@@ -156,7 +157,8 @@ bool press_list(Dialog* dialog, int item, Point where)
 
 bool filter_keys(Dialog* dialog, Event& event, int& item)
 {
-    const bool deletes = event.kind == key_down && (event_character(event) == char_backspace || event_character(event) == char_delete);
+    const bool deletes =
+        event.kind == key_down && (event_character(event) == char_backspace || event_character(event) == char_delete);
     if (!deletes || !running->selected_side())
         return dialog_key_filter(dialog, event, item);
     item = delete_button;
@@ -261,7 +263,8 @@ void handle_item(Mover& mover, int item)
         replace_brush_icon(mover, *side);
     else if (item == delete_button && delete_mover_item(*side->file, mover.selected_name(*side)))
         show_side(mover, *side);
-    else if (Side& to = mover.other(*side); wanted == Mover::copy && to.file && copy_mover_item(*side->file, mover.selected_name(*side), *to.file))
+    else if (Side& to = mover.other(*side); wanted == Mover::copy && to.file &&
+             copy_mover_item(*side->file, mover.selected_name(*side), *to.file))
         show_side(mover, to);
 }
 

@@ -193,7 +193,8 @@ std::unique_ptr<Pic> paper_icon(Resource& paper)
     const auto grain = mtb_load_resource(paper) ? read_grain(paper.data, false) : std::nullopt;
     std::unique_ptr<Pic> icon = grain ? new_pic(side, side) : nullptr;
     for (int i = 0; icon && i < side * side; ++i)
-        icon->pixels[size_t(i)] = grain->bytes[size_t(i / side % grain->height * grain->width + i % side % grain->width)] * 0x010101u;
+        icon->pixels[size_t(i)] =
+            grain->bytes[size_t(i / side % grain->height * grain->width + i % side % grain->width)] * 0x010101u;
     return icon;
 }
 
@@ -203,7 +204,8 @@ std::unique_ptr<Pic> path_icon(Resource& path)
     const auto outlines = mtb_load_resource(path) ? unpack_path(path.data, path.name) : std::nullopt;
     std::unique_ptr<Pic> icon = outlines ? new_pic(side, side) : nullptr;
     if (icon)
-        std::ranges::transform(draw_path_preview(*outlines, side), icon->pixels.begin(), [](uint8_t in) { return in ? 0x303030u : 0xFFFFFFu; });
+        std::ranges::transform(draw_path_preview(*outlines, side), icon->pixels.begin(),
+                               [](uint8_t in) { return in ? 0x303030u : 0xFFFFFFu; });
     return icon;
 }
 

@@ -307,7 +307,10 @@ std::optional<std::vector<uint8_t>> read_attr_record(const AttrFile& file, AttrR
     return read_at(file, data_of(place), data) ? std::optional(std::move(data)) : std::nullopt;
 }
 
-bool write_record_data(AttrFile& file, AttrRef place, std::span<const uint8_t> data) { return write_at(file, data_of(place), data); }
+bool write_record_data(AttrFile& file, AttrRef place, std::span<const uint8_t> data)
+{
+    return write_at(file, data_of(place), data);
+}
 
 std::vector<AttrRef> find_attr_records(const AttrFile& file, uint32_t tag)
 {
@@ -323,7 +326,10 @@ std::vector<AttrRef> find_attr_records(const AttrFile& file, uint32_t tag)
     return found;
 }
 
-bool is_tile_block(const AttrFile& file, int32_t block) { return uint32_t(block) < file.header.blocks && !holds_records(file, block); }
+bool is_tile_block(const AttrFile& file, int32_t block)
+{
+    return uint32_t(block) < file.header.blocks && !holds_records(file, block);
+}
 
 bool reserve_free_blocks(AttrFile& file, uint32_t count)
 {

@@ -48,14 +48,16 @@ std::vector<uint32_t> make_item_preview(const Cruiser& object, bool apply_mask)
     constexpr int side = item_preview_side;
     const int height = std::max(rect_height(bounds_of(object)), 1), width = std::max(rect_width(bounds_of(object)), 1);
     const int longer = std::max(height, width);
-    const int rows = std::max((side * height + longer / 2) / longer, 1), columns = std::max((side * width + longer / 2) / longer, 1);
+    const int rows = std::max((side * height + longer / 2) / longer, 1);
+    const int columns = std::max((side * width + longer / 2) / longer, 1);
     const int64_t step_down = int64_t(height) * fixed_one / rows, step_across = int64_t(width) * fixed_one / columns;
     const NoisePlace noise = noise_place();     // mixing takes from the noise of strokes
     std::vector<uint32_t> pixels(side * side, white);
     for (int row = 0; row < rows; ++row)
         for (int column = 0; column < columns; ++column)
             pixels[size_t((row + (side - rows) / 2) * side + column + (side - columns) / 2)] =
-                preview_pixel(object, int(column * step_across >> 16), int(row * step_down >> 16), Fixed(step_down / 3), apply_mask);
+                preview_pixel(object, int(column * step_across >> 16), int(row * step_down >> 16), Fixed(step_down / 3),
+                              apply_mask);
     set_noise_place(noise);
     return pixels;
 }
@@ -63,7 +65,8 @@ std::vector<uint32_t> make_item_preview(const Cruiser& object, bool apply_mask)
 void describe_image(const Picture& image, uint32_t type, NewRecord& record)
 {
     FloaterAttrs& attrs = record.attrs;
-    attrs.flags |= (image.look.floater_mask_on ? attr_mask_on : 0u) | (image.look.floater_mask_inverted ? attr_mask_inverted : 0u);
+    attrs.flags |= (image.look.floater_mask_on ? attr_mask_on : 0u) |
+                   (image.look.floater_mask_inverted ? attr_mask_inverted : 0u);
     attrs.resolution = uint32_t(real_to_fixed(std::min(image.resolution, 32767.f)));
     attrs.opacity = image.look.opacity;
     attrs.feather = image.selection.feather;
@@ -82,7 +85,8 @@ void describe_image(const Picture& image, uint32_t type, NewRecord& record)
         // What lies beyond the picture's edge in a tile is left over from its earlier use.
         const size_t height = size_t(image.height - row * tile_side), width = size_t(image.width - column * tile_side);
         for (size_t i = 0; tile && i < tile_pixels; ++i)
-            set_field<uint32_t>(bytes, 4 * i, i / tile_side < height && i % tile_side < width ? __builtin_bswap32(tile->pixels[i]) : 0);
+            set_field<uint32_t>(bytes, 4 * i,
+                                i / tile_side < height && i % tile_side < width ? __builtin_bswap32(tile->pixels[i]) : 0);
         return tile != nullptr;
     };
 }
@@ -93,7 +97,8 @@ NewRecord record_of(const Cruiser& object, uint32_t type, const Rect& reference)
     record.attrs.name = object.name;
     record.attrs.height = to_coordinate(rect_height(bounds_of(object)));
     record.attrs.width = to_coordinate(rect_width(bounds_of(object)));
-    record.attrs.kind_words = {to_coordinate(object.bounds.left - reference.left), to_coordinate(object.bounds.top - reference.top)};
+    record.attrs.kind_words =
+        {to_coordinate(object.bounds.left - reference.left), to_coordinate(object.bounds.top - reference.top)};
     if (const Picture* image = as_image(object)) {
         describe_image(*image, type, record);
         return record;
@@ -115,7 +120,8 @@ bool read_tiles(const AttrFile& file, const FloaterAttrs& attrs, Picture& image)
         const int32_t block = attrs.tiles[size_t(index)];
         if (block == no_block)
             continue;
-        Tile* tile = read_tile_block(file, block, *bytes) ? load_tile_to_fill(image.image, index % columns, index / columns) : nullptr;
+        Tile* tile =
+            read_tile_block(file, block, *bytes) ? load_tile_to_fill(image.image, index % columns, index / columns) : nullptr;
         if (!tile)
             return false;
         for (size_t i = 0; i < tile_pixels; ++i)
@@ -127,7 +133,8 @@ bool read_tiles(const AttrFile& file, const FloaterAttrs& attrs, Picture& image)
 bool read_floater_settings(const AttrFile& file, const FloaterAttrs& attrs, Picture& image)
 {
     constexpr Fixed most_feather = 1000 * fixed_one;
-    image.look = {attrs.kind_words[2], uint16_t(attrs.opacity), (attrs.flags & attr_mask_on) != 0, (attrs.flags & attr_mask_inverted) != 0};
+    image.look = {attrs.kind_words[2], uint16_t(attrs.opacity), (attrs.flags & attr_mask_on) != 0,
+                  (attrs.flags & attr_mask_inverted) != 0};
     SelectionState& state = image.selection;
     state.feather = std::clamp(attrs.feather, 0, most_feather);
     state.feather_on = state.feather != 0;
@@ -223,7 +230,8 @@ Owned<Picture> read_item_image(const AttrFile& file, std::string_view name, Nozz
 {
     int failure = item_is_damaged;
     const std::optional<FloaterAttrs> attrs = find_item_record(file, name);
-    Owned<Picture> image(attrs && !(attrs->flags & attr_group) ? image_of(read_object(file, *attrs, failure).release()) : nullptr);
+    const bool is_image = attrs && !(attrs->flags & attr_group);
+    Owned<Picture> image(is_image ? image_of(read_object(file, *attrs, failure).release()) : nullptr);
     if (image && nozzle_or_null) {
         *nozzle_or_null = nozzle_settings_of(*attrs);
         if (!nozzle_grid_fits(nozzle_or_null->grid, *image))

@@ -109,7 +109,8 @@ void list_items(AttrFile& file)
         if (const auto data = read_attr_record(file, place, floater_tag))
             parse_attrs(*data, attrs);
         if (attrs.flags & attr_top_level)
-            file.items.push_back({attrs.name, place, has_attr_record(file, attrs.preview, preview_tag) ? attrs.preview : AttrRef{}});
+            file.items.push_back({attrs.name, place,
+                                  has_attr_record(file, attrs.preview, preview_tag) ? attrs.preview : AttrRef{}});
     }
 }
 
@@ -145,7 +146,8 @@ bool store_tiles(AttrFile& file, const NewRecord& record, std::vector<int32_t>& 
     const auto bytes = std::make_unique<std::array<uint8_t, attr_tile_bytes>>();
     for (size_t tile = 0; tile < record.painted.size(); ++tile) {
         const int32_t block = blocks.emplace_back(record.painted[tile] ? alloc_attr_block(file) : no_block);
-        if (record.painted[tile] && (block == no_block || !record.read_tile(tile, *bytes) || !write_tile_block(file, block, *bytes)))
+        if (record.painted[tile] &&
+            (block == no_block || !record.read_tile(tile, *bytes) || !write_tile_block(file, block, *bytes)))
             return false;
     }
     return true;

@@ -63,7 +63,8 @@ TEST_F(ImageLibraries, PatternsFillWithShiftedRowsOrColumns)
         std::vector<uint32_t> expected;
         for (int y = 0; y < 50; ++y)
             for (int x = 0; x < 60; ++x)
-                expected.push_back(color_at((x + 100 - (type == 1 ? y / 8 * 3 : 0)) % 10, (y + 80 - (type == 2 ? x / 10 * 2 : 0)) % 8, 1));
+                expected.push_back(color_at((x + 100 - (type == 1 ? y / 8 * 3 : 0)) % 10,
+                                            (y + 80 - (type == 2 ? x / 10 * 2 : 0)) % 8, 1));
         EXPECT_EQ(pixels(), expected);
     }
 }
@@ -72,7 +73,8 @@ TEST_F(ImageLibraries, APatternKeepsItsScaleUntilAnotherIsChosen)
 {
     ASSERT_TRUE(play("pattern_options pattern_type 1 offset 0.5\npattern_scale_slider 2.0\npattern_change \"Test\" \"A\""));
     refresh_record_library(pattern_library);
-    EXPECT_EQ(std::tie(clone_source_picture->width, clone_source_picture->height, clone_source_picture->tiling.offset), std::tuple(20, 16, 10));
+    EXPECT_EQ(std::tie(clone_source_picture->width, clone_source_picture->height, clone_source_picture->tiling.offset),
+              std::tuple(20, 16, 10));
     ASSERT_TRUE(play("pattern_change \"Test\" \"B\""));
     EXPECT_EQ(clone_source_picture->width, 10);
     EXPECT_EQ(get_fill_with(), FillWith::clone_source);
@@ -143,7 +145,8 @@ TEST_F(ImageLibraries, ACaptureReplaysToTheSamePixels)
 TEST_F(ImageLibraries, NozzlesScaleByWholeCells)
 {
     EXPECT_TRUE(nozzle_use_brush_grid);
-    const struct { const char* scale; int cell_width, cell_height; } cases[] = {{"0.5", 25, 20}, {"0.001", 1, 1}, {"1.32", 66, 53}};
+    const struct { const char* scale; int cell_width, cell_height; } cases[] =
+        {{"0.5", 25, 20}, {"0.001", 1, 1}, {"1.32", 66, 53}};
     for (const auto& c : cases) {
         ASSERT_TRUE(play(std::string("nozzle_scale_slider ") + c.scale));
         EXPECT_EQ(nozzle.grid, (NozzleGrid{2, {3, 2, 1}, c.cell_height, c.cell_width}));
@@ -214,7 +217,8 @@ TEST_F(ImageLibraries, FloatersArePlacedUndoneAndAdded)
 
 TEST_F(ImageLibraries, BodiesAddWhatIsMissingAndHarmNothing)
 {
-    ASSERT_TRUE(play(body("floater_body \"New\" \"Dot\"", {2, 3, 0, 0, 0, 0xFFFF}, 24) + "portfolio_change \"New\"\nportfolio_place \"Dot\" x 1 y 1"));
+    ASSERT_TRUE(play(body("floater_body \"New\" \"Dot\"", {2, 3, 0, 0, 0, 0xFFFF}, 24) +
+                     "portfolio_change \"New\"\nportfolio_place \"Dot\" x 1 y 1"));
     EXPECT_EQ(portfolio.file->spec.name, "New.POR");
     EXPECT_EQ(pixel(3, 2), 0x112233u);
     ASSERT_TRUE(play(body("pattern_body \"Test\" \"C\"", {2, 4, 2, 1}, 22) + "pattern_change \"Test\" \"C\""));
@@ -225,7 +229,8 @@ TEST_F(ImageLibraries, BodiesAddWhatIsMissingAndHarmNothing)
     EXPECT_EQ(nozzle.grid, (NozzleGrid{1, {2, 1, 1}, 2, 3}));
 
     ASSERT_TRUE(replace_file(user_data_folder() + "Broken.PTL", std::vector<uint8_t>(100, 1)));
-    const auto files = [] { return std::tuple(bytes_of(spec_of("Broken.PTL")), bytes_of(spec_of("Test.PTL")), bytes_of(spec_of("Test.NZL"))); };
+    const auto files =
+        [] { return std::tuple(bytes_of(spec_of("Broken.PTL")), bytes_of(spec_of("Test.PTL")), bytes_of(spec_of("Test.NZL"))); };
     const auto before = files();
     EXPECT_TRUE(play(body("pattern_body \"Test\" \"A\"", {1, 1, 1}, 22)));
     const struct { const char* what; std::string script; } refused[] = {

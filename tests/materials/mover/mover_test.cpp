@@ -14,7 +14,10 @@ namespace {
 struct Mover : ItemFiles {
     using Names = std::vector<std::string>;
 
-    static std::unique_ptr<LibraryFile> open_current(LibraryKind kind) { return open_library_file(kind, *current_library_file(kind)); }
+    static std::unique_ptr<LibraryFile> open_current(LibraryKind kind)
+    {
+        return open_library_file(kind, *current_library_file(kind));
+    }
     static std::unique_ptr<LibraryFile> make_library(LibraryKind kind)
     {
         const FileSpec spec = spec_of("New." + extension_of_type(library_file_type(kind)));
@@ -121,7 +124,8 @@ TEST_F(Mover, MovesScriptsButNotTheOneBeingRecorded)
     ASSERT_TRUE(write_session_data(*own->sessions, slot, tokens));
     EXPECT_EQ(mover_item_names(*own), Names{});
     ASSERT_TRUE(end_session(*own->sessions, slot));
-    ASSERT_TRUE(copy_mover_item(*own, "Steps", *other) && rename_mover_item(*other, "Steps", "Mine") && delete_mover_item(*own, "Steps"));
+    ASSERT_TRUE(copy_mover_item(*own, "Steps", *other) && rename_mover_item(*other, "Steps", "Mine") &&
+                delete_mover_item(*own, "Steps"));
     EXPECT_EQ(find_script("Steps"), -1);
     EXPECT_EQ(mover_item_names(*other), Names{"Mine"});
 }
