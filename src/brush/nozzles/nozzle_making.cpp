@@ -9,6 +9,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/document/picture_copy.h"
 #include "picture/pixels/resample.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
@@ -58,11 +59,7 @@ static bool holds_group(Group& group)
 static void copy_centered(const Picture& image, Picture& sheet, const Rect& cell)
 {
     const int top = cell.top + (rect_height(cell) - image.height) / 2, left = cell.left + (rect_width(cell) - image.width) / 2;
-    std::vector<uint32_t> row(size_t(image.width));
-    for (int y = 0; y < image.height; ++y) {
-        read_tiled_row(image.image, y, 0, row);
-        write_tiled_row(sheet.image, top + y, left, row);
-    }
+    copy_picture_rect(image, whole_picture(image), sheet, {int16_t(top), int16_t(left)});
 }
 
 Owned<Picture> new_nozzle_sheet(const NozzleGrid& grid)

@@ -1,9 +1,11 @@
 #include "fileio/clipboard/clipboard.h"
 
+#include "fileio/formats/import.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
+#include "picture/document/picture_copy.h"
 #include "platform/files/resources.h"
 #include "platform/windows/clipboard.h"
 #include "selection/floating/floating.h"
@@ -17,15 +19,12 @@ Owned<Cruiser> clipboard_picture;
 constexpr int imported_name = 357;
 constexpr int64_t most_imported_pixels = 16'000'000;
 
-bool copy_picture_rect(const Picture& source, Point corner, Picture& target)
+static int clipboard_count = -1;        // the desktop's count of changes, as last seen
+
+void report_failed_copy(int message)
 {
-    std::vector<uint32_t> row(size_t(target.width));
-    for (int y = 0; y < target.height; ++y) {
-        read_tiled_row(source.image, corner.v + y, corner.h, row);
-        if (!write_tiled_row(target.image, y, 0, row))
-            return false;
-    }
-    return true;
+    if (!std::exchange(user_abort, false))
+        show_message(message);
 }
 
 void copy_resolution(const Picture& source, Picture& target)
@@ -36,16 +35,29 @@ void copy_resolution(const Picture& source, Picture& target)
     target.height_unit = source.height_unit;
 }
 
+// The desktop's clipboard is emptied, so that an older picture of another program can't replace the copy.
+static void take_clipboard_ownership()
+{
+    put_clipboard_text("");
+    clipboard_count = clipboard_change_count;
+}
+
 static Owned<Picture> copy_pixels(Picture& document, const Rect& rect, bool plain)
 {
     Owned<Picture> copy = new_picture(rect_height(rect), rect_width(rect));
-    if (!copy || !copy_picture_rect(document, {rect.top, rect.left}, *copy))
+    if (!copy || !copy_picture_rect(document, rect, *copy, {}))
         return nullptr;
     copy->bounds = rect;
     copy->look.floater_mask_on = !plain;
-    if (!plain)
+    copy->selection.pixel_selection = document.selection.pixel_selection;
+    if (!plain) {
         give_outlines(*copy, document);
-    copy_resolution(document, *copy);
+        // Without a feather of the document, that of the outlines stays: the floater is seen as far as it reaches.
+        if (document.selection.feather_on) {
+            copy->selection.feather = document.selection.feather;
+            copy->selection.feather_on = true;
+        }
+    }
     name_new_floater(*copy);
     return copy;
 }
@@ -66,14 +78,27 @@ bool copy_selection(Picture& document)
         copy = copy_pixels(document, rect, selection.unmasked);
     }
     if (!copy) {
-        if (!std::exchange(user_abort, false))
-            show_message(not_enough_memory);
+        report_failed_copy(not_enough_memory);
         return false;
     }
-    put_clipboard_text("");         // an older picture of another program must not replace the copy
+    if (Picture* image = image_of(copy.get()))
+        copy_resolution(document, *image);
+    take_clipboard_ownership();
     clipboard_picture = std::move(copy);
     adjust_menus();
     return true;
+}
+
+static Outcome fill_from_foreign(Picture& picture, const ClipboardPicture& foreign)
+{
+    begin_progress(mtb_get_indexed_string(general_strings, pasting_title));
+    const uint32_t* next = foreign.pixels.data();
+    const Outcome outcome = fill_rows({picture}, [&](std::span<uint32_t> row) {
+        std::copy_n(std::exchange(next, next + row.size()), row.size(), row.begin());
+        return read_well;
+    });
+    end_progress();
+    return outcome;
 }
 
 bool import_clipboard_picture(const ClipboardPicture& foreign)
@@ -84,24 +109,21 @@ bool import_clipboard_picture(const ClipboardPicture& foreign)
     if (std::min(height, width) < 2 || std::max(height, width) > INT16_MAX || int64_t(height) * width > most_imported_pixels)
         return false;
     Owned<Picture> picture = new_picture(height, width);
-    bool complete = picture != nullptr;
-    for (int y = 0; complete && y < height; ++y)
-        complete = write_tiled_row(picture->image, y, 0, std::span(foreign.pixels).subspan(size_t(y) * width, size_t(width)));
-    if (!complete) {
-        show_message(not_enough_memory);
+    if (!picture || fill_from_foreign(*picture, foreign) != read_well) {
+        report_failed_copy(no_room_for_clipboard);
         return false;
     }
     picture->bounds = whole_picture(*picture);
     picture->look.floater_mask_on = false;
     picture->name = mtb_get_indexed_string(general_strings, imported_name);
     clipboard_picture = std::move(picture);
+    adjust_menus();
     return true;
 }
 
 void check_system_clipboard()
 {
-    static int seen_count = -1;
-    if (std::exchange(seen_count, clipboard_change_count) == clipboard_change_count)
+    if (std::exchange(clipboard_count, clipboard_change_count) == clipboard_change_count)
         return;
     if (ClipboardPicture foreign; get_clipboard_picture(foreign))
         import_clipboard_picture(foreign);

@@ -8,6 +8,8 @@ namespace canvora {
 struct ClipboardPicture;
 struct Picture;
 
+constexpr int no_room_for_clipboard = 133, pasting_title = 135;     // a message and the title of a progress
+
 extern Owned<Cruiser> clipboard_picture;        // pixels or any other object; null while it is empty
 
 // These return false when nothing was done. Neither records.
@@ -15,9 +17,8 @@ bool copy_selection(Picture& document);         // a failure keeps the old conte
 bool import_clipboard_picture(const ClipboardPicture& foreign);     // refuses extreme sizes silently
 void check_system_clipboard();                  // imports what another program has copied since
 
-// Fills `target` with the pixels of `source` from `corner` on. False when there is no room.
-bool copy_picture_rect(const Picture& source, Point corner, Picture& target);
-void copy_resolution(const Picture& source, Picture& target);
+void copy_resolution(const Picture& source, Picture& target);       // with the units
+void report_failed_copy(int message);           // shows nothing if the user cancelled
 
 void register_clipboard_commands();
 

@@ -6,7 +6,9 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/document/picture_copy.h"
 #include "picture/undo/undo.h"
+#include "platform/files/resources.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/script_hooks.h"
@@ -50,7 +52,16 @@ bool run_recorded(TokenName name, Edit edit)
     return true;
 }
 
-bool cut_selection(Picture& document) { return copy_selection(document) && clear_document_selection(document, cut_step); }
+bool cut_selection(Picture& document)
+{
+    if (!copy_selection(document))
+        return false;
+    if (query_selection(&document).floating) {      // other selected objects were not copied, so they stay
+        deselect_floater_tree(document);
+        document.current_cruiser->selected = true;
+    }
+    return clear_document_selection(document, cut_step);
+}
 
 // With these tools, Clear deletes points of the selected shapes, which stay shapes.
 bool clears_points()
@@ -73,10 +84,9 @@ bool clear_floater(Picture& document, bool only_mask)
     Cruiser* object = document.current_cruiser;
     if ((shape_of(object) || group_of(object)) && clears_points())
         return clear_points();
-    if (!object || ((!image_of(object) || has_pending_transform(*object)) && !confirm_commit_before_edit(*object)))
+    // The user agreed when the script was recorded.
+    if (!object || !(token_is_being_played() ? commit_to_image_floater(*object) : confirm_commit_before_edit(*object)))
         return false;
-    if (!image_of(document.current_cruiser))
-        return clear_document_selection(document, clear_step);
     save_floater_undo(document, clear_step);
     if (std::exchange(user_abort, false))
         return false;
@@ -89,21 +99,23 @@ bool clear_floater(Picture& document, bool only_mask)
     return true;
 }
 
-// Returns whether there is something to record: the clearing of a stored mask is not recorded.
+bool clear_stored_mask(Picture& document, const Mask& mask)
+{
+    Picture& owner = mask.floater ? *mask.floater : document;
+    save_undo_plane(document, owner, *mask.plane, clear_step);
+    if (std::exchange(user_abort, false))
+        return false;
+    clear_stored_mask_rect(mask, whole_picture(owner));
+    invalidate_picture_rect(document, whole_picture(document));
+    document.changed = true;
+    return true;
+}
+
 bool clear_selection(Picture& document)
 {
     const Mask* mask = get_current_mask(&document);
-    if (mask && mask->plane) {
-        Picture& owner = mask->floater ? *mask->floater : document;
-        save_undo_plane(document, owner, *mask->plane, clear_step);
-        if (!std::exchange(user_abort, false)) {
-            clear_stored_mask_rect(*mask, whole_picture(owner));
-            invalidate_picture_rect(document, whole_picture(document));
-            document.changed = true;
-            adjust_menus();
-        }
-        return false;
-    }
+    if (mask && mask->plane)
+        return clear_stored_mask(document, *mask);
     const Selection selection = query_selection(&document);
     if (selection.floating)
         return clear_floater(document, mask && mask->kind == MaskKind::floater);
@@ -131,8 +143,7 @@ bool paste_as_floater(std::optional<Point> corner)
     Picture& document = *current_picture;
     Owned<Cruiser> owned = duplicate_cruiser(*clipboard_picture);
     if (!owned) {
-        if (!std::exchange(user_abort, false))
-            show_message(not_enough_memory);
+        report_failed_copy(not_enough_memory);
         return false;
     }
     Cruiser& object = *owned;
@@ -141,7 +152,7 @@ bool paste_as_floater(std::optional<Point> corner)
     {
         const RecordingPause pause;
         deselect_selection(document);
-        deselect_floater_tree(document);
+        deselect_all_floaters(document);
         UndoRecord* record = begin_undo(document, undo_object_added, paste_step);
         object.selected = true;
         append_object(document, std::move(owned));
@@ -171,14 +182,25 @@ void run_paste(const CommandArgs& args)
         paste_as_floater({});
 }
 
+Owned<Picture> copy_to_new_document(const Picture& source)
+{
+    Owned<Picture> document = new_document_picture(source.height, source.width, untitled_file());
+    if (!document)
+        return nullptr;
+    begin_progress(mtb_get_indexed_string(general_strings, pasting_title));
+    const bool complete = copy_picture_rect(source, whole_picture(source), *document, {}, {.with_progress = true});
+    end_progress();
+    return complete ? std::move(document) : nullptr;
+}
+
 bool paste_in_new_image()
 {
     const Picture* source = image_of(clipboard_picture.get());
     if (!source)
         return false;
-    Owned<Picture> owned = new_document_picture(source->height, source->width, untitled_file());
-    if (!owned || !copy_picture_rect(*source, {}, *owned)) {
-        show_message(no_memory_for_picture);
+    Owned<Picture> owned = copy_to_new_document(*source);
+    if (!owned) {
+        report_failed_copy(no_room_for_clipboard);
         return false;
     }
     Picture& document = *owned;
@@ -245,7 +267,12 @@ bool play_paste(const PlayedToken& token)
         return paste_as_floater({});
     ByteReader in{token.body};
     const int16_t left = read_i16(in), top = read_i16(in);
-    return paste_as_floater(Point{top, left});
+    // Not by map_short_point: a floater may begin above or left of the picture.
+    FixedPoint corner = {left * fixed_one, top * fixed_one};
+    if (token.playback.maps_coordinates)
+        map_fixed_point(token.playback.mapping, corner);
+    const auto rounded = [](int64_t value) { return to_coordinate((value + fixed_one / 2) >> 16); };
+    return paste_as_floater(Point{rounded(corner.y), rounded(corner.x)});
 }
 
 constexpr CommandRule needs_selected = needs_document | needs_selection;
@@ -255,7 +282,7 @@ constexpr ScriptCommand script_commands[] = {
     {"copy", needs_selected, "", {}, [](const PlayedToken&) { return run_recorded("copy", copy_selection); }},
     {"clear", needs_selected, "", {}, [](const PlayedToken&) { run_recorded("clear", clear_selection); return true; }},
     {"paste", needs_document | needs_clipboard_picture, "", {}, play_paste, parse_paste, write_paste, describe_paste},
-    {"paste_into_new_picture", needs_clipboard_picture, "", {},
+    {"paste_into_new_picture", needs_clipboard_picture | refused_on_movies, "", {},
      [](const PlayedToken&) { return !image_of(clipboard_picture.get()) || paste_in_new_image(); }},
 };
 

@@ -7,6 +7,7 @@
 #include "foundation/sliders/dialog_sliders.h"
 #include "materials/images/patterns.h"
 #include "picture/compositing/sampling.h"
+#include "picture/document/picture_copy.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "selection/fills/fill_source.h"
@@ -49,13 +50,7 @@ Owned<Picture> copy_of_target(Picture& document, bool ask)
         return nullptr;
     }
     copy->resolution = document.resolution;
-    std::vector<uint32_t> row(size_t(copy->width));
-    for (int y = 0; y < copy->height; ++y) {
-        read_tiled_row(source.image, rect.top + y, rect.left, row);
-        if (!write_tiled_row(copy->image, y, 0, row))
-            return nullptr;
-    }
-    return copy;
+    return copy_picture_rect(source, rect, *copy, {}) ? std::move(copy) : nullptr;
 }
 
 void draw_preview(Dialog* dialog, int item)

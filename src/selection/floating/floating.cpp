@@ -4,6 +4,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/document/picture_copy.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
 #include "picture/undo/undo_messages.h"
@@ -89,14 +90,8 @@ void give_outlines(Picture& floater, Picture& document)
 static Owned<Picture> copy_to_floater(Picture& document, const Rect& rect, bool plain)
 {
     Owned<Picture> floater = new_picture(rect_height(rect), rect_width(rect));
-    if (!floater)
+    if (!floater || !copy_picture_rect(document, rect, *floater, {}))
         return nullptr;
-    std::vector<uint32_t> row(size_t(floater->width));
-    for (int y = 0; y < floater->height; ++y) {
-        read_tiled_row(document.image, rect.top + y, rect.left, row);
-        if (!write_tiled_row(floater->image, y, 0, row))
-            return nullptr;
-    }
     floater->bounds = rect;
     floater->look.method = document.look.method;
     if (plain) {

@@ -21,6 +21,7 @@ static void remove_selected_objects(Picture& document, int step_name)
         redraw_floater(document, object);
         note_cruiser_removed(record, object).reset();
     });
+    compute_group_bounds(document);
 }
 
 bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step_name)
