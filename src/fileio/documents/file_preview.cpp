@@ -65,6 +65,13 @@ std::unique_ptr<Pic> read_thumbnail(const FileSpec& file)
 
 bool read_picture_size(const FileSpec& file, int& height, int& width)
 {
+    if (const MovieFormat* movie = movie_format_of_file(file)) {
+        MovieInfo info;
+        const bool known = movie->read_info(file, info);
+        height = info.height;
+        width = info.width;
+        return known;
+    }
     const FileFormat* format = format_of_file(file);
     const std::unique_ptr<OpenFile> open = format ? open_file_pb(file, false) : nullptr;
     return open && format->read_size(open->ref, height, width);

@@ -50,7 +50,7 @@ constexpr FileFormat formats[] = {
     {type_code("GIFf"), 9,  gif_text,       read_gif,        read_gif_info},
     {type_code("JPEG"), 10, jpeg_text,      read_jpeg,       read_jpeg_info},
     {type_code("PICT"), 3,  pict_text,      read_pict_file,  read_pict_info},
-    {type_code("PYRA"), 0,  pyramid_text,   read_pyramid_document, read_pyramid_size},
+    {type_code("PYRA"), 12, pyramid_text,   read_pyramid_document, read_pyramid_size},
 };
 
 constexpr MovieFormat movie_formats[] = {
@@ -114,12 +114,17 @@ const FileFormat* format_of_file(const FileSpec& spec)
     return format_of_type(info.type);
 }
 
+const MovieFormat* movie_format_of_type(uint32_t type)
+{
+    const auto format = std::ranges::find(movie_formats, type, &MovieFormat::type);
+    return format == std::end(movie_formats) ? nullptr : format;
+}
+
 const MovieFormat* movie_format_of_file(const FileSpec& spec)
 {
     FileInfo info;
     mtb_pb_get_file_info(spec, info);
-    const auto format = std::ranges::find(movie_formats, info.type, &MovieFormat::type);
-    return format == std::end(movie_formats) ? nullptr : format;
+    return movie_format_of_type(info.type);
 }
 
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type)

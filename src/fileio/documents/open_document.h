@@ -36,7 +36,9 @@ struct MovieFormat {
     bool (*open)(const FileSpec& spec);                 // false after a message, or on a cancel
     bool (*read_info)(const FileSpec& spec, MovieInfo& info);
 };
-const MovieFormat* movie_format_of_file(const FileSpec& spec);      // null if it is no movie
+// Null if it is no movie.
+const MovieFormat* movie_format_of_type(uint32_t type);
+const MovieFormat* movie_format_of_file(const FileSpec& spec);
 
 // Tries whether the file can be opened, and tells its type. Returns false after a message.
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type);

@@ -2,6 +2,7 @@
 
 #include "fileio/documents/file_preview.h"
 #include "fileio/documents/open_document.h"
+#include "fileio/movies/frame_file.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/sliders/palette_font.h"
 #include "platform/controls/look.h"
@@ -22,7 +23,7 @@ constexpr int cell_width = 127, cell_height = 151, caption_height = 13;
 // Files are read only when their cell comes into sight.
 struct BrowserEntry {
     FileSpec file;
-    const FileFormat* format = nullptr;
+    int type_text = 0;
     std::string description;            // size and type; empty until it is read
     bool thumbnail_read = false;
     std::unique_ptr<Pic> thumbnail;
@@ -42,11 +43,12 @@ BrowserEntries list_pictures(const FileSpec& folder, bool native_only)
     BrowserEntries entries;
     for (const FileInfo& info : folder_entries(folder.volume, folder.folder)) {
         const FileFormat* format = format_of_type(info.type);
-        if (!format || (native_only && format->number != native_format))
+        const MovieFormat* movie = info.type == frame_stack_type ? nullptr : movie_format_of_type(info.type);
+        if (native_only ? !format || format->number != native_format : !format && !movie)
             continue;
         BrowserEntry& entry = entries.emplace_back();
         entry.file = {folder.volume, folder.folder, info.name};
-        entry.format = format;
+        entry.type_text = format ? format->type_text : movie->type_text;
     }
     std::ranges::sort(entries, compare_entry_names);
     return entries;
@@ -54,7 +56,7 @@ BrowserEntries list_pictures(const FileSpec& folder, bool native_only)
 
 void read_browser_entry(BrowserEntry& entry)
 {
-    entry.description = mtb_get_indexed_string(general_strings, entry.format->type_text);
+    entry.description = mtb_get_indexed_string(general_strings, entry.type_text);
     if (int height, width; read_picture_size(entry.file, height, width)) {
         entry.description = fill_format(mtb_get_indexed_string(general_strings, size_and_type_text),
                                         {std::to_string(height), std::to_string(width), entry.description});

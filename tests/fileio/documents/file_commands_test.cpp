@@ -28,12 +28,14 @@ struct FileCommands : WholeProgram {
 TEST_F(FileCommands, ABrowsedPictureOpensAndIsNeverSavedOver)
 {
     enum { browse_button = 13, cells = 3, save_types = 10 };
+    for (const char* movie : {"take.avi", "take.frm"})      // only the first kind is listed
+        std::filesystem::copy(folder + "README", folder + movie);
     answer_dialog(browse_button);
     answer_dialog(2);                   // back to the Open dialog
     answer_dialog(browse_button);
     answer_dialog([](Dialog* dialog) {
         ListBox& list = *dialog_item(dialog, cells).list;
-        EXPECT_EQ(list.rows, (Texts{"progressive.jpg", "rgb.bmp"}));
+        EXPECT_EQ(list.rows, (Texts{"progressive.jpg", "rgb.bmp", "take.avi"}));
         EXPECT_EQ(dialog_item(dialog, 1).control->highlight, control_inactive);
         list.selected = 0;
         enable_dialog_item(dialog, 1, true);
