@@ -75,8 +75,8 @@ static bool store_band(const RowTarget& target, const uint32_t* band, std::span<
                              : load_tile_to_change(picture.image, column, row);
             if (!tile)
                 return false;
-            std::memcpy(tile->pixels + y % tile_side * tile_side + x % tile_side, band + i * target.width + (x - target.left),
-                        size_t(count) * sizeof(uint32_t));
+            // Not memcpy: knowing that the run is short, the compiler makes a slow string instruction of that.
+            std::copy_n(band + i * target.width + (x - target.left), count, tile->pixels + y % tile_side * tile_side + x % tile_side);
         }
     }
     return true;

@@ -149,6 +149,15 @@ const uint8_t* decode_row(const TiffImage& image, PlaneReader& plane, std::span<
 void undo_differences(const uint8_t* __restrict differences, size_t step, std::span<uint8_t> row)
 {
     uint8_t* __restrict samples = row.data();
+    if (step == 3) {        // the usual case, in one pass
+        uint8_t red = 0, green = 0, blue = 0;
+        for (size_t i = 0; i < row.size(); i += 3) {
+            samples[i] = red += differences[i];
+            samples[i + 1] = green += differences[i + 1];
+            samples[i + 2] = blue += differences[i + 2];
+        }
+        return;
+    }
     for (size_t first = 0; first < step; ++first) {
         uint8_t sum = 0;
 #pragma GCC unroll 4

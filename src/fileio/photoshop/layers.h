@@ -31,7 +31,8 @@ struct Layers {
 // Reads the records of the layer section, which lies from the reader's position to `end`. `colors` is 1 or 3.
 Outcome find_layers(BufferedReader& file, int64_t end, int colors, Layers& layers);
 
-// Reads a background into the canvas, whose pixels must be set already, and the others into floaters.
+// Reads a background into the canvas, and the others into floaters. Unless a background covers the
+// canvas, its pixels must be set already.
 Outcome read_layers(Import& import, std::span<const Layer> layers, int colors);
 
 }  // namespace canvora

@@ -154,6 +154,12 @@ void take_resources(Import& import, const ImageResources& resources)
     stored_paths = resources.paths;
 }
 
+bool covers_canvas(const Layer& layer, const PhotoshopFile& file)
+{
+    const auto [top, left, height, width] = layer.area;
+    return layer.background && top == 0 && left == 0 && height == file.height && width == file.width;
+}
+
 Outcome read_document(Import& import)
 {
     PhotoshopFile file;
@@ -164,7 +170,7 @@ Outcome read_document(Import& import)
     Picture& document = *import.document;
     document.selection.selection_bounds = whole_picture(document);
     const std::vector<Layer>& layers = file.layers.with_pixels;
-    if (!layers.empty())
+    if (!layers.empty() && !covers_canvas(layers[0], file))
         fill_all_tiles(document, unselected | new_picture_choice.document.paper_color);
     if (const Outcome failure = layers.empty() ? read_composite(import, file) : read_layers(import, layers, color_count(file)))
         return failure;

@@ -197,8 +197,36 @@ std::string_view cut_text(std::string_view text, size_t max_bytes)
     return text.substr(0, end);
 }
 
+// Goes on while even the longest run fits, and works in blocks of a fixed size. What those write
+// beyond a run is overwritten by the next one.
+static void unpack_runs_in_blocks(std::span<const uint8_t>& in, std::span<uint8_t>& out)
+{
+    constexpr size_t longest = 128, block = 32;
+    size_t read = 0, written = 0;
+    const uint8_t* const from = in.data();
+    uint8_t* const to = out.data();
+    for (const size_t in_size = in.size(), out_size = out.size(); read + 2 * longest < in_size && written + longest <= out_size;) {
+        const size_t control = from[read++];
+        if (control < 0x80) {
+            std::memcpy(to + written, from + read, block);
+            if (control >= block)
+                std::memcpy(to + written + block, from + read + block, longest - block);
+            read += control + 1;
+            written += control + 1;
+        } else if (control > 0x80) {
+            const uint8_t value = from[read++];
+            for (size_t i = 0; i < 257 - control; i += block)
+                std::memset(to + written + i, value, block);
+            written += 257 - control;
+        }
+    }
+    in = in.subspan(read);
+    out = out.subspan(written);
+}
+
 void mtb_unpack_runs(std::span<const uint8_t>& in, std::span<uint8_t>& out)
 {
+    unpack_runs_in_blocks(in, out);
     while (!in.empty() && !out.empty()) {
         const uint8_t control = in[0];
         in = in.subspan(1);
