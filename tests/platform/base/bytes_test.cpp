@@ -65,3 +65,24 @@ TEST(Bytes, RunsStopAtBothEnds)
         EXPECT_EQ(in.size(), c.left);
     }
 }
+
+// Long rows are decoded in blocks, their ends byte by byte.
+TEST(Runs, OfEveryLengthFillALongRow)
+{
+    std::vector<uint8_t> packed, expected;
+    for (int control = 0; control < 256; ++control) {
+        packed.push_back(uint8_t(control));
+        const int stored = control < 0x80 ? control + 1 : control > 0x80;
+        for (int i = 0; i < stored; ++i) {
+            packed.push_back(uint8_t(3 * control + i));
+            expected.insert(expected.end(), size_t(control < 0x80 ? 1 : 257 - control), packed.back());
+        }
+    }
+    packed.resize(packed.size() + 300);     // the next row
+    std::vector<uint8_t> row(expected.size());
+    std::span<const uint8_t> in = packed;
+    std::span<uint8_t> out = row;
+    mtb_unpack_runs(in, out);
+    EXPECT_EQ(row, expected);
+    EXPECT_EQ(in.size(), 300u);
+}
