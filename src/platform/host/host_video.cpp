@@ -53,7 +53,6 @@ bool load_libraries()
 struct Video {
     VideoSource source;
     int64_t position = 0;
-    bool is_whole = false;              // the file is as long as it says
     AVIOContext* input = nullptr;
     AVFormatContext* format = nullptr;
     AVStream* stream = nullptr;
@@ -64,6 +63,7 @@ struct Video {
 
     // Frames are decoded one ahead, because only the next one tells how long this one stays.
     int frames = 0, delivered = 0;
+    int64_t chunks = 0;                 // of the video that were met so far, empty ones too
     AVFrame *shown = nullptr, *ahead = nullptr;
     VideoFrame shown_pixels;
     bool has_ahead = false;
@@ -117,6 +117,7 @@ bool open_container(Video& video)
     if (!video.input || !avi || !(video.format = lib.avformat_alloc_context()))
         return false;
     video.format->pb = video.input;
+    video.format->flags |= AVFMT_FLAG_NOPARSE | AVFMT_FLAG_NOFILLIN;        // each chunk as it is, empty ones too
     AVDictionary* options = nullptr;
     lib.av_dict_set(&options, "format_whitelist", "avi", 0);
     lib.av_dict_set(&options, "protocol_whitelist", "none", 0);
@@ -129,7 +130,8 @@ bool open_container(Video& video)
 bool feed_decoder(Video& video)
 {
     while (lib.av_read_frame(video.format, video.packet) >= 0) {
-        const bool wanted = video.packet->stream_index == video.stream->index && video.packet->size > 0;
+        const bool of_video = video.packet->stream_index == video.stream->index, wanted = of_video && video.packet->size > 0;
+        video.chunks += of_video;
         if (wanted) {
             if (!video.first_chunk)
                 video.first_chunk = video.packet->dts >= 0 && video.packet->dts < video.frames ? video.packet->dts : 0;
@@ -204,9 +206,7 @@ VideoResult open_video(VideoSource source, OwnedVideo& owned, VideoInfo& info)
     }
     if (!video.stream)
         return VideoResult::unsupported;
-    uint8_t length[4] = {};
-    video.source.read(4, length);
-    video.is_whole = (length[0] | length[1] << 8 | length[2] << 16 | int64_t(length[3]) << 24) + 8 <= video.source.size;
+    video.stream->discard = AVDISCARD_NONE;     // else empty chunks are passed over
     constexpr int64_t smallest_chunk = 8;
     video.frames = int(std::clamp<int64_t>(video.stream->nb_frames, 0, std::min<int64_t>(video.source.size / smallest_chunk, INT32_MAX)));
     info = {video.stream->codecpar->height, video.stream->codecpar->width, video.frames};
@@ -233,7 +233,8 @@ bool start_video_decoder(Video& video)
 
 bool read_video_frame(Video& video, VideoFrame& frame)
 {
-    const bool repeats_last = video.is_whole && video.delivered > 0;
+    // Only empty chunks repeat the last frame: a damaged count must not fill the disk with copies.
+    const bool repeats_last = video.delivered > 0 && video.delivered < video.chunks;
     if (video.delivered >= video.frames || (!video.has_ahead && !repeats_last))
         return false;
     if (video.has_ahead && (video.delivered == 0 || video.ahead_index <= video.delivered)) {

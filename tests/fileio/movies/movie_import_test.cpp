@@ -87,6 +87,19 @@ TEST_F(MovieImport, AviFramesComeUprightAndInTheirPlaces)
     }
 }
 
+TEST_F(MovieImport, OnlyEmptyChunksRepeatTheLastAviFrame)
+{
+    std::string avi = sample("high_color.avi");
+    avi[avi.find("strh") + 8 + 32] = 100;       // the stream's count of frames
+    import(avi);
+    EXPECT_EQ(movie().header.frames, 6);
+    close_document();
+
+    import(sample("still_end.avi"));
+    EXPECT_EQ(movie().header.frames, 5);
+    EXPECT_EQ(stored("a.frm", 3, 1)[4], stored("a.frm", 3, 1)[2]);
+}
+
 TEST_F(MovieImport, DamagedAviFilesKeepWhatCanBeRead)
 {
     const std::string whole = sample("high_color.avi");
