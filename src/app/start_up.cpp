@@ -46,6 +46,7 @@
 #include "shell/preferences/preferences_file.h"
 #include "shell/preferences/saved_folders.h"
 
+#include <csignal>
 #include <algorithm>
 #include <cstdio>
 
@@ -106,6 +107,7 @@ static bool cursors_are_complete()
 // Each step may need those before it. False, after a message: the program can't run.
 static bool init_application(PreferencesState preferences, const std::string& kept_as)
 {
+    std::signal(SIGXFSZ, SIG_IGN);      // a write beyond the limit on file sizes then fails like one to a full disk
     mtb_init_cursor();
     register_features();
     if (preferences == PreferencesState::unusable) {

@@ -170,7 +170,11 @@ bool commit_current_frame(FrameStack& stack)
         finish_undo_step();
         document.history = {};          // its steps would put wet paint back over the dried
     }
-    return store_frame(stack, stack.current, document);
+    if (store_frame(stack, stack.current, document))
+        return true;
+    document.changed = true;            // also a blank new frame: Revert is the only way to leave it
+    adjust_menus();
+    return false;
 }
 
 bool save_current_frame(FrameStack& stack)

@@ -2,6 +2,8 @@
 #include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/movie_fixture.h"
 
+#include <sys/resource.h>
+
 using namespace canvora;
 using namespace std::string_literals;
 using FrameFiles = MovieTest;
@@ -111,6 +113,27 @@ TEST_F(FrameFiles, AFailedWriteStopsEveryCommandAndKeepsThePainting)
     std::swap(stack.file.ref, read_only->ref);
     EXPECT_TRUE(close_document());
     EXPECT_EQ(stored(), Colors({blue, green}));
+}
+
+TEST_F(FrameFiles, ANewFrameWithoutRoomOnTheDiskCanBeGivenUp)
+{
+    FrameStack& stack = movie_of({red});
+    ASSERT_TRUE(go_to_frame(stack, 1, true));
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlim_t before = std::exchange(limit.rlim_cur, bytes_of(path("a.frm")).size() + 100);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    const bool closed = close_document();
+    limit.rlim_cur = before;
+    setrlimit(RLIMIT_FSIZE, &limit);
+    ASSERT_FALSE(closed);
+    expect_message("disk is full");
+    ASSERT_TRUE(is_enabled("Revert"));
+    answer_alert(1);
+    run("Revert");
+    take_messages();
+    EXPECT_TRUE(close_document());
+    EXPECT_EQ(bytes_of(path("a.frm")).size(), 20u + 130 * 20 * 4);
 }
 
 TEST_F(FrameFiles, AFrameThatCannotBeReadNeverBecomesCurrent)
