@@ -120,13 +120,6 @@ int value_of(const StateRow& row, const BrushSettings& brush)
     return std::ranges::find(brush_sliders(), row.token.sub_code, slider_code_of)->setting.get(brush);
 }
 
-// Commands of features that aren't here have nothing to tell.
-void put_known(Recording& recording, TokenName name, int value)
-{
-    if (command_of({name.code, name.sub_code, {}}))
-        put_command(recording, name, {value});
-}
-
 // What differs from the stored variant. Without one a replay starts from any brush, and needs
 // them all. Returns false if nothing was written.
 bool put_changed(Recording& recording, std::span<const StateRow> rows, const std::optional<BrushVariant>& stored)
@@ -135,7 +128,7 @@ bool put_changed(Recording& recording, std::span<const StateRow> rows, const std
     for (const StateRow& row : rows) {
         const int now = value_of(row, current_brush);
         if (!stored || (row.differs ? row.differs(current_brush, *stored) : now != value_of(row, *stored))) {
-            put_known(recording, row.token, now);
+            put_command(recording, row.token, {now});
             changed = true;
         }
     }
@@ -151,7 +144,7 @@ static void put_state(Recording& recording, bool with_fill_materials)
         put_command(recording, "variant",
                     {library_name_for_scripts(brush_library.file.name), brush_choice.brush, current_variant_name()});
     if (put_changed(recording, shape_rows, stored))
-        put_known(recording, "build", 0);
+        put_command(recording, "build", {0});
     put_changed(recording, method_rows, stored);
     put_paper(recording);
     put_portfolio_change(recording);
@@ -165,9 +158,9 @@ static void put_state(Recording& recording, bool with_fill_materials)
     put_path_library_change(recording);
     put_nozzle_change(recording);
     put_load_nozzle(recording);
-    put_known(recording, "use_brush_grid", nozzle_use_brush_grid);
-    put_known(recording, "add_to_mask", nozzle_add_to_mask);
-    put_known(recording, "new_tool", current_tool);
+    put_command(recording, "use_brush_grid", {nozzle_use_brush_grid});
+    put_command(recording, "add_to_mask", {nozzle_add_to_mask});
+    put_command(recording, "new_tool", {current_tool});
     if (with_fill_materials && gradation_library.file != no_res_file)
         put_gradation_options(recording);
     if (with_fill_materials)
