@@ -29,8 +29,12 @@ bool take_stored_paths(Picture& document)
 {
     if (stored_paths.empty())
         return true;
-    if (!current_playback())
-        convert_paths = ask_convert_stored_paths();
+    if (!token_is_being_played()) {
+        const PathChoice answer = ask_convert_stored_paths();
+        if (answer == cancel_opening)       // not kept: it would be recorded with the next file
+            return false;
+        convert_paths = answer;
+    }
     SelectionState& selection = document.selection;
     if (convert_paths == paths_to_shapes)
         convert_friskets_to_shapes(stored_paths, document);
