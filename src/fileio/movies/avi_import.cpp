@@ -9,6 +9,7 @@
 #include "platform/files/resources.h"
 #include "platform/host/host_video.h"
 #include "shell/documents/document_hooks.h"
+#include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 
 #include <algorithm>
@@ -118,6 +119,7 @@ bool import_avi_movie(const FileSpec& spec)
         user_abort = false;
     }
     show_frame(*stack, 0);
+    record_stand_in();
     brush_hooks.prepare_document();
     if (!decodes)
         show_message(video_not_decoded);

@@ -9,6 +9,7 @@
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
 #include "shell/documents/document_hooks.h"
+#include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 #include "shell/preferences/saved_folders.h"
 
@@ -148,6 +149,7 @@ bool open_frame_stack_document(const FileSpec& spec)
         close_document();
         return false;
     }
+    record_stand_in();
     brush_hooks.prepare_document();
     return true;
 }

@@ -3,7 +3,7 @@
 #include "platform/files/files.h"
 
 // How a movie comes into being, and becomes the current document. All return false, or null,
-// after a message or on a cancel. Nothing here is recorded.
+// after a message or on a cancel. No frame is recorded in a session.
 
 namespace canvora {
 

@@ -7,6 +7,7 @@
 #include "picture/document/picture.h"
 #include "platform/files/resources.h"
 #include "shell/documents/document_hooks.h"
+#include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 
 #include <algorithm>
@@ -89,6 +90,7 @@ bool open_numbered_files_as_movie(const FileSpec& first, std::string_view last_n
     stack->document->file.spec.name = first.name;
     stack->document->name = cut_text(first.name, max_object_name);
     show_frame(*stack, 0);
+    record_stand_in();
     brush_hooks.prepare_document();
     return stored == *count;
 }

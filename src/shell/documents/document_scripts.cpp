@@ -37,6 +37,15 @@ void record_new_picture()
     brush_hooks.prepare_document();
 }
 
+void record_stand_in()
+{
+    const Picture& document = *current_picture;
+    if (live_recording && !token_is_being_played())
+        put_command(*live_recording, "new_3",
+                    {document.width, document.height, document.resolution, document.width_unit, document.height_unit,
+                     document.resolution_unit, document.paper_color & 0xFFFFFF, false, 1, document.file.spec.name});
+}
+
 // Both commands begin with these fields.
 static bool take_settings(const PlayedToken& token)
 {

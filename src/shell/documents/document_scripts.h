@@ -14,6 +14,9 @@ Picture* find_document_for_script(std::string_view name, int skip = 0);
 void record_change_file(const Picture& document);       // records that it became the current one
 void record_closed_document();                          // after the user has closed one
 void record_new_picture();              // the current document, made as last chosen
+// For a current document that no token can make, such as an opened movie: the run's session gets a blank
+// picture of its size and name, so that a replay doesn't take its steps for those of another picture.
+void record_stand_in();
 void record_wet_paint();                // records whether wet paint is on in the current document
 
 }  // namespace canvora

@@ -9,6 +9,7 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/script_text.h"
+#include "shell/documents/document_scripts.h"
 #include "shell/tools/clone_source.h"
 
 using namespace canvora;
@@ -97,6 +98,28 @@ TEST_F(Movies, ArePaintedFrameByFrameAndOpenAgain)
     EXPECT_TRUE(play("open \"" + path("a.frm") + '"'));
     EXPECT_EQ(take_recorded().find("open"), std::string::npos);
     EXPECT_EQ(pixels(), first);
+}
+
+TEST_F(Movies, TheirStrokesStayOutOfOtherPicturesWhenTheSessionIsReplayed)
+{
+    new_movie(1);
+    close_document();
+    live_recording = create_memory_recording();
+    live_recording->active = true;
+    new_document(130, 20);
+    record_stand_in();
+    open_movie("a.frm");
+    ASSERT_TRUE(play(stroke(10, 120, 10)));
+    run("Make Nozzle From Movie");
+    ASSERT_TRUE(play(stroke(10, 120, 10)));
+    const std::string stored_movie = bytes_of(path("a.frm"));
+
+    ASSERT_TRUE(play_tokens(std::exchange(live_recording, nullptr)->tokens));
+    std::vector<bool> changed;
+    for (const Picture& document : list_items<Picture>(picture_list))
+        changed.push_back(document.changed);
+    EXPECT_EQ(changed, std::vector<bool>({false, false, true, false, true, true}));
+    EXPECT_EQ(bytes_of(path("a.frm")), stored_movie);
 }
 
 TEST_F(Movies, TheFramesWindowSteps)
