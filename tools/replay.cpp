@@ -1,3 +1,5 @@
+#include "private_folder.h"
+
 #include "app/start_up.h"
 #include "fileio/documents/save_document.h"
 #include "fileio/movies/frame_file.h"
@@ -56,33 +58,6 @@ static void watch_token(const Token& token, TokenOutcome outcome)
         line = "step " + std::to_string(token.code);
     report(words[int(outcome)], line.substr(0, line.find('\n')));
 }
-
-// Homes of the user for this run, so that no preferences, brushes or libraries of his take part.
-struct PrivateFolder {
-    std::filesystem::path path;
-
-    PrivateFolder()
-    {
-        std::string name = std::filesystem::temp_directory_path() / "replay-XXXXXX";
-        if (!mkdtemp(name.data()))
-            return;
-        path = name;
-        const char* const variables[] = {"HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR"};
-        for (const char* variable : variables) {
-            const std::filesystem::path folder = path / variable;
-            std::filesystem::create_directory(folder);
-            std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
-            setenv(variable, folder.c_str(), 1);
-        }
-        setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    }
-    ~PrivateFolder()
-    {
-        std::error_code ignored;
-        if (!path.empty())
-            std::filesystem::remove_all(path, ignored);
-    }
-};
 
 static std::string movie_path;          // movie.frm beside the script
 

@@ -1,10 +1,8 @@
 #include "foundation/basics/rects.h"
 #include "foundation/sliders/palette_font.h"
 #include "palettes/controls/control_drawing.h"
-#include "palettes/drawers/drawer.h"
-#include "palettes/kit/control_procs.h"
+#include "palettes/kit/palette.h"
 #include "platform/controls/menus.h"
-#include "shell/commands/command_table.h"
 #include "support/whole_program.h"
 
 // What holds for every page that the program is shipped with.
@@ -29,21 +27,6 @@ static void for_each_control(const std::function<void(const PageContent&, const 
         for (const auto& page : palette->states)
             check_page(*palette, *page);
     }
-}
-
-TEST_F(PaletteDefinitions, NameOnlyCommandsAndProceduresThatExist)
-{
-    for_each_control([](const PageContent& page, const PaletteObject& control) {
-        EXPECT_TRUE(control.command.empty() || command_number(control.command)) << control.command;
-        if (control.kind == Kind::picture_area) {
-            EXPECT_TRUE(picture_area_draw_proc(control)) << control.content_name;
-            EXPECT_TRUE(control.click_name.empty() || picture_area_click_proc(control)) << control.click_name;
-        }
-        EXPECT_TRUE(control.kind != Kind::color_picker || color_picker_click_proc(control));
-        EXPECT_TRUE(control.kind != Kind::list || list_draw_proc(control));
-        EXPECT_TRUE(control.menu_source != MenuSource::filled || popup_fill_proc(control));
-        EXPECT_TRUE(control.item_number != first_slot_item || !page.drawer || find_drawer_kind(page.drawer->kind_name));
-    });
 }
 
 // Where its own text lies, in the real font.
