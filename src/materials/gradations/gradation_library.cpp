@@ -18,7 +18,6 @@
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-#include "shell/documents/library_openers.h"
 
 #include <numbers>
 
@@ -297,8 +296,6 @@ void register_gradations()
     };
     register_commands(commands);
     register_gradation_scripts();
-    add_library_opener(library_file_type(LibraryKind::gradation),
-                       [](const FileSpec& file) { (void)open_item_library(gradation_library, file); });
     add_condition_source([](Conditions& conditions) {
         conditions[Condition::gradation_changed] = current_gradation != gradation_as_chosen;
     });

@@ -20,7 +20,6 @@
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/documents.h"
-#include "shell/documents/library_openers.h"
 #include "shell/tools/tools.h"
 
 namespace canvora {
@@ -185,10 +184,6 @@ void register_floater_items()
          parse_image_body, write_image_body, describe_image_body},
     };
     register_script_commands(script_commands);
-    add_library_opener(floater_file_type, [](const FileSpec& file) {
-        if (open_record_library(portfolio, file))
-            record_portfolio_change();
-    });
 
     register_drawer_kind({"Floater", floater_tag, "Open Floater Library", [] { return list_record_items(portfolio); },
                           [] { return current_item_index(portfolio) + 1; },

@@ -15,7 +15,6 @@
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-#include "shell/documents/library_openers.h"
 
 namespace canvora {
 
@@ -173,7 +172,6 @@ void register_nozzle_library()
          [](const PlayedToken& token) { return set_nozzle_scale(mtb_fixed_mul(token.number(0), playback_scale(token))); }},
     };
     register_script_commands(script_commands);
-    add_library_opener(nozzle_file_type, [](const FileSpec& file) { open_record_library(nozzle_library, file); });
 
     register_drawer_kind({"Nozzle", nozzle_file_type, "Open Nozzle Library", [] { return list_record_items(nozzle_library); },
                           [] { return current_item_index(nozzle_library) + 1; },

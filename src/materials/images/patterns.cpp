@@ -17,7 +17,6 @@
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-#include "shell/documents/library_openers.h"
 #include "shell/tools/clone_source.h"
 
 namespace canvora {
@@ -299,7 +298,6 @@ void register_patterns()
          }},
     };
     register_script_commands(script_commands);
-    add_library_opener(pattern_file_type, [](const FileSpec& file) { open_record_library(pattern_library, file); });
     add_condition_source([](Conditions& conditions) {
         conditions[Condition::patterns_read_only] = !library_is_writable(pattern_library);
     });

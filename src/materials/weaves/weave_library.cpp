@@ -18,7 +18,6 @@
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-#include "shell/documents/library_openers.h"
 
 #include <algorithm>
 
@@ -257,8 +256,6 @@ void register_weaves()
     };
     register_commands(commands);
     register_weave_scripts();
-    add_library_opener(library_file_type(LibraryKind::weave),
-                       [](const FileSpec& file) { (void)open_item_library(weave_library, file); });
     add_condition_source([](Conditions& conditions) { conditions[Condition::weave_changed] = current_weave().changed; });
     fill_sources[int(FillWith::weave)] = weave_rows;
 }

@@ -25,7 +25,6 @@
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
-#include "shell/documents/library_openers.h"
 
 #include <algorithm>
 
@@ -204,7 +203,6 @@ void register_path_library()
         {"Set Path", set_path},
     };
     register_commands(commands);
-    add_library_opener(library_file_type(LibraryKind::path), [](const FileSpec& file) { open_and_record(file); });
     static constexpr ScriptCommand script_commands[] = {
         {"path_library_change", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(library_label)}}, play_library_change,
          parse_library_change},

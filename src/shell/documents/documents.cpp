@@ -20,7 +20,6 @@
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/document_window.h"
-#include "shell/documents/library_openers.h"
 #include "shell/documents/screen_mode.h"
 #include "shell/documents/zoom.h"
 #include "shell/tools/clone_source.h"
@@ -209,29 +208,20 @@ bool new_untitled_document(const NewDocument& wanted)
     return open_document_window(picture.release());
 }
 
-static std::vector<std::pair<uint32_t, void (*)(const FileSpec&)>> library_openers;
-
-void add_library_opener(uint32_t file_type, void (*open)(const FileSpec&)) { library_openers.emplace_back(file_type, open); }
-
-// Returns false if the file is no library.
-static bool open_as_library(const std::string& path)
+// Libraries are opened by their own commands only.
+static bool is_library(const std::string& path)
 {
     static constexpr uint32_t types[] = {
         type_code("QVBL"), type_code("QVGZ"), type_code("QVPB"), type_code("QVPF"), type_code("QVPP"),
         type_code("QVSE"), type_code("QVWZ"), type_code("NOZL"), type_code("K4SD"), type_code("PATL"),
         type_code("PICD")};
     FileInfo file;
-    if (!mtb_pb_get_file_info(path_to_spec(path), file) || std::ranges::find(types, file.type) == std::end(types))
-        return false;
-    for (const auto& [type, open] : library_openers)
-        if (type == file.type)
-            open(path_to_spec(path));
-    return true;
+    return mtb_pb_get_file_info(path_to_spec(path), file) && std::ranges::find(types, file.type) != std::end(types);
 }
 
 void open_startup_document(const std::string& path)
 {
-    if (open_as_library(path))
+    if (is_library(path))
         return;
     if (file_hooks.open)
         file_hooks.open(path);
