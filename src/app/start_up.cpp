@@ -166,10 +166,6 @@ static bool init_application(PreferencesState preferences, const std::string& ke
 static bool close_all_documents()
 {
     while (current_picture) {
-        if (dialog_is_open()) {         // it may be about the document
-            mtb_beep(1);
-            return false;
-        }
         if (!close_document())
             return false;
         record_closed_document();
@@ -195,7 +191,11 @@ bool quit_application()
     const MenuChoice quit = find_command_item(command_number("Quit"));
     if (quit.menu && !mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
         return false;                   // something runs that must end first
-    if (!close_all_documents() || !ask_save_changed_color_set())
+    if (current_picture && dialog_is_open()) {      // it may be about the document
+        mtb_beep(1);
+        return false;
+    }
+    if (!ask_save_changed_color_set() || !close_all_documents())
         return false;
     shut_down_scripts();
     close_brush_library();

@@ -10,7 +10,6 @@
 #include "platform/dialogs/file_panel.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
-#include "shell/commands/image_menus.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/zoom.h"
@@ -70,7 +69,6 @@ void rename_document(Picture& document, const FileSpec& spec)
     file.spec = spec;
     document.name = cut_text(spec.name, max_object_name);
     update_document_title(document);
-    rebuild_image_menus();
 }
 
 void take_file_from_others(const Picture& document, const FileSpec& spec)

@@ -13,6 +13,8 @@
 
 namespace canvora {
 
+constexpr int not_a_whole_number = 12, out_of_range = 13, not_a_number = 87;     // messages
+
 static char separator = 0;      // 0: not looked up yet
 
 static char ask_system_for_separator()
@@ -112,9 +114,9 @@ bool parse_long_in_range(std::string_view text, int32_t& value, int32_t min, int
     const bool has_range = min <= max;
     int64_t number;
     if (!read_whole_number(text, number))
-        return refuse(has_range, 12);
+        return refuse(has_range, not_a_whole_number);
     if (has_range ? number < min || number > max : number != int32_t(number))
-        return refuse(has_range, 13);
+        return refuse(has_range, out_of_range);
     value = int32_t(number);
     return true;
 }
@@ -131,9 +133,9 @@ bool parse_real_in_range(std::string_view text, double& value, double min, doubl
     const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), number);
     const bool is_number = plain.find_first_not_of("0123456789.eE+-") == plain.npos;    // "inf" is not accepted
     if (!is_number || error == std::errc::invalid_argument || end != rest.data() + rest.size())
-        return refuse(has_range, 87);
+        return refuse(has_range, not_a_number);
     if (error != std::errc{} || (has_range && (number < min || number > max)))
-        return refuse(has_range, 13);
+        return refuse(has_range, out_of_range);
     value = number;
     return true;
 }

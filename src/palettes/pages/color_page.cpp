@@ -98,17 +98,22 @@ void show_color_layout()
     announce_int("Current Art Material", 0);
 }
 
-static bool show_color_palette(PaletteObject&, Event&)
+void show_color_palette_page()
 {
     PaletteRecord* palette = find_palette(art_materials_palette);
     if (!palette)
-        return true;
+        return;
     const bool docked = find_palette_state(*palette, page_for_number(*palette, standard_color_page));
     if (docked)
         set_palette_visible(*palette, true);
     switch_palette_state(*palette, standard_color_page, true);      // or brings its own window to the front
     if (docked)
         announce_int("Current Art Material", 0);
+}
+
+static bool show_color_palette(PaletteObject&, Event&)
+{
+    show_color_palette_page();
     return true;
 }
 

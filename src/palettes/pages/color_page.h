@@ -14,6 +14,7 @@ void refresh_varied_swatches();         // after another brush became current
 
 // After the user chose another layout: shows its page, unless another material is shown.
 void show_color_layout();
+void show_color_palette_page();         // brings it to the front, in Art Materials or in its own window
 
 bool hits_picker_picture(const PaletteObject& picker, Point where);     // where it isn't transparent
 

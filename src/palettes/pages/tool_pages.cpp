@@ -3,6 +3,7 @@
 #include "foundation/dialogs/pixmaps.h"
 #include "palettes/kit/bindings.h"
 #include "palettes/kit/control_procs.h"
+#include "palettes/pages/color_page.h"
 #include "palettes/windows/palette_window.h"
 #include "picture/document/picture.h"
 #include "platform/controls/menus.h"
@@ -48,10 +49,42 @@ static void fill_zoom_popup(PaletteObject& popup)
     popup.chosen = int16_t(max_zoom_index + (current_picture ? current_picture->view.zoom_index : 0));
 }
 
+// Returns null when there is no such palette.
+static PaletteRecord* bring_up(StandardPalette id)
+{
+    PaletteRecord* palette = find_palette(id);
+    if (palette && !palette_visible(palette))
+        toggle_palette(palette);
+    else if (palette)
+        select_window_object(palette->window);
+    return palette;
+}
+
+static void show_objects_page(int page)
+{
+    if (PaletteRecord* objects = bring_up(objects_palette))
+        switch_palette_state(*objects, page, true);
+}
+
+// Some tools show the palette that they work with.
+static void double_click_tool(Tool tool)
+{
+    constexpr int masks_page = 1, floaters_page = 2;
+    switch (tool) {
+    case brush_tool: bring_up(brushes_palette); break;
+    case dropper_tool: show_color_palette_page(); break;
+    case floater_adjuster_tool: case point_selection_tool: case shape_selection_tool: case pen_tool: case quick_curve_tool:
+        show_objects_page(floaters_page);
+        break;
+    case path_adjuster_tool: show_objects_page(masks_page); break;
+    default: tool_palette_action(tool);
+    }
+}
+
 void register_tool_pages()
 {
     static constexpr PopupFill fills[] = {{"Zoom Factor", fill_zoom_popup}};
-    static constexpr GroupClick double_clicks[] = {{"Tool", [](int item) { tool_palette_action(Tool(item + 1)); }}};
+    static constexpr GroupClick double_clicks[] = {{"Tool", [](int item) { double_click_tool(Tool(item + 1)); }}};
     register_popup_fills(fills);
     register_group_clicks(double_clicks);
     draw_tool_icon = draw_icon;

@@ -1,5 +1,6 @@
 #include "palettes/windows/clean_up.h"
 
+#include "materials/color_sets/color_set_window.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/windows/palette_window.h"
 #include "palettes/windows/torn_off_pages.h"
@@ -40,11 +41,12 @@ static void move_and_show(WindowObject& object, int left, int top)
         object.toggle_shown(&object);
 }
 
-// The color set, if there is one, stands above it.
+// The color set stands above it.
 static void place_controls_palette(PaletteRecord& palette, const Rect& screen)
 {
     const int left = screen.left + margin, top = screen.bottom - rect_height(palette.window->port_rect) - margin;
     move_and_show(palette.window_object, left, top);
+    show_color_set_palette();
     for (WindowObject& object : list_items<WindowObject>(window_ring)) {
         if (window_object_is_class(&object, color_set_class))
             return move_and_show(object, left, top - look::palette_title_height - margin - rect_height(object.window->port_rect));

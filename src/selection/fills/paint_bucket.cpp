@@ -1,5 +1,6 @@
 #include "selection/fills/paint_bucket.h"
 
+#include "color/active_colors.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/windows/cursors.h"
@@ -13,6 +14,8 @@
 #include "shell/documents/committing.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/tools/tools.h"
+
+#include <algorithm>
 
 namespace canvora {
 
@@ -180,11 +183,22 @@ bool fill_from_point(const BucketTarget& target, Point point, const Rect& limit,
     return false;
 }
 
+// The paint in the bucket has the current color.
+static void set_bucket_cursor(Event&)
+{
+    constexpr int16_t bucket_cursor = 200;
+    constexpr uint32_t opaque = 0xFF000000, paint_as_stored = 0xFFFF0000;
+    ColorCursor cursor = *mtb_get_color_cursor(bucket_cursor);
+    std::ranges::replace(cursor.pixels, paint_as_stored, opaque | current_color());
+    mtb_set_color_cursor(&cursor);
+}
+
 void register_paint_bucket()
 {
     tool_actions[paint_bucket_tool] = {.press = begin_paint_bucket_click,
                                        .drag = track_bucket_limit_rect,
                                        .release = finish_paint_bucket_click,
+                                       .set_cursor = set_bucket_cursor,
                                        .start = [](Picture*) { show_bucket_settings(); },
                                        .show_options = run_bucket_options_dialog};
     register_bucket_settings();

@@ -21,8 +21,6 @@
 
 namespace canvora {
 
-bool menus_are_held = false;
-
 static bool menus_are_modal = false, net_restricts_menus = false;
 static void (*captured_choice)(MenuChoice choice) = nullptr;
 
@@ -69,7 +67,7 @@ static void redraw_menu_bar_if_changed()
 
 void update_menus()
 {
-    if (!menus_are_stale || menus_are_held || menus_are_modal || captured_choice)
+    if (!menus_are_stale || menus_are_modal || captured_choice)
         return;
     menus_are_stale = false;
     enable_command_menus(true);

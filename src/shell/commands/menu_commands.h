@@ -15,7 +15,6 @@ struct Event;
 void do_menu_command(MenuChoice choice, uint16_t modifiers, CommandControl* control = nullptr);
 
 void update_menus();                    // enables, checks and names the items, if adjust_menus asked for it
-extern bool menus_are_held;             // while a palette is dragged they stay as they are
 
 void set_menus_modal(bool on);          // a tool or a dialog of the program has the events to itself
 bool menus_modal();

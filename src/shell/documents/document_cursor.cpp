@@ -115,10 +115,14 @@ static int page_of_selected_objects()
     return only_shapes ? shape_page : page_of_tool(floater_adjuster_tool);
 }
 
+// The tool whose cursor the action shows; 0 for none.
 static Tool tool_of(const ToolActions& action)
 {
-    const auto place = &action - tool_actions;
-    return place > 0 && place <= tool_count ? Tool(place) : Tool(0);
+    for (int tool = magnifier_tool; tool <= tool_count; ++tool) {
+        if (&action == &tool_actions[tool])
+            return Tool(tool);
+    }
+    return &action == &shift_pattern_action ? grabber_tool : &action == &wand_rectangle_action ? magic_wand_tool : Tool(0);
 }
 
 // With Command, the tools that draw shapes select them. The Controls palette follows.

@@ -9,7 +9,6 @@
 #include "script/tokens/command_registry.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
-#include "shell/commands/image_menus.h"
 #include "shell/documents/document_edits.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
@@ -81,7 +80,6 @@ static bool play_new_3(const PlayedToken& token)
     current_picture->file.spec.name = token.text(9);
     current_picture->name = cut_text(token.text(9), max_object_name);
     update_document_title(*current_picture);
-    rebuild_image_menus();
     record_new_picture();
     return true;
 }

@@ -55,8 +55,10 @@ static std::string title_of(const Picture& document)
 
 void update_document_title(Picture& document)
 {
-    if (document.window)
-        mtb_set_window_title(document.window, title_of(document));
+    if (!document.window)
+        return;
+    mtb_set_window_title(document.window, title_of(document));
+    rebuild_image_menus();
 }
 
 static void show_at(Picture& document, int zoom_index)
@@ -66,7 +68,6 @@ static void show_at(Picture& document, int zoom_index)
     announce_int("Zoom Factor", zoom_index + max_zoom_index);
     announce_redraw("Brush Dab Preview");
     update_document_title(document);
-    rebuild_image_menus();
 }
 
 void set_document_zoom(int zoom_index, const Point* center_or_null)

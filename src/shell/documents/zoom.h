@@ -19,6 +19,6 @@ void announce_view_angle(Fixed dragged_by, bool live);  // both for an unfinishe
 inline void announce_view_angle() { announce_view_angle(0, false); }
 
 std::string zoom_text(int zoom_index);                  // "100%"
-void update_document_title(Picture& document);
+void update_document_title(Picture& document);          // also in the menus that list the documents
 
 }  // namespace canvora

@@ -109,6 +109,12 @@ static void click_content(Window* window, Event& event)
     object->click(object, event);
 }
 
+static void prepare_for_menus()
+{
+    clipboard_hooks.check_system_clipboard();
+    palette_hooks.run_pending_button_command();
+}
+
 void dispatch_mouse_down(Event& event)
 {
     Window* window = nullptr;
@@ -117,8 +123,7 @@ void dispatch_mouse_down(Event& event)
     last_click_object = nullptr;
     if (part == in_menu_bar) {
         mtb_init_cursor();
-        clipboard_hooks.check_system_clipboard();
-        palette_hooks.run_pending_button_command();
+        prepare_for_menus();
         const MenuChoice choice = mtb_menu_select(event.where);
         constexpr uint16_t tear_off = command_key | shift_key;
         if ((event.modifiers & tear_off) != tear_off)
@@ -194,6 +199,7 @@ static void handle_key(Event& event, bool local_playback)
     }
     const uint8_t code = event_key_code(event);
     if (event.kind == key_down && (code == key_option || code == key_f10)) {
+        prepare_for_menus();
         do_menu_command(menu_select_by_keyboard(), 0);
         return;
     }

@@ -17,10 +17,8 @@ void dispatch_mouse_down(Event& event);
 void flush_mouse_events();                      // dispatches the queued presses and releases now
 int adjust_cursor(Event& event);                // returns the ticks to sleep
 
-// Handles the events that a modal dialog does not take. modal_extra_update, if set, runs after
-// the front document was redrawn.
+// Handles the events that a modal dialog does not take.
 void modal_event_filter(Event& event, Dialog* dialog);
-extern void (*modal_extra_update)(Event& event);
 extern bool dialog_takes_document_clicks;       // set by its own filter, so that the pointer stays an arrow there
 void repaint_window_object(Window* window);
 

@@ -1,4 +1,5 @@
 #include "foundation/files/program_files.h"
+#include "picture/document/picture.h"
 #include "platform/base/time.h"
 #include "platform/controls/menus.h"
 #include "platform/windows/cursors.h"
@@ -15,7 +16,6 @@
 
 namespace canvora {
 
-void (*modal_extra_update)(Event&) = nullptr;
 bool dialog_takes_document_clicks = false;
 
 static constexpr int16_t not_now_cursor = 154;
@@ -64,7 +64,8 @@ static void handle_click(Event& event, Dialog* dialog)
         preview_hooks.after_click();
         break;
     case in_drag:
-        if (object)
+        // Dragging another document would make it current, and the dialog may be about this one.
+        if (object && (!is_document_window(window) || document_of(window) == current_picture))
             object->drag(object, event);
         else if (window == dialog)
             mtb_drag_window(window, event.where, screen_rect());
@@ -93,8 +94,6 @@ static void handle_update(Event& event, Dialog* dialog)
         return;
     }
     repaint_window_object(event.window);
-    if (event.window == first_document_window() && modal_extra_update)
-        modal_extra_update(event);
 }
 
 static void adjust_modal_cursor(Event& event, Dialog* dialog)

@@ -2,6 +2,7 @@
 
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
+#include "picture/view/canvas_overlays.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
@@ -9,6 +10,7 @@
 #include "shell/commands/commands.h"
 #include "shell/commands/image_menus.h"
 #include "shell/documents/document_scripts.h"
+#include "shell/documents/documents.h"
 
 namespace canvora {
 
@@ -23,6 +25,8 @@ void take_clone_source(Picture& picture)
     clone_source_was_chosen();
     rebuild_image_menus();
     announce_redraw("Pattern Preview");
+    if (tracing_paper.on)
+        invalidate_document_windows();
 }
 
 void set_clone_source_image(Picture* picture_or_null)
