@@ -14,7 +14,6 @@
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
 #include "selection/outlines/frisket_geometry.h"
-#include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 
 #include <cmath>
@@ -81,7 +80,6 @@ void open_nozzle_sheet(Owned<Picture> sheet)
 {
     if (!open_document_window(sheet.release()))
         return;
-    record_stand_in();
     current_picture->changed = true;
     rebuild_object_lists();
     load_object_settings();

@@ -17,6 +17,7 @@
 #include "selection/state/selection_changes.h"
 #include "shell/commands/menu_bar.h"
 #include "shell/documents/document_hooks.h"
+#include "shell/documents/document_scripts.h"
 #include "shell/events/event_loop.h"
 
 #include <utility>
@@ -187,6 +188,8 @@ void make_nozzle_from_movie(FrameStack& stack)
     if (!copy_frames_to_sheet(stack, *sheet))
         return;
     open_nozzle_sheet(std::move(sheet));
+    if (current_picture != stack.document)
+        record_stand_in();
     brush_hooks.prepare_document();
 }
 

@@ -16,7 +16,6 @@
 #include "script/tokens/describe_rows.h"
 #include "shell/commands/announcements.h"
 #include "shell/documents/document_hooks.h"
-#include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/new_picture_dialog.h"
 
@@ -288,7 +287,6 @@ bool open_checked_out_item(Owned<Picture> document, const RecordLibrary& library
     document->file.spec.folder = library.file->spec.folder;
     if (!open_document_window(document.release()))
         return false;
-    record_stand_in();
     brush_hooks.prepare_document();
     rebuild_object_lists();
     load_object_settings();
