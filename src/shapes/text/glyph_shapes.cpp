@@ -33,22 +33,26 @@ static void close_contour(Shape& contour)
 // A hole runs against the contour around it. One that runs with it only touches it, as a cedilla may.
 static bool is_hole_in(const Shape& inner, const Shape& outer)
 {
-    return count_shape_levels(inner) < max_shape_levels && path_direction(inner) != path_direction(outer) &&
-           shape_contains_point(inner.points[0].anchor, outer);
+    return path_direction(inner) != path_direction(outer) && shape_contains_point(inner.points[0].anchor, outer);
 }
 
-static void nest_contour(std::vector<Owned<Shape>>& shapes, Owned<Shape> contour)
+// Fonts list contours in any order. Taken from large to small, a hole finds the innermost contour around it.
+static std::vector<Owned<Shape>> nest_contours(std::vector<Owned<Shape>> contours)
 {
-    for (auto outer = shapes.rbegin(); outer != shapes.rend(); ++outer) {
-        if (is_hole_in(*contour, **outer))
-            return append_sub_path(**outer, std::move(contour));
+    std::ranges::stable_sort(contours, std::greater(), [](const Owned<Shape>& contour) {
+        const auto [min, max] = contour->fixed_bounds;
+        return (double(max.x) - min.x) * (double(max.y) - min.y);
+    });
+    std::vector<Owned<Shape>> shapes;
+    for (Owned<Shape>& contour : contours) {
+        const auto outer = std::find_if(shapes.rbegin(), shapes.rend(),
+                                        [&](const Owned<Shape>& shape) { return is_hole_in(*contour, *shape); });
+        if (outer != shapes.rend())
+            append_sub_path(**outer, std::move(contour));
+        else
+            shapes.push_back(std::move(contour));
     }
-    for (auto inner = shapes.rbegin(); inner != shapes.rend(); ++inner) {
-        if (is_hole_in(**inner, *contour))
-            append_sub_path(*contour, std::move(*inner));
-    }
-    std::erase(shapes, nullptr);
-    shapes.push_back(std::move(contour));
+    return shapes;
 }
 
 GlyphShapes glyph_to_shapes(host::Font font, char32_t character, FixedPoint pen, Fixed size, uint32_t color)
@@ -57,7 +61,7 @@ GlyphShapes glyph_to_shapes(host::Font font, char32_t character, FixedPoint pen,
     font.pixels = nominal_size;
     const double scale = double(size) / nominal_size;
     double advance = 0;
-    GlyphShapes glyph;
+    std::vector<Owned<Shape>> contours;
     Owned<Shape> contour;
     for (const host::PathSegment& segment : host::glyph_outline(font, character, advance)) {
         const auto point = [&](int i) {
@@ -78,16 +82,17 @@ GlyphShapes glyph_to_shapes(host::Font font, char32_t character, FixedPoint pen,
             add_lineto(*contour, point(0));
         } else {
             close_contour(*contour);
+            compute_shape_bounds(*contour);
             if (contour->points.size() >= 2)
-                nest_contour(glyph.shapes, std::move(contour));
+                contours.push_back(std::move(contour));
             contour = nullptr;
         }
     }
+    GlyphShapes glyph = {nest_contours(std::move(contours)), fixed_add(0, std::llround(advance * scale))};
     for (const Owned<Shape>& shape : glyph.shapes) {
         shape->selected = true;
         compute_shape_bounds(*shape);
     }
-    glyph.advance = fixed_add(0, std::llround(advance * scale));
     return glyph;
 }
 
