@@ -39,6 +39,8 @@ void add_character_shapes(std::vector<Owned<Shape>> shapes)
     if (shapes.empty())
         return;
     Picture& document = *current_picture;
+    if (!query_selection(&document).floating)
+        deselect_selection(document);
     std::vector<const Shape*> list;
     for (const Owned<Shape>& shape : shapes)
         list.push_back(shape.get());
@@ -89,6 +91,7 @@ struct Insertion {
     Fixed line_start = 0;
     std::vector<TypedCharacter> block = {};     // what Backspace can take back
     uint32_t serial = 0;                // undo_step_serial after the last of them
+    FixedPoint caret_top = {}, caret_bottom = {};       // as it was shown last; the size may have changed since
     Rect caret = {};                    // around it in the picture, while it is shown
     uint32_t caret_tick = 0;
 } insertion;
@@ -97,18 +100,14 @@ bool is_typing() { return insertion.document && insertion.document == current_pi
 
 Fixed text_height() { return real_to_fixed(units_to_pixels(text_size, unit_points, insertion.document->resolution)); }
 
-std::array<FixedPoint, 2> caret_ends()
-{
-    const auto [x, y] = insertion.pen;
-    return {{{x, fixed_add(y, -int64_t(text_height()))}, {x, fixed_add(y, text_height() / 4)}}};
-}
-
 // The caret is drawn with each update of the window, so it can't leave anything behind.
 void set_caret(bool shown)
 {
     Picture& document = *insertion.document;
     invalidate_outlined_rect(document, insertion.caret);
-    const auto [top, bottom] = caret_ends();
+    const auto [x, y] = insertion.pen;
+    const FixedPoint top = insertion.caret_top = {x, fixed_add(y, -int64_t(text_height()))};
+    const FixedPoint bottom = insertion.caret_bottom = {x, fixed_add(y, text_height() / 4)};
     insertion.caret = shown ? round_outward({top, {fixed_add(bottom.x, fixed_one), bottom.y}}) : Rect{};
     invalidate_outlined_rect(document, insertion.caret);
     insertion.caret_tick = mtb_tick_count();
@@ -119,8 +118,8 @@ void draw_caret(bool after_redraw)
     if (!after_redraw || !is_typing() || mtb_empty_rect(insertion.caret))
         return;
     const OutlinePen pen(*current_picture, pen_xor, solid_pattern);
-    const Point top = picture_fixed_to_window_point(current_picture->view, caret_ends()[0]);
-    const Point bottom = picture_fixed_to_window_point(current_picture->view, caret_ends()[1]);
+    const Point top = picture_fixed_to_window_point(current_picture->view, insertion.caret_top);
+    const Point bottom = picture_fixed_to_window_point(current_picture->view, insertion.caret_bottom);
     mtb_move_to(top.h, top.v);
     mtb_line_to(bottom.h, bottom.v);
 }
@@ -167,8 +166,7 @@ bool text_tool_click(Event& event)
     Picture& document = *current_picture;
     if (query_selection(&document).floating)
         deselect_floaters_and_record(document);
-    else
-        deselect_selection(document);
+    deselect_selection(document);
     Point where = event.where;
     const FixedPoint pen = snap_pointer(where);
     insertion = {&document, pen, pen.x};
