@@ -88,16 +88,33 @@ bool has_selected_closed_shape()
     return found;
 }
 
-static void replace_selection_by(Picture& document, const std::vector<Shape*>& shapes)
+// A selection that is made of pixels doesn't follow from outlines, so the step keeps its tiles too.
+static UndoRecord* begin_selection_step(Picture& document)
+{
+    if (!document.selection.pixel_selection) {
+        UndoRecord* record = begin_object_undo(document, to_selection_step);
+        keep_paths_in_undo(record);
+        return record;
+    }
+    UndoRecord* record = save_undo_rect_and_paths(document, nullptr, to_selection_step);
+    if (record)
+        record->code = undo_float;      // exchanges both tiles and objects
+    return record;
+}
+
+// Returns false when the user cancelled.
+static bool replace_selection_by(Picture& document, const std::vector<Shape*>& shapes)
 {
     const RecordingPause pause;
-    UndoRecord* record = begin_object_undo(document, to_selection_step);
-    keep_paths_in_undo(record);
+    UndoRecord* record = begin_selection_step(document);
+    if (std::exchange(user_abort, false))
+        return false;
     deselect_all_floaters(document);
     clear_pixel_selection();
     for (Shape* shape : shapes) {
         document.selection.friskets.push_back(*shape_to_frisket(*shape, ShapePart::fill));
         update_shape_bounds(document, *shape);
+        shape->selected = true;     // for its return by Undo
         note_cruiser_removed(record, *shape);
     }
     settle_object_bounds(document);
@@ -107,6 +124,7 @@ static void replace_selection_by(Picture& document, const std::vector<Shape*>& s
     rebuild_object_lists();
     show_selection_bounds();
     adjust_menus();
+    return true;
 }
 
 void convert_shapes_to_selection()
@@ -121,8 +139,8 @@ void convert_shapes_to_selection()
             closed.push_back(&shape);
         skipped |= !encloses(shape);
     });
-    if (!closed.empty())
-        replace_selection_by(*current_picture, closed);
+    if (!closed.empty() && !replace_selection_by(*current_picture, closed))
+        return;
     if (skipped)
         show_message(open_shapes_left);
     record_command("convert_to_selection");
