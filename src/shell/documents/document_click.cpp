@@ -27,6 +27,7 @@ static constexpr uint16_t floater_adjuster_chord = command_key | shift_key | opt
 
 static const ToolActions* dragging = nullptr;
 
+bool document_tool_is_dragging() { return dragging; }
 bool document_tool_is_tracking() { return dragging && dragging->draws_itself; }
 
 void end_tool_drag()

@@ -22,6 +22,7 @@ int document_window_idle(WindowObject* self, Event& event);
 void document_window_mouse_up(WindowObject* self, Event& event);
 const ToolActions& action_for_press(const Picture& document, const Event& event);     // by tool and keys
 void end_tool_drag();                               // ends it without a release, when its document is closed
+bool document_tool_is_dragging();
 bool document_tool_is_tracking();                   // a tool that draws by itself drags; updates wait for it
 bool space_bar_is_held();                           // false while the text tool types spaces
 bool picks_color_behind(uint16_t modifiers);        // only picking a color works in a window behind

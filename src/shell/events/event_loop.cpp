@@ -174,7 +174,7 @@ void flush_mouse_events()
 static void handle_key(Event& event, bool local_playback)
 {
     // What a tool is changing must not be undone or closed beneath it.
-    if (document_tool_is_tracking())
+    if (document_tool_is_dragging())
         return;
     const char32_t character = event_character(event);
     if (local_playback) {
