@@ -117,7 +117,10 @@ void map_shapes_in(Picture& document, Cruiser& object, const PointMap& map, Undo
 
 void map_selected_shapes(Picture& document, const PointMap& map, UndoRecord* record_or_null)
 {
-    for_each_selected_object([&](Cruiser& object) { map_shapes_in(document, object, map, record_or_null); });
+    for_each_selected_object([&](Cruiser& object) {
+        redraw_floater(document, object);       // the old frame of a group
+        map_shapes_in(document, object, map, record_or_null);
+    });
 }
 
 void finish_object_change(Picture& document)

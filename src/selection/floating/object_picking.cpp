@@ -109,6 +109,8 @@ void select_objects_in_rect(Picture& document, const Rect& rect, bool toggle)
     mark_objects_in_rect(document, document, rect, toggle);
     if (!any_object_selected(document) && !document.current_cruiser)
         return;
+    if (!query_selection(&document).floating)
+        deselect_selection(document);
     select_points_of_selected_shapes(document);
     make_first_selected_current();
     // Their frames lie outside their bounds, which counts only once an object is current.

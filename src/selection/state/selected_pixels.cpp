@@ -10,6 +10,7 @@
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
 #include "selection/state/frisket_rendering.h"
+#include "selection/tools/outline_drawing.h"
 
 #include <utility>
 
@@ -53,6 +54,7 @@ void invert_pixel_selection()
     free_object_paths(document);
     document.changed = true;
     invalidate_picture_rect(document, all);
+    invalidate_outlined_rect(document, all);
     show_selection_bounds();
     record_command("invert_selection");
 }

@@ -4,6 +4,7 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
+#include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
@@ -202,6 +203,8 @@ static void select_all_floaters()
     select_all_objects(*current_picture, *current_picture);
     select_points_of_selected_shapes(*current_picture);
     make_first_selected_current();
+    // Their frames lie outside their bounds, which counts only once an object is current.
+    for_each_selected_object([](Cruiser& object) { redraw_floater(*current_picture, object); });
     show_selection_bounds();
     record_item_selection_path(true);
 }
