@@ -8,6 +8,7 @@
 #include "shell/documents/documents.h"
 #include "shell/documents/zoom.h"
 #include "shell/tools/tools.h"
+#include "support/document_view.h"
 #include "support/whole_program.h"
 
 #include <random>
@@ -85,15 +86,7 @@ struct Points : WholeProgram {
     static void begin(int zoom_index = 0, bool turned = false)
     {
         new_document(300, 300);
-        if (zoom_index != 0)
-            set_document_zoom(zoom_index, &view_center);
-        if (PictureView& view = current_picture->view; turned) {
-            const Fixed cosine = 4 * fixed_one / 5, sine = 3 * fixed_one / 5;
-            view.angle = mtb_fixed_atan2(cosine, sine);
-            view.rotated = true;
-            view.rotation = {cosine, sine, -sine, cosine};
-            refresh_view_transform(*current_picture);
-        }
+        set_view(zoom_index, turned, view_center);
         select_tool(brush_tool);
         take_recorded();
     }
@@ -367,19 +360,6 @@ TEST_F(Points, RandomEditsReplayAndLeaveNoTraceOnTheScreen)
                                         "Release Compound", "Select All Floaters", "Deselect All Floaters", "Group Floaters"};
     constexpr char32_t keys[] = {char_delete, char_left, char_end, char_page_up};
     constexpr uint8_t modifiers[] = {0, 0, 0, host::shift, host::control, host::super};
-    const auto screen = [] {
-        handle_events();
-        present_screen();
-        const host::Image frame = host::frame();
-        const Point origin = current_picture->window->origin;
-        const Rect content = current_picture->view.content;
-        std::vector<uint32_t> shown;
-        for (int v = content.top; v < content.bottom; ++v) {
-            const uint32_t* row = &frame.pixels[size_t(origin.v + v) * size_t(frame.row) + size_t(origin.h)];
-            shown.insert(shown.end(), row + content.left, row + content.right);
-        }
-        return shown;
-    };
     for (unsigned seed = 0; seed < 4 && !HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
         std::mt19937 random(seed);
@@ -399,9 +379,9 @@ TEST_F(Points, RandomEditsReplayAndLeaveNoTraceOnTheScreen)
                 press(any(keys));
             else
                 drag(kind < 7 ? std::vector{place()} : std::vector{place(), place(), place()}, any(modifiers));
-            const std::vector<uint32_t> shown = screen();
+            const std::vector<uint32_t> shown = shown_in_window();
             invalidate_window(current_picture->window);
-            ASSERT_TRUE(shown == screen()) << step << take_recorded();
+            ASSERT_TRUE(shown == shown_in_window()) << step << take_recorded();
         }
         if (!current_picture->undo_off)
             expect_same_replay(false);

@@ -5,6 +5,7 @@
 #include "platform/dialogs/dialogs.h"
 #include "platform/host/host.h"
 #include "selection/floating/selection_paths.h"
+#include "shapes/painting/shape_drawing.h"
 #include "shapes/paths/point_paths.h"
 #include "shapes/paths/shape_changes.h"
 #include "shapes/text/glyph_shapes.h"
@@ -110,6 +111,43 @@ TEST_F(Shapes, AreDraggedAndScaledByTheirHandles)
     EXPECT_EQ(current().bounds, (Rect{50, 50, 90, 150}));
 }
 
+// The drag is recorded at its end. An Undo before that would take back another step in the replay.
+TEST_F(Shapes, KeysDoNothingDuringADrag)
+{
+    begin();
+    select_tool(floater_adjuster_tool);
+    const Point origin = current_picture->window->origin;
+    const auto send = [&](host::Kind kind, Point at) {
+        const Point local = picture_to_window_point(current_picture->view, at);
+        host::inject(Desktop::input(kind, origin.h + local.h, origin.v + local.v));
+        handle_events();
+    };
+    expect_step([&] {
+        send(host::Kind::down, {120, 180});
+        send(host::Kind::move, {120, 200});
+        key(0, U'z', host::control);
+        send(host::Kind::move, {120, 240});
+        send(host::Kind::up, {120, 240});
+    });
+    EXPECT_EQ(current().bounds.right, 240);
+}
+
+TEST_F(Shapes, UndoOfAConversionBringsBackASelectionOfPixels)
+{
+    const auto selection = [] {
+        std::vector<uint32_t> row(size_t(current_picture->width));
+        read_tiled_row(current_picture->image, 120, 0, row);
+        return row;
+    };
+    begin();
+    ASSERT_TRUE(play("convert_to_selection\ninvert_selection\nmake_shape type 101 top 90 left 10 bottom 150 right 140 flags 0"));
+    const std::vector<uint32_t> before = selection();
+    expect_step([] { run("Convert To Selection"); });
+    EXPECT_NE(selection(), before);
+    run("Undo");
+    EXPECT_EQ(selection(), before);
+}
+
 TEST_F(Shapes, AttributesComeBackFromTextAndCancelRestoresThem)
 {
     const std::string defaults = "set_def_shape_attr stroke 1 s_color red 1 green 2 blue 3\nset_def_shape_attr2 s_width 12.5 "
@@ -145,6 +183,8 @@ TEST_F(Shapes, StayThroughSaveAndOpenAndBecomeFloaters)
     EXPECT_EQ(list_count(read->objects), 3);
     EXPECT_EQ(static_cast<Cruiser*>(read->objects.next)->name, "Größe");
     EXPECT_EQ(shape_of(read->current_cruiser)->points, current().points);
+    const std::string check = "/usr/bin/python3 \"$CANVORA_TESTS\"/fileio/read_document.py '" + user_data_folder() + "Shapes.RIF'";
+    EXPECT_EQ(std::system((check + " | grep -c 'shape Oval 2 depth 1 points 4$\\|shape Größe depth 2' | grep -qx 4").c_str()), 0);
 
     run("Convert To Floater");
     for_each_shape_in(*current_picture, [](Shape&) { ADD_FAILURE(); });
@@ -200,13 +240,29 @@ TEST_F(Shapes, PointsAreNamedInPaths)
 TEST_F(Shapes, LettersHaveHolesAndAreTypedAndTakenBack)
 {
     const struct { char32_t letter; size_t shapes; int holes; } letters[] = {{U'O', 1, 1}, {U'8', 1, 2}, {U'i', 2, 0},
-                                                                             {U'B', 1, 2}, {U' ', 0, 0}};
+                                                                             {U'B', 1, 2}, {U' ', 0, 0}, {U'®', 2, 1}};
     for (const auto& c : letters) {
         const GlyphShapes glyph = glyph_to_shapes({"DejaVu Sans"}, c.letter, {}, 72 * fixed_one, 0);
         ASSERT_EQ(glyph.shapes.size(), c.shapes);
         EXPECT_EQ(c.shapes ? list_count(glyph.shapes[0]->sub_paths) : 0, c.holes);
         EXPECT_GT(glyph.advance, 0);
     }
+    // Its holes come in no useful order. Taken apart it must cover what it covers as one outline.
+    const GlyphShapes nested = glyph_to_shapes({"DejaVu Sans"}, U'♾', {0, 90 * fixed_one}, 100 * fixed_one, 0);
+    const auto area = [](const Shape& shape) {
+        std::vector<uint32_t> cover(120 * 120, 0xFFFFFF);
+        scan_convert_shape(shape, ShapePart::fill, {0, 0, 120, 120}, 1, cover.data(), 120);
+        return std::ranges::count(cover, 0u);
+    };
+    Shape whole;
+    ptrdiff_t apart = 0;
+    for (const Owned<Shape>& part : nested.shapes) {
+        apart += area(*part);
+        append_sub_path(whole, copy_shape(*part));
+    }
+    compute_shape_bounds(whole);
+    EXPECT_EQ(apart, area(whole));
+
     new_document(300, 260);
     select_tool(text_tool);
     click({20, 100});
