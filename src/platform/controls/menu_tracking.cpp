@@ -48,8 +48,11 @@ void close_submenus(Tracking& t, size_t level)
         t.open[level].submenu_item = 0;
 }
 
+// A menu that has no room below its strip lies over the titles.
 Menu* title_at(const Tracking& t, Point pointer)
 {
+    if (std::ranges::any_of(t.open, [&](const OpenMenu& open) { return mtb_point_in_rect(pointer, open.place); }))
+        return nullptr;
     for (const StripTitle& title : t.titles) {
         if (mtb_point_in_rect(pointer, title.place))
             return title.menu;
@@ -169,7 +172,7 @@ void button_up(Tracking& t, const Event& event)
     const bool stayed = std::abs(event.where.h - t.press.h) < 4 && std::abs(event.where.v - t.press.v) < 4;
     if (title_at(t, event.where))
         t.done = t.title_was_open;
-    else if (!opening || t.open.empty() || !stayed || event.when - t.press_tick >= click_time)
+    else if (!opening || t.open.empty() || !stayed || (t.titles.empty() && event.when - t.press_tick >= click_time))
         take_row(t, event.where);
 }
 

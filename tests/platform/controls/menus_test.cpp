@@ -1,5 +1,7 @@
 #include "platform/desktop.h"
+#include "platform/controls/menu_strips.h"
 #include "platform/controls/menus.h"
+#include "platform/windows/windows.h"
 
 #include <gtest/gtest.h>
 
@@ -62,6 +64,17 @@ TEST_F(Menus, AnswerADragAndAClick)
         EXPECT_EQ(mtb_menu_select(event.where), c.choice);
         desk.take_all();
     }
+}
+
+TEST_F(Menus, AnItemThatCoversItsTitleCanBeClicked)
+{
+    const int bottom = screen_rect().bottom;
+    const StripTitle titles[] = {{more, make_rect(bottom - 24, 100, bottom - 4, 160)}};
+    Event event;
+    desk.click(120, bottom - 16);
+    mtb_get_next_event(event_bit(mouse_down), event);
+    desk.click(130, bottom - 16);
+    EXPECT_EQ(menu_strip_select(titles, event.where, [](const Menu*) {}), (MenuChoice{502, 2}));
 }
 
 TEST_F(Menus, FollowTheKeyboard)
