@@ -13,6 +13,7 @@
 #include "materials/images/nozzle_library.h"
 #include "script/recorder/recording.h"
 #include "script/sessions/script_library.h"
+#include "shell/documents/document_scripts.h"
 #include "variant_lines.h"
 
 #include <cmath>
@@ -66,6 +67,7 @@ bool write_looks(const std::string& library_path, const std::string& text_path)
 {
     register_brush();
     register_nozzle_library();
+    register_document_scripts();        // a look also names the tool
     look_sample.points = wave();
     brush_look_library = mtb_open_res_file(library_path, true);
     try {
