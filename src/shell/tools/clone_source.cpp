@@ -24,6 +24,7 @@ void take_clone_source(Picture& picture)
     movie_clone_on = false;
     clone_source_was_chosen();
     rebuild_image_menus();
+    announce_redraw("Fill Preview");
     announce_redraw("Pattern Preview");
     if (tracing_paper.on)
         invalidate_document_windows();
