@@ -163,7 +163,7 @@ static double redraw()
 
 static bool open_with_grid()
 {
-    canvas_grid = {true, false, draw_layout_grid};
+    canvas_grid = {true, draw_layout_grid};
     return open_document_file<0, 0>();
 }
 

@@ -162,7 +162,7 @@ static bool open_window_with_guides()
     if (!open_window())
         return false;
     show_rulers_and_guides(*picture, 20);
-    canvas_grid = {true, false, draw_layout_grid};
+    canvas_grid = {true, draw_layout_grid};
     return true;
 }
 

@@ -37,10 +37,7 @@ static void toggle_grid()
 
 static void edit_layout_grid()
 {
-    if (!grid_options(layout_grid, GridUse::layout))
-        return;
-    canvas_grid.opaque = layout_grid.transparent;       // only a background is mixed with the picture
-    if (canvas_grid.shown)
+    if (grid_options(layout_grid, GridUse::layout) && canvas_grid.shown)
         invalidate_document_windows();
 }
 

@@ -38,7 +38,6 @@ void draw_update_overlays(Picture& document);
 // of the document of which every step-th pixel of every step-th row is there.
 struct CanvasGrid {
     bool shown = false;                 // in all documents
-    bool opaque = false;                // else it is mixed half and half with the canvas
     void (*draw)(const Rect& rect, int step, uint32_t* pixels, int row_width) = nullptr;
 };
 extern CanvasGrid canvas_grid;

@@ -208,25 +208,6 @@ static void lay_mask_planes(const Picture& picture, const PixelGrid& grid)
     }
 }
 
-static void average_run(uint32_t* __restrict pixels, const uint32_t* __restrict others, int count)
-{
-    for (int i = 0; i < count; ++i)
-        pixels[i] = (pixels[i] & others[i]) + ((pixels[i] ^ others[i]) >> 1 & 0x7F7F7F7F);
-}
-
-static void lay_grid(const PixelGrid& grid)
-{
-    if (canvas_grid.opaque)
-        return canvas_grid.draw(grid.area, grid.step, grid.pixels, grid.row_width);
-    static TilePixels lines;
-    const int count = rect_width(grid.area) / grid.step, rows = rect_height(grid.area) / grid.step;
-    for (int i = 0; i < rows; ++i)
-        std::memcpy(&lines[size_t(i * count)], grid.pixels + i * grid.row_width, size_t(count) * 4);
-    canvas_grid.draw(grid.area, grid.step, lines.data(), count);
-    for (int i = 0; i < rows; ++i)
-        average_run(grid.pixels + i * grid.row_width, &lines[size_t(i * count)], count);
-}
-
 ComposedTile compose_canvas_tile(const CanvasPlan& plan, int column, int row, const Rect& part)
 {
     const int step = plan.step, width = tile_side / step;
@@ -258,7 +239,7 @@ ComposedTile compose_canvas_tile(const CanvasPlan& plan, int column, int row, co
         lay_objects(*plan.picture, grid, rules);
     }
     if (plan.grid)
-        lay_grid(grid);
+        canvas_grid.draw(grid.area, grid.step, grid.pixels, grid.row_width);
     if (plan.output_preview)
         output_preview.apply(grid.pixels, rect_width(part) / step, rect_height(part) / step, width);
     return {composed.data(), width};

@@ -42,6 +42,8 @@ TEST(Grid, LinesLieWhereTheirNumbersPutThem)
         {"transparent", {.kind = grid_vertical, .transparent = true}, 11, 9, 1, "--#-"},
         {"no kind", {.kind = 7}, 11, 9, 1, "...."},
         {"no spacing", {.spacing_x = 0}, 5, 0, 1, "####"},
+        {"a far offset", {.offset_x = 0x1p100f, .spacing_x = 4}, 5, 0, 1, "#...#...#"},
+        {"lines that overlap", {.spacing_x = 3, .thickness = 9000}, 5, 0, 1, "####"},
         {"reduced, at a tile's edge", {}, 3, 120, 3, "...#...#"},
     };
     for (const auto& c : cases)
@@ -133,6 +135,14 @@ TEST_F(Rulers, DialogsChangeOnlyWhatTheUserChanged)
     EXPECT_TRUE(layout_grid.spacing_x == 12 && layout_grid.spacing_y == 36 && layout_grid.thickness == 1);
     run("Toggle Grid");
     EXPECT_EQ(shown(119, 100), 0x8080FFu);
+}
+
+TEST_F(Rulers, TheGridsBackgroundVeilsThePicture)
+{
+    fill_picture_rect(document, whole_picture(document), 0x204061, true, false);
+    run("Toggle Grid");
+    EXPECT_EQ(shown(119, 100), 0x5060B0u);
+    EXPECT_EQ(shown(120, 100), 0x90A0B0u);
 }
 
 TEST_F(Rulers, LinesMeetTheGridOrTheGuidesExactlyInAReducedView)

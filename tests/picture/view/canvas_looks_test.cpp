@@ -79,12 +79,11 @@ TEST_F(CanvasLooks, ShowWhatFeaturesSwitchOn)
         {"a colour adjustment of the canvas", [] { adjust_colors(); }, 0x7F4020, floater},
         {"the same of the current floater", [&] { document->current_cruiser = object; }, canvas, 0xEF2030},
         {"... but not where a brush is designed", [&] { brush_look_preview = document.get(); }, canvas, floater},
-        {"an opaque grid", [&] {
+        {"a grid", [&] {
              brush_look_preview = nullptr;
              reset_color_lookup_tables();
-             canvas_grid = {true, true, cover_with_lines};
+             canvas_grid = {true, cover_with_lines};
          }, 0, 0},
-        {"a translucent grid", [] { canvas_grid.opaque = false; }, 0x402010, 0x081018},
         {"a clone source that shines through", [&] {
              canvas_grid = {};
              tracing_paper.on = true;

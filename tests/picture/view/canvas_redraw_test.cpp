@@ -100,7 +100,7 @@ TEST_F(CanvasRedraw, FinishesLaterWhatTheUserInterrupted)
             spoil(document->view.visible_picture);
             invalidate_window(window);
             tiles_left = tiles;
-            canvas_grid = {true, true, [](const Rect&, int, uint32_t*, int) {
+            canvas_grid = {true, [](const Rect&, int, uint32_t*, int) {
                                if (--tiles_left == 0)
                                    Desktop::key(key_return, '\r');
                            }};
