@@ -16,11 +16,13 @@
 #include "palettes/windows/free_places.h"
 #include "palettes/windows/palette_tips.h"
 #include "palettes/windows/palette_window.h"
+#include "platform/files/files.h"
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
 #include "shell/commands/commands.h"
 #include "shell/events/feature_hooks.h"
 #include "shell/preferences/frame_place.h"
+#include "shell/preferences/preferences_file.h"
 
 #include <algorithm>
 
@@ -30,7 +32,7 @@ namespace {
 
 constexpr int16_t palettes_menu = 200;
 constexpr std::string_view toggle_command = "Toggle Custom Palette";
-constexpr int palette_name_text = 74, palette_is_full = 684;
+constexpr int palette_name_text = 74, palette_is_full = 684, palette_file_put_aside = 687;
 constexpr int icon_side = 34, command_width = 77, command_height = 20;
 
 // Makes a stored control, or the copy of a live one, plain: bound to nothing, and without a shadow.
@@ -63,6 +65,16 @@ void toggle_custom_palette(const CommandArgs& args)
 {
     if (Menu* menu = args.choice.menu == palettes_menu ? mtb_get_menu_handle(palettes_menu) : nullptr)
         toggle_palette(nth_custom_palette(args.choice.item - int(first_palette_item(*menu) - menu->items.begin())));
+}
+
+// A file that can't be read is never written over, so it would make every later save fail.
+void clear_way_for_palette_file()
+{
+    const std::string path = custom_palette_path();
+    if (FileInfo info; !mtb_pb_get_file_info(path_to_spec(path), info))
+        return;
+    if (const std::string kept_as = put_damaged_file_aside(path); !kept_as.empty())
+        show_message_with(palette_file_put_aside, kept_as);
 }
 
 }  // namespace
@@ -222,7 +234,7 @@ void load_custom_palettes()
     const ResFileScope scope(mtb_current_res_file());
     const ResFile file = mtb_open_res_file(custom_palette_path(), false);
     if (file == no_res_file)
-        return;
+        return clear_way_for_palette_file();
     const std::optional<PaletteLayout> stored = read_layout(file, palette_layout_id());     // for a screen of this size
     const PaletteLayout layout = stored ? *stored : build_layout_from_file(file);
     const int count = mtb_count_resources(palette_type);

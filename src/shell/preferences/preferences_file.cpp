@@ -14,8 +14,7 @@ static constexpr int save_failed = 600, save_failed_at_quit = 620, preferences_f
 
 std::string preferences_name() { return mtb_get_indexed_string(file_name_strings, preferences_file_name); }
 
-// Renames the file, never over another one. Returns the new name, or nothing.
-static std::string put_aside(const std::string& path)
+std::string put_damaged_file_aside(const std::string& path)
 {
     std::error_code error;
     for (int number = 1; number < 1000; ++number) {
@@ -34,7 +33,7 @@ PreferencesState open_preferences(std::string& kept_as)
     PreferencesState state = PreferencesState::good;
     std::string path = writable_file_path(file);
     if (!path.empty() && !mtb_create_res_file(path)) {
-        kept_as = put_aside(path);
+        kept_as = put_damaged_file_aside(path);
         path = kept_as.empty() ? std::string() : writable_file_path(file);
         state = PreferencesState::replaced;
     }

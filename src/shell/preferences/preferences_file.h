@@ -15,6 +15,9 @@ enum class PreferencesState {
 PreferencesState open_preferences(std::string& kept_as);
 std::string preferences_name();
 
+// Renames a file of settings, never over another one. Returns the new name; empty if that failed.
+std::string put_damaged_file_aside(const std::string& path);
+
 // Changed records reach the disk. False after a message; the file is then as it was.
 bool write_preferences(bool last_time = false);     // at Quit: nothing tries it again
 

@@ -219,6 +219,18 @@ TEST_F(CustomPalettes, AreRenamedAndDeletedByTheirRowsThoughNamesRepeat)
     EXPECT_EQ(find_custom_palette(3)->window->title, "Mine");
 }
 
+TEST_F(CustomPalettes, PutAnUnreadableFileAsideAndCanBeSavedAgain)
+{
+    std::ofstream(custom_palette_path()) << "no palettes";
+    restart();
+    EXPECT_EQ(take_messages().size(), 1u);
+    EXPECT_EQ(std::ifstream(custom_palette_path() + ".damaged").get(), 'n');
+    palette_with("i");
+    ASSERT_TRUE(save_custom_palettes());
+    restart();
+    EXPECT_EQ(custom_palette_ring.size(), 1u);
+}
+
 TEST_F(CustomPalettes, TravelInFilesOfTheirOwn)
 {
     PaletteRecord& palette = palette_with("ic");
