@@ -18,6 +18,12 @@ void update_menus();                    // enables, checks and names the items, 
 
 void set_menus_modal(bool on);          // a tool or a dialog of the program has the events to itself
 bool menus_modal();
+// Makes them so until the end of a block.
+struct ModalMenus {
+    const bool before = menus_modal();
+    ModalMenus() { set_menus_modal(true); }
+    ~ModalMenus() { set_menus_modal(before); }
+};
 void restrict_menus_for_net_session(bool on);       // as long as another painter has the floor
 
 // A dialog lets the user point out a command: choices are handed to it and run nothing.
