@@ -130,8 +130,9 @@ TEST_F(DesktopHabits, ClosingEndsADragOfTheGrabber)
     select_tool(grabber_tool);
     Desktop::press(origin.h + 50, origin.v + 50);
     handle_events();
+    key(0x0D, 'w', host::control);      // keys do nothing during a drag
     ASSERT_TRUE(grabber_tracking);
-    key(0x0D, 'w', host::control);
+    run("Close");                       // as when the desktop closes the frame
     EXPECT_FALSE(current_picture);
     EXPECT_FALSE(grabber_tracking);
 }
