@@ -35,10 +35,14 @@ static bool is_open = false, painting = false;
 static uint32_t own_step = 0;                   // undo_step_serial while the step is the stroke's
 static bool paints_wet = false;                 // a step holds tiles of the image or of the wet layer
 
-// The undo step that the strokes of paint_strokes have in common. The first one begins it.
+// The undo step that a stroke left unfinished for the next one.
 struct SharedStep {
-    int name = 0;
-    std::optional<UndoRecord*> record = {};
+    UndoRecord* record = nullptr;
+    const Picture* target = nullptr;
+    const Mask* mask = nullptr;
+    uint32_t serial = 0;
+    bool wet = false;
+    bool operator==(const SharedStep&) const = default;
 };
 static std::optional<SharedStep> shared_step;
 
@@ -203,8 +207,11 @@ static StrokePoint recorded(StrokePoint point)
     return record_stroke_point(point);
 }
 
+static SharedStep step_of_stroke(UndoRecord* record) { return {record, stroke_target, stroke.mask, undo_step_serial, paints_wet}; }
+
 static void begin_painting(int undo_name = stroke_undo_name)
 {
+    const std::optional<SharedStep> offered = std::exchange(shared_step, std::nullopt);
     begin_stroke_target();
     painting = stroke_target && !lacks_clone_source();
     if (!painting)
@@ -212,19 +219,17 @@ static void begin_painting(int undo_name = stroke_undo_name)
     damage = {};
     damage.drawn_at = mtb_tick_count();
     stroke.painted = add_dab_damage;
-    if (shared_step && shared_step->record)
-        stroke.undo = *shared_step->record;
+    // Between two strokes a script may have done anything, so all must be as the first one left it.
+    if (offered && *offered == step_of_stroke(offered->record))
+        stroke.undo = offered->record;
     else if (stroke_target != brush_look_preview)
-        prepare_stroke_undo(shared_step ? shared_step->name : undo_name);
-    if (shared_step)
-        shared_step->record = stroke.undo;
+        prepare_stroke_undo(undo_name);
 }
 
 // What was painted before an interruption stays as it is.
 static void give_up_painting()
 {
     painting = false;
-    shared_step.reset();
     invalidate_picture_rect(*stroke_document, whole_picture(*stroke_document));
 }
 
@@ -279,12 +284,12 @@ static void paint_copies()
     set_stroke_points_waiting(false);
 }
 
-void begin_stroke(const StrokePoint& document_point)
+static void begin_named_stroke(const StrokePoint& document_point, int undo_name)
 {
     end_stroke();                       // one that a script left open
     record_stroke_start();
     is_open = true;
-    begin_painting();
+    begin_painting(undo_name);
     const StrokePoint point = recorded(document_point);
     if (!painting)
         return;
@@ -299,6 +304,8 @@ void begin_stroke(const StrokePoint& document_point)
         begin_clone_stroke({point.x, point.y});
     take_point(point, stroke_first_point);
 }
+
+void begin_stroke(const StrokePoint& document_point) { begin_named_stroke(document_point, stroke_undo_name); }
 
 void continue_stroke(const StrokePoint& document_point)
 {
@@ -341,7 +348,7 @@ void leave_stroke()
 {
     if (!std::exchange(is_open, false))
         return;
-    record_stroke_end();
+    record_stroke_end(shared_step.has_value());
     end_clone_marker();
     if (keeping == Keeping::for_playback) {
         center_recorded_stroke();
@@ -371,18 +378,20 @@ static void finish_painting()
         finish_undo_step();
 }
 
-void end_stroke()
+static void finish_stroke(bool shares_step, bool may_warn)
 {
     constexpr int16_t stroke_is_outside = 29;
     bool missed = false;
     if (painting && was_interrupted())
         give_up_painting();
     if (painting) {
+        if (shares_step)
+            shared_step = step_of_stroke(stroke.undo);
         const StrokeNoise own_noise;
         if (keeping == Keeping::for_copies)
             paint_copies();
         else
-            missed = !shared_step && missed_selection();
+            missed = may_warn && missed_selection();
         spread_wet_paint();
         finish_painting();
     }
@@ -391,23 +400,24 @@ void end_stroke()
         show_caution_alert(stroke_is_outside);
 }
 
+void end_stroke() { finish_stroke(false, true); }
+void end_stroke_within_step() { finish_stroke(true, false); }
+
 // Without the pen
 
 void paint_strokes(const std::vector<std::vector<StrokePoint>>& strokes, int undo_name)
 {
     end_stroke();
-    shared_step = SharedStep{undo_name};
     for (const std::vector<StrokePoint>& points : strokes) {
         if (points.empty())
             continue;
-        begin_stroke(points.front());
+        begin_named_stroke(points.front(), undo_name);
         set_stroke_points_waiting(true);
         for (size_t i = 1; i < points.size(); ++i)
             continue_stroke(points[i]);
         set_stroke_points_waiting(false);
-        end_stroke();
+        finish_stroke(&points != &strokes.back(), false);
     }
-    shared_step.reset();
     finish_undo_step();
 }
 

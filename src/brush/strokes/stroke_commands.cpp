@@ -105,7 +105,7 @@ static bool play_points(const PlayedToken& token)
 static bool play_end(const PlayedToken& token)
 {
     if (std::exchange(token.playback.in_stroke, false))
-        end_stroke();
+        token.sub_code & 1 ? end_stroke_within_step() : end_stroke();
     return true;
 }
 
@@ -131,10 +131,17 @@ static bool parse_start(TextCursor& line, TokenName name, Recording& out)
 
 static bool parse_end(TextCursor& line, TokenName name, Recording& out)
 {
+    const bool step_goes_on = parse_optional_keyword(line, "continued");
     if (!parse_end_of_line(line))
         return false;
     put_read_points(out);
-    put_command(out, name);
+    put_token(out, {name.code, step_goes_on, {}});
+    return true;
+}
+
+static bool write_end(const Token& token, std::string& lines)
+{
+    lines += token.sub_code & 1 ? "stroke_end continued\n" : "stroke_end\n";
     return true;
 }
 
@@ -208,7 +215,7 @@ void register_stroke_commands()
     static constexpr ScriptCommand commands[] = {
         {"stroke_start", rules, "", {}, play_start, parse_start},
         {"pnt", rules, "", {}, play_points, parse_point, write_points, describe_points},
-        {"stroke_end", needs_document, "", {}, play_end, parse_end},
+        {"stroke_end", needs_document, "", {}, play_end, parse_end, write_end},
         {TokenName(53), rules, "", {}, play_points, nullptr, write_points, describe_points},
     };
     register_script_commands(commands);

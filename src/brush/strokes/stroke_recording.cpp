@@ -49,10 +49,10 @@ StrokePoint record_stroke_point(const StrokePoint& point)
     return stored;
 }
 
-void record_stroke_end()
+void record_stroke_end(bool step_goes_on)
 {
     record_waiting_points();
-    record_command("stroke_end");
+    record_token({TokenName("stroke_end").code, step_goes_on, {}});
 }
 
 }  // namespace canvora

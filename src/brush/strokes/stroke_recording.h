@@ -9,7 +9,7 @@ namespace canvora {
 
 void record_stroke_start();
 StrokePoint record_stroke_point(const StrokePoint& point);      // returns the point as a replay sees it
-void record_stroke_end();
+void record_stroke_end(bool step_goes_on);     // see end_stroke_within_step
 
 void register_stroke_commands();
 
