@@ -1,4 +1,5 @@
 #include "fileio/documents/stored_paths.h"
+#include "picture/compositing/sampling.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "platform/host/host.h"
@@ -192,8 +193,50 @@ TEST_F(Fitting, StrokeSelectionPaintsEveryContourInOneStep)
     run("Undo");
     EXPECT_TRUE(pixels() == blank);
     new_document(300, 200);
+    take_recorded();
     ASSERT_TRUE(play_tokens(tokens));
     EXPECT_TRUE(pixels() == painted);
+    run("Undo");
+    EXPECT_TRUE(pixels() == blank);
+    replay();       // as text, with that Undo
+    EXPECT_TRUE(pixels() == blank);
+}
+
+TEST_F(Fitting, StrokeSelectionRefusesAClonerWithoutASource)
+{
+    select_ring();
+    const std::vector<uint32_t> blank = pixels();
+    ASSERT_TRUE(play("use_clone_color checked"));
+    clone_source_picture = nullptr;
+    run("Stroke Selection");
+    EXPECT_EQ(take_messages().size(), 1u);
+    EXPECT_TRUE(pixels() == blank);
+    EXPECT_EQ(document.selection.friskets.size(), 2u);
+}
+
+TEST_F(Fitting, AnOutlineThatCutsOutBecomesAHoleThatCanBeReleased)
+{
+    select_ring();
+    run("Convert Selection to Shape");
+    ASSERT_EQ(shapes().size(), 1u);
+    EXPECT_TRUE(pixel(25, 100) == 0 && pixel(100, 100) == 0xFFFFFF);
+    run("Release Compound");
+    ASSERT_EQ(shapes().size(), 2u);
+    EXPECT_TRUE(is_painted(*shapes()[1]) && !shapes()[1]->name.empty());
+}
+
+TEST_F(Fitting, TheQuickCurveGoesOnFromAFirstPointUnlessThePathIsLocked)
+{
+    select_tool(quick_curve_tool);
+    drag({{50, 150}, {80, 150}, {110, 150}, {140, 150}});
+    click({50, 150}, host::control);
+    drag({{50, 150}, {50, 120}, {50, 90}, {50, 60}});
+    ASSERT_EQ(shapes().size(), 1u);
+    ASSERT_EQ(shapes()[0]->points.size(), 3u);
+    EXPECT_NEAR(shapes()[0]->points[0].anchor.x, 140 * fixed_one, fixed_one);
+    shapes()[0]->flags |= object_locked;
+    drag({{50, 60}, {80, 60}, {110, 60}, {140, 60}});
+    EXPECT_EQ(shapes().size(), 2u);
 }
 
 TEST_F(Fitting, StoredPathsBecomeUnpaintedShapesIfTheUserWishes)

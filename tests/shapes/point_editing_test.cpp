@@ -311,6 +311,30 @@ delete_control_points sever 0
     EXPECT_EQ(paths(), "<20,100 121,20>");
 }
 
+TEST_F(Points, EditsStopAtTheMostPointsThatAPathHolds)
+{
+    begin();
+    draw_polyline({{20, 20}, {120, 20}, {120, 120}});
+    std::vector<ControlPoint>& points = shape().points;
+    points.insert(points.begin(), max_shape_points - points.size(), ControlPoint(points.front()));
+    shape_changed(*current_picture, shape());
+    const size_t steps = current_picture->history.undo.size();
+    points.back().flags |= point_selected;
+    ASSERT_TRUE(play("pen_point p1x 200 p1y 200 p2x 200 p2y 200\ncontrol_point_add x 70 y 20\nscissors_click x 70 y 20"));
+    EXPECT_EQ(points.size(), max_shape_points);
+    EXPECT_EQ(current_picture->history.undo.size(), steps);
+}
+
+TEST_F(Points, GroupingDeselectsThePoints)
+{
+    begin();
+    ASSERT_TRUE(play(square + hole));
+    run("Select All Floaters");
+    ASSERT_EQ(collect_selected_points().count, 8u);
+    run("Group Floaters");
+    EXPECT_EQ(collect_selected_points().count, 0u);
+}
+
 TEST_F(Points, AnUndoInTheMiddleOfADragEndsIt)
 {
     begin();

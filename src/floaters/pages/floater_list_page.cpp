@@ -141,7 +141,7 @@ void select_row(Picture& document, Cruiser& object, bool extend)
     const SelectedObjects before = find_selected_objects();
     select_tool(floater_adjuster_tool);
     if (!extend && before.count == 1 && before.first == &object)
-        return;
+        return show_page_of_current_object(document);
     pick_floater(document, object, true, extend);
     invalidate_window(document.window);     // only here can an open group get a frame, and lose it
 }

@@ -143,6 +143,7 @@ static void move_selected(Group& from, Group& to, UndoRecord* record, ListLink*&
 ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null)
 {
     ListLink* place = nullptr;
+    shape_mark_hooks.clear(*current_picture);
     move_selected(*current_picture, group, record_or_null, place);
     return place;
 }

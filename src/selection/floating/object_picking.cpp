@@ -73,16 +73,22 @@ Cruiser* hit_test_floaters(Picture& document, Point point)
     return nullptr;
 }
 
-void pick_floater(Picture& document, Cruiser& object, bool show_page, bool extend)
+void show_page_of_current_object(const Picture& document)
 {
     constexpr int shape_page = 15;
+    if (const Cruiser* current = document.current_cruiser)
+        show_tool_page(current->kind == ObjectKind::shape ? shape_page : page_of_tool(floater_adjuster_tool));
+}
+
+void pick_floater(Picture& document, Cruiser& object, bool show_page, bool extend)
+{
     if (document.selection.marquee_shown)
         deselect_selection(document);
     select_floater(document, object, extend);
     select_points_of_selected_shapes(document);
     redraw_floater(document, object);
-    if (const Cruiser* current = document.current_cruiser; show_page && current)
-        show_tool_page(current->kind == ObjectKind::shape ? shape_page : page_of_tool(floater_adjuster_tool));
+    if (show_page)
+        show_page_of_current_object(document);
     show_selection_bounds();
     record_item_selection_path(true);
 }

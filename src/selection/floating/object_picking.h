@@ -18,6 +18,7 @@ bool image_shows_at(const Picture& document, const Picture& floater, Point point
 // Like select_floater, but also ends the selection of pixels, redraws and records. With
 // `show_page` the Controls palette shows the page for the object's kind.
 void pick_floater(Picture& document, Cruiser& object, bool show_page, bool extend);
+void show_page_of_current_object(const Picture& document);      // in the Controls palette: that of shapes or of floaters
 
 // Selects the objects that touch the rectangle, or with `toggle` reverses whether they are selected.
 void select_objects_in_rect(Picture& document, const Rect& rect, bool toggle);

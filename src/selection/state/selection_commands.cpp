@@ -11,6 +11,7 @@
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/script_hooks.h"
+#include "selection/floating/object_picking.h"
 #include "selection/floating/selection_paths.h"
 #include "selection/outlines/frisket_tree.h"
 #include "selection/outlines/mask_tracing.h"
@@ -205,6 +206,7 @@ static void select_all_floaters()
     make_first_selected_current();
     // Their frames lie outside their bounds, which counts only once an object is current.
     for_each_selected_object([](Cruiser& object) { redraw_floater(*current_picture, object); });
+    show_page_of_current_object(*current_picture);
     show_selection_bounds();
     record_item_selection_path(true);
 }

@@ -113,7 +113,7 @@ void add_curve(Picture& document, Owned<Shape> curve)
 
 void quick_curve_finish(Picture& document, Owned<Shape> curve)
 {
-    std::optional<PathPlace> end = selected_path_end();
+    std::optional<PathPlace> end = end_being_drawn();
     if (end && !(is_open(*curve) && point_near(curve->points.front().anchor, end->point().anchor)))
         end.reset();
     if (curve->points.size() + (end ? end->path->points.size() - 1 : 0) > max_shape_points)

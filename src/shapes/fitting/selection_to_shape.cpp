@@ -6,6 +6,7 @@
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
+#include "selection/floating/object_picking.h"
 #include "selection/outlines/frisket_geometry.h"
 #include "selection/outlines/frisket_tree.h"
 #include "selection/outlines/mask_tracing.h"
@@ -45,7 +46,7 @@ bool take_outline(Shape& shape, const Frisket& outline, bool may_be_open, int le
     if (level == max_shape_levels)
         return true;
     for (const Frisket& child : outline.children) {
-        Owned<Shape> sub_path = alloc_shape();
+        Owned<Shape> sub_path = copy_shape(default_shape);      // shows when it is released
         if (!take_outline(*sub_path, child, may_be_open, level + 1))
             return false;
         if (!sub_path->points.empty())
@@ -79,6 +80,23 @@ void convert_frisket_list(Conversion& conversion, const FrisketList& friskets)
         else if (!frisket->open)
             convert_frisket_list(conversion, frisket->children);
     }
+}
+
+void name_with_sub_paths(Picture& document, Shape& shape)
+{
+    make_shape_name(document, shape, ShapeType::path);
+    walk_shape(shape, [&](Shape& path) { path.name = shape.name; });
+}
+
+// Such an outline is a hole in the others. By itself it would become a disc.
+bool cuts_out(FrisketList& friskets)
+{
+    bool cuts = false, adds = false;
+    for_each_selected_frisket(friskets, [&](Frisket& outline) {
+        if (outline.flags & frisket_active)
+            (outline.flags & frisket_inverted ? cuts : adds) = true;
+    });
+    return cuts && adds;
 }
 
 // Traced contours never cross, and come as a plain list. Each becomes a child of the one around it.
@@ -129,21 +147,25 @@ void convert_selection_to_shape()
     Conversion conversion;
     {
         const RecordingPause pause;
-        const bool traces = !has_selected_frisket(document.selection.friskets);
+        const bool has_holes = cuts_out(document.selection.friskets);
+        const bool traces = has_holes || !has_selected_frisket(document.selection.friskets);
         const FrisketList traced = traces ? trace_selection(document) : FrisketList{};
         if (traces && traced.empty())
             return;
         UndoRecord* record = begin_object_undo(document, to_shape_step);
         keep_selection_in_undo(record);       // it is only hidden; its pixels stay
-        if (traces)
+        if (traces && !has_holes)
             refresh_after_frisket_change();
         convert_frisket_list(conversion, traced);
-        for_each_selected_frisket(document.selection.friskets, [&](Frisket& outline) { convert_frisket_to_shape(conversion, outline); });
+        const auto convert = [&](Frisket& outline) { convert_frisket_to_shape(conversion, outline); };
+        if (!has_holes)
+            for_each_selected_frisket(document.selection.friskets, convert);
         for (Owned<Shape>& shape : conversion.shapes) {
-            make_shape_name(document, *shape, ShapeType::path);
+            name_with_sub_paths(document, *shape);
             add_shape(document, record, std::move(shape));
         }
         select_tool(floater_adjuster_tool);
+        show_page_of_current_object(document);
         rebuild_object_lists();
         check_selection_outlines(true);
         load_object_settings();
@@ -158,8 +180,8 @@ void convert_friskets_to_shapes(const FrisketList& friskets, Picture& document)
     Conversion conversion = {.may_be_open = true};
     convert_frisket_list(conversion, friskets);
     for (Owned<Shape>& shape : conversion.shapes) {
-        make_shape_name(document, *shape, ShapeType::path);
-        set_shape_flag(*shape, shape_filled | shape_stroked, false);
+        name_with_sub_paths(document, *shape);
+        walk_shape(*shape, [](Shape& path) { set_shape_flag(path, shape_filled | shape_stroked, false); });
         compute_shape_bounds(*shape);
         append_object(document, std::move(shape));
     }

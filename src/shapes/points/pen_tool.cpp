@@ -25,12 +25,6 @@ std::optional<PathPlace> path_end_at(FixedPoint point)
     return hit && hit->part == PointPart::anchor && is_open_end(*hit->path, hit->index) ? hit : std::nullopt;
 }
 
-std::optional<PathPlace> end_being_drawn()
-{
-    const std::optional<PathPlace> end = selected_path_end();
-    return end && !(end->shape->flags & (object_hidden | object_locked)) ? end : std::nullopt;
-}
-
 // The end at which a press goes on. A press on the other end of the path being drawn is to close it.
 std::optional<PathPlace> end_to_continue(FixedPoint press)
 {

@@ -34,6 +34,12 @@ std::optional<PathPlace> selected_path_end()
     return count == 1 && is_open_end(*first[0].path, first[0].index) ? std::optional(first[0]) : std::nullopt;
 }
 
+std::optional<PathPlace> end_being_drawn()
+{
+    const std::optional<PathPlace> end = selected_path_end();
+    return end && !(end->shape->flags & (object_hidden | object_locked)) ? end : std::nullopt;
+}
+
 bool has_point_marks(const Shape& shape, uint32_t marks)
 {
     return std::ranges::any_of(shape.points, [&](const ControlPoint& point) { return point.flags & marks; }) ||

@@ -24,6 +24,7 @@ struct SelectedPoints {
 };
 SelectedPoints collect_selected_points();       // none without a document
 std::optional<PathPlace> selected_path_end();   // if only one point is selected, and it ends an open path
+std::optional<PathPlace> end_being_drawn();     // the same, unless its shape is hidden or locked
 
 bool has_point_marks(const Shape& shape, uint32_t marks = point_selected | handles_shown);     // also in a sub-path
 bool all_points_selected(const Shape& shape);
