@@ -371,6 +371,20 @@ Failure read_object_layer(Reading& reading)
     return none;
 }
 
+// Files don't tell which groups were open. What is selected in a closed one could be neither seen nor used.
+// Returns whether the group holds a selected object.
+bool open_groups_around_selection(Group& group)
+{
+    bool holds = false;
+    for (Cruiser& member : list_items<Cruiser>(group.objects)) {
+        Group* inner = group_of(&member);
+        if (inner)
+            inner->open = open_groups_around_selection(*inner);
+        holds |= member.selected || (inner && inner->open);
+    }
+    return holds;
+}
+
 Failure read_objects(Reading& reading)
 {
     reading.containers = {reading.document.get()};
@@ -390,6 +404,7 @@ Failure read_objects(Reading& reading)
     for (const std::shared_ptr<TransformSource>& pyramid : reading.pyramids)
         build_image_pyramid(*pyramid);
     compute_group_bounds(*reading.document);
+    open_groups_around_selection(*reading.document);
     if (reading.current)
         target_object(*reading.document, reading.current);
     return none;

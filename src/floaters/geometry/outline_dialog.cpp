@@ -10,6 +10,7 @@
 namespace canvora {
 
 constexpr int mark_reach = 2;           // window pixels around a corner
+constexpr int press_reach = 5;          // a pen rarely meets the mark itself
 constexpr int taken_event = -1;         // in place of an item
 
 static const OutlineTracker* tracker = nullptr;
@@ -93,7 +94,7 @@ RealPoint picture_point_of(const Event& event)
 bool hit_outline_corner(RealPoint corner, Point window_point)
 {
     const Point at = picture_fixed_to_window_point(current_picture->view, to_fixed_point(corner));
-    return std::abs(at.h - window_point.h) <= mark_reach && std::abs(at.v - window_point.v) <= mark_reach;
+    return std::abs(at.h - window_point.h) <= press_reach && std::abs(at.v - window_point.v) <= press_reach;
 }
 
 void draw_marked_outline(const Quad& quad, const Quad* marks_or_null)

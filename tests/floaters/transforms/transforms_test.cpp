@@ -5,6 +5,7 @@
 #include "floaters/transforms/transform_scripts.h"
 #include "floaters/transforms/transform_source.h"
 #include "floaters/transforms/transformed_floater.h"
+#include "picture/document/object_selection.h"
 #include "platform/base/bytes.h"
 #include "shell/documents/documents.h"
 
@@ -225,6 +226,21 @@ TEST_F(Transforms, RenderFromThePyramidLevelOfTheirScale)
     ASSERT_EQ(open_document_file(file), Opening::opened);
     EXPECT_EQ(whole_picture(*current_picture), (Rect{0, 0, 40, 50}));
     EXPECT_EQ(stored(*current_picture, 9, 9), 0xFFFF4000u);
+}
+
+TEST_F(Transforms, OfAPyramidInAGroupNeedNoOtherFileAndOpenWithTheirHandles)
+{
+    const FileSpec pyramid = write_pyramid(), file = path_to_spec(user_data_folder() + "Grouped.RIF");
+    ASSERT_TRUE(play("place \"" + file_path(pyramid) + "\" 0 0 0 0 0.1 0\nplace2 0 0.1 10 0\nplace3 0 10 0 0"));
+    run("Group Floaters");
+    ASSERT_TRUE(select_floater_by_path("/0/0"));
+    ASSERT_TRUE(save_document_to(*current_picture, file));
+    ASSERT_TRUE(close_document());
+    write_pyramid(9, 0);
+    ASSERT_EQ(open_document_file(file), Opening::opened);
+    EXPECT_EQ(find_selected_objects().first, &floater());
+    ASSERT_TRUE(play(set_transform(1, 0, 0, 1, 0, 0)));
+    EXPECT_EQ(stored(floater(), 99, 79), 0xFF2000u);
 }
 
 TEST_F(Transforms, RefuseDamagedPyramids)
