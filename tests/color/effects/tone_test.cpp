@@ -9,6 +9,7 @@ using Tones = NoisyPicture;
 
 TEST_F(Tones, FollowTheirFormulas)
 {
+    clone_source_picture = nullptr;         // so "using 4" is uniform
     const std::string red = "color red 255 green 0 blue 0\n";
     const std::string near_red = " hf 0.2 he 0.1 sf 1 se 0 vf 1 ve 0 red 255 green 0 blue 0";
     const struct { uint32_t color; std::string script; uint32_t expected; } cases[] = {

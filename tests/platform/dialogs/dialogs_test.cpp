@@ -145,10 +145,13 @@ TEST_F(Dialogs, AnswerTheMouseOnlyWhereTheyCan)
     EXPECT_EQ(dialog->edit_field, 3);
 }
 
-// Correct Colors shows the items of one of its four modes at a time, all in the same place.
+// Correct Colors shows the items of one of its four modes at a time, all in the same place. So does
+// Customize Controls Palette with the check boxes of each kind of setting.
 static bool never_shown_together(int dialog, int a, int b)
 {
     const auto mode = [](int item) { return item < 11 ? 0 : item < 15 ? 1 : item < 17 ? 2 : item < 19 ? 3 : 4; };
+    if (dialog == 527)
+        return std::min(a, b) >= 6 && std::max(a, b) <= 34;
     return dialog == 307 && mode(a) && mode(b) && mode(a) != mode(b);
 }
 
