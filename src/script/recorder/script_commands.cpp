@@ -64,12 +64,14 @@ static void script_options_command(const CommandArgs&)
         mtb_modal_dialog(nullptr, item);
         if (item == initial_state || item == on_movie_frames)
             set_dialog_item_value(dialog, item, !dialog_item_value(dialog, item));
-        int16_t tenths = 0;
-        if (item != ok || !get_item_short(dialog, interval, tenths, 1, 1000))
+        if (item != ok)
             continue;
-        script_options = {dialog_item_value(dialog, initial_state) != 0, dialog_item_value(dialog, on_movie_frames) != 0,
-                          tenths * ticks_in_unit};
-        break;
+        script_options.record_initial_state = dialog_item_value(dialog, initial_state) != 0;
+        script_options.play_on_movie_frames = dialog_item_value(dialog, on_movie_frames) != 0;
+        if (int16_t tenths = 0; get_item_short(dialog, interval, tenths, 1, 1000)) {
+            script_options.frame_interval = tenths * ticks_in_unit;
+            break;
+        }
     }
     mtb_dispose_dialog(dialog);
 }
