@@ -386,7 +386,7 @@ TEST_F(Brushes, StateTellsWhatTheUserChanged)
         return lines.substr(lines.find('\n') + 1);      // after the variant
     };
     const std::string unchanged = state();
-    EXPECT_EQ(unchanged, "new_tool 4\n");
+    EXPECT_EQ(unchanged, "use_brush_grid unchecked\nadd_to_mask unchecked\nnew_tool 4\n");
     current_brush.method.opacity = fixed_one / 2;
     EXPECT_EQ(state(), "concentration_slider 50 percent\n" + unchanged);
     set_brush_sizes(current_brush.dab, {fixed(1.25), fixed(0.5)});
