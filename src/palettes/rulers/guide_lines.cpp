@@ -100,10 +100,17 @@ void draw_guides(Picture& document, const Rect& window_rect)
     Rect area;
     if (!mtb_intersect_rect(window_rect, picture_area(document), area))
         return;
+    // Most pieces of a stroke meet no guide, which an upright view tells at little cost.
+    const Place corner = picture_place_to_window(document.view, {});
+    const double scale = view_scale(document.view) / fixed_one;
     for (const Ruler ruler : both_rulers) {
+        const int first = along(ruler, Point{area.top, area.left}), end = along(ruler, Point{area.bottom, area.right});
         const std::vector<Guide>& guides = guides_of(document, ruler);
-        for (auto guide = guides.rbegin(); guide != guides.rend(); ++guide)
-            visit_line(line_of(document, ruler, *guide), area, [&](const Rect& run) { fill_rect(run, guide->color & 0xFFFFFF); });
+        for (auto guide = guides.rbegin(); guide != guides.rend(); ++guide) {
+            const double upright = along(ruler, corner) + guide->position * scale;
+            if (document.view.rotated || (upright > first - 1 && upright < end + 1))
+                visit_line(line_of(document, ruler, *guide), area, [&](const Rect& run) { fill_rect(run, guide->color & 0xFFFFFF); });
+        }
     }
 }
 

@@ -14,6 +14,7 @@
 #include "support/whole_program.h"
 
 #include <cmath>
+#include <set>
 
 using namespace canvora;
 
@@ -158,6 +159,17 @@ TEST_F(Rulers, LinesMeetTheGridOrTheGuidesExactlyInAReducedView)
     EXPECT_EQ(last_stroke_point, (FixedPoint{252 * fixed_one, 204 * fixed_one}));
 }
 
+TEST_F(Rulers, GuidesStillSnapInATurnedView)
+{
+    snap_to_guides_at(201, 152);
+    document.view.rotated = true;
+    document.view.rotation = {fixed_one * 4 / 5, -fixed_one * 3 / 5, fixed_one * 3 / 5, fixed_one * 4 / 5};
+    zoom(0);
+    brush_draw_style = BrushDrawStyle::straight_lines;
+    click({204, 149});
+    EXPECT_EQ(last_stroke_point, (FixedPoint{201 * fixed_one, 152 * fixed_one}));
+}
+
 TEST_F(Rulers, WhatIsMovedSnapsByItsEdges)
 {
     finish_rectangle_selection(make_rect(50, 50, 100, 110), CombineMode::replace);
@@ -181,6 +193,11 @@ TEST_F(Rulers, GridPaperKeepsToTheSelectionAndIsRecordedInTwoLines)
     ASSERT_TRUE(play(script));
     EXPECT_NE(take_recorded().find(script), std::string::npos);
     EXPECT_TRUE(pixel(101, 100) == 0xFF0000 && pixel(100, 99) == 0xFF0000 && pixel(100, 100) == 0xFFFFFF && pixel(1, 1) == 0xFFFFFF);
+
+    std::set<uint32_t> along_line;          // which crosses the oval's soft edge
+    for (int x = 0; x < 100; ++x)
+        along_line.insert(pixel(x, 19));
+    EXPECT_GT(along_line.size(), 2u);
 
     answer_dialog(1);                       // from the menu it always has a background
     run("Grid Paper");
