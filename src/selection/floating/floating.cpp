@@ -104,11 +104,12 @@ static Owned<Picture> copy_to_floater(Picture& document, const Rect& rect, bool 
     return floater;
 }
 
+// The top bytes stay: they are the selection, which nothing else would tell of a change.
 static void leave_paper(Picture& document, const Rect& rect, bool plain)
 {
     set_noise_place({});        // soft edges must come out the same in a replay
     if (plain)
-        fill_picture_rect(document, rect, uint32_t(document.paper_color), true, true);
+        fill_picture_rect(document, rect, uint32_t(document.paper_color), false, true);
     else
         fill_selected_pixels(document, rect, uint32_t(document.paper_color), false, true);
     user_abort = false;

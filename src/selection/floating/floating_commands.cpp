@@ -75,13 +75,18 @@ bool write_float_line(const Token& token, std::string& lines)
     return !in.failed;
 }
 
-// The recorded rectangle counts only where there is neither a selection nor an outline.
+// The recorded rectangle counts only where there is no selection. Hidden outlines go before it, unless it is
+// the whole picture, which Rotate and its like float when nothing is selected.
 bool play_float(const PlayedToken& token)
 {
     Picture& document = *current_picture;
     const Selection selection = query_selection(&document);
     if (selection.floating)
         return true;
+    if (!selection && token.number(0) && (played_rect(token, 2) == whole_picture(document) || document.look.mask_on)) {
+        set_target_rect(document, whole_picture(document));
+        return float_selection_area(document, true, token.number(1) != 0);
+    }
     if (!selection && !document.selection.friskets.empty()) {
         set_marquee_visible(true);
     } else if (!selection) {
