@@ -106,7 +106,9 @@ bool play_script(int number)
 static bool requirements_met(const ScriptCommand& command)
 {
     const auto needs = [&](CommandRule rule) { return (command.rules & rule) != 0; };
-    if (needs(needs_floating_selection | needs_selection | needs_shaped_selection)) {
+    // Selected pixels can be cleared while they are hidden, too.
+    const bool has_pixels = current_picture && current_picture->selection.pixel_selection;
+    if (needs(needs_floating_selection | needs_selection) || (needs(needs_shaped_selection) && !has_pixels)) {
         const Selection selection = query_selection(current_picture);
         if (!selection || (needs(needs_floating_selection) && !selection.floating)
             || (needs(needs_shaped_selection) && selection.unmasked))
