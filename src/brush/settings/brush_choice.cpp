@@ -71,7 +71,11 @@ static void use_variant(int index)
         // One without dabs refuses to paint; the user was told.
         (void)use_brush_variant(*variant, unpack_pen_pack_head(block) ? block : block.first(0));
     }
-    select_tool(brush_tool);
+    {
+        // A replay takes up the tool with the variant. Before it, the old brush might make the picture wet.
+        const RecordingPause pause;
+        select_tool(brush_tool);
+    }
     push_brush_to_controls();
     ensure_wet_layer();
 }

@@ -42,7 +42,7 @@ void set_clone_source_image(Picture* picture_or_null)
 static bool play_clone_source(const PlayedToken& token)
 {
     if (Picture* picture = find_document_for_script(token.text(0)))
-        take_clone_source(*picture);
+        set_clone_source_image(picture);
     return true;
 }
 

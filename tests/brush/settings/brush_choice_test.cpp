@@ -93,7 +93,7 @@ TEST_F(Brushes, EachRemembersItsVariant)
     EXPECT_TRUE(choose_brush("Chalk"));
     EXPECT_EQ(current_variant_name(), "Blunt");
     EXPECT_EQ(current_tool, brush_tool);
-    EXPECT_EQ(recorded(), "new_tool 4\nvariant \"Mine.BRS\" \"Chalk\" \"Blunt\"\n");
+    EXPECT_EQ(recorded(), "variant \"Mine.BRS\" \"Chalk\" \"Blunt\"\n");
     EXPECT_TRUE(choose_variant(1));
     EXPECT_EQ(spacing(), 0.2);
     EXPECT_TRUE(choose_brush("Pen"));
