@@ -151,6 +151,8 @@ bool resize_document_canvas(Picture& document, const EdgeDeltas& deltas)
         else if (had_outlines && document.selection.outline_selection)
             rebuild_selection_from_friskets();
         reset_mask_mode_without_paths();
+    } else if (document.selection.outline_selection && !document.selection.friskets.empty()) {
+        rebuild_selection_from_friskets();      // outlines may reach into the new margins
     }
     show_new_canvas(document);
     return true;

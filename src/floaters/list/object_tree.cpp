@@ -95,6 +95,16 @@ StoredAttributes read_attributes(const Token& token)
     return {read_u8(in) != 0, read_u8(in) != 0, read_path(in, read_u32(in))};
 }
 
+// After a wrong path nothing is selected, and that is recorded.
+bool play_select(const PlayedToken& token)
+{
+    if (select_floater_by_path(token.text(0)))
+        return true;
+    select_floater_by_path("");
+    record_command("floating_select", {""});
+    return false;
+}
+
 bool play_move(const PlayedToken& token)
 {
     const StoredMove move = read_move(token);
@@ -171,7 +181,7 @@ constexpr ScriptCommand script_commands[] = {
     {move_token, needs_document, "", {}, play_move, parse_move, write_move, describe_move},
     {attributes_token, needs_document, "", {}, play_attributes, parse_attributes, write_attributes, describe_attributes},
     {"floating_select", needs_document | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(path_label)}},
-     [](const PlayedToken& token) { return select_floater_by_path(token.text(0)); }},
+     play_select},
     {open_group, needs_document | needs_floating_selection, "", {}, [](const PlayedToken& token) {
          if (Group* group = group_of(current_picture->current_cruiser)) {
              group->open = token.sub_code & 1;
