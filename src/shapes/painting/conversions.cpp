@@ -216,6 +216,7 @@ static Owned<Picture> flatten_object(Cruiser& object, bool show_progress)
     if (good) {
         floater->bounds = make_rect(bounds.top, bounds.left, bounds.top + height, bounds.left + width);
         fill_all_tiles(*floater, 0xFF000000);
+        set_noise_place({});        // a replay must dither alike
         if (show_progress)
             begin_progress(mtb_get_indexed_string(general_strings, collapsing_title));
         for (size_t i = 0; good && !cancelled && i < members.size(); ++i) {
