@@ -9,6 +9,7 @@
 #include "script/tokens/text_line.h"
 #include "selection/outlines/frisket_geometry.h"
 #include "selection/outlines/frisket_text.h"
+#include "selection/outlines/frisket_tree.h"
 #include "selection/outlines/packed_friskets.h"
 #include "selection/state/selection_changes.h"
 #include "selection/state/selection_commands.h"
@@ -20,6 +21,7 @@ namespace {
 
 constexpr TokenName whole_list = "frisket_selection", one_frisket = "incremental_frisket_selection";
 constexpr uint16_t creates_undo = 0x100;            // in the sub-code
+constexpr uint16_t keeps_picks = 0x200;             // the same; without it all outlines become selected
 constexpr int move_step = 240, selection_step = 293;        // names of undo steps
 constexpr int damaged_outlines = 740;
 constexpr int16_t first_mode_label = 114, feather_label = 120, transparent_label = 132, color_label = 133,
@@ -75,11 +77,11 @@ std::vector<uint8_t> list_token_body(const ListToken& token)
     return std::move(out.bytes);
 }
 
-void record_friskets(bool create_undo)
+void record_friskets(uint16_t sub_code)
 {
     const SelectionState& state = current_picture->selection;
     const std::vector<uint8_t> block = pack_frisket_list(state.friskets, frisket_active | frisket_selected, Polygons::skip);
-    record_token({whole_list.code, sub_code_for(create_undo),
+    record_token({whole_list.code, sub_code,
                   list_token_body({state.selection_bounds, state.feather_on ? state.feather : 0, block})});
 }
 
@@ -144,7 +146,7 @@ bool handle_frisket_selection(const PlayedToken& played)
     if (Token next; !playback.from_net && peek_token(*playback.stream, next) == TokenResult::good && next.code == played.code)
         return !user_cancelled();
     const ListToken token = read_list_token(body);
-    std::optional<FrisketList> friskets = unpack_frisket_list(token.block, true);
+    std::optional<FrisketList> friskets = unpack_frisket_list(token.block, !(played.sub_code & keeps_picks));
     if (!friskets)
         return refuse_damaged_outlines();
 
@@ -167,9 +169,9 @@ bool handle_frisket_selection(const PlayedToken& played)
     rebuild_selection_from_friskets();
     invalidate_selected_friskets();
     if (playback.script_version == 0)
-        record_friskets(false);
+        record_friskets(0);
     else
-        record_token({played.code, uint16_t(played.sub_code & creates_undo), body});
+        record_token({played.code, uint16_t(played.sub_code & (creates_undo | keeps_picks)), body});
     return true;
 }
 
@@ -291,11 +293,19 @@ constexpr ScriptCommand commands[] = {
 
 void record_frisket_selection(bool create_undo)
 {
-    record_friskets(create_undo);
+    record_friskets(sub_code_for(create_undo));
     // A replay passes over all but the last of these tokens in a row, and would lose their undo
     // steps. So another token stands between them, which changes nothing.
     if (create_undo)
         record_command(current_picture->selection.marquee_shown ? TokenName("show_marquee") : TokenName("hide_marquee"));
+}
+
+void record_picked_friskets()
+{
+    bool all = true;
+    for_each_outline(current_picture->selection.friskets, [&](Frisket& outline) { all &= (outline.flags & frisket_selected) != 0; });
+    if (!all)
+        record_friskets(keeps_picks);
 }
 
 void record_frisket(const Frisket& frisket, CombineMode mode, bool create_undo)

@@ -11,6 +11,7 @@
 #include "selection/outlines/frisket_tree.h"
 #include "selection/outlines/mask_tracing.h"
 #include "selection/state/selection_changes.h"
+#include "selection/state/selection_scripts.h"
 #include "selection/tools/path_adjuster.h"
 #include "shapes/fitting/curve_fitting.h"
 #include "shapes/paths/shape_changes.h"
@@ -144,6 +145,7 @@ void convert_selection_to_shape()
     if (!current_picture)
         return;
     Picture& document = *current_picture;
+    record_picked_friskets();
     Conversion conversion;
     {
         const RecordingPause pause;
