@@ -29,7 +29,6 @@ enum : int16_t {
 };
 
 std::optional<Rect> script_limit;       // for the next click only
-BucketKind old_click_kind = BucketKind::color_region;
 
 void set_exact_colors()
 {
@@ -45,8 +44,8 @@ bool set_paint_bucket_options(const PlayedToken& token)
     const int what = token.number(0), with = token.number(1), direction = token.number(2);
     if (what >= 0 && what < int(std::size(kinds))) {
         const WhatToFill layer = kinds[what] == BucketKind::selection_region ? WhatToFill::by_selection : WhatToFill::by_color;
-        const bool changed = kinds[what] != old_click_kind || layer != bucket_settings.what;
-        old_click_kind = kinds[what];
+        const bool changed = kinds[what] != last_bucket_kind || layer != bucket_settings.what;
+        last_bucket_kind = kinds[what];
         set_what_to_fill(int(layer));
         if (changed)
             select_tool(paint_bucket_tool);
@@ -124,13 +123,12 @@ bool play_old_click(const PlayedToken& token)
 {
     Cruiser* object = current_picture->current_cruiser;
     set_exact_colors();
-    return play_click(token, "paint_bucket_click", {object ? image_of(object) : current_picture, old_click_kind}, false);
+    return play_click(token, "paint_bucket_click", {object ? image_of(object) : current_picture, last_bucket_kind}, false);
 }
 
 bool play_click_3(const PlayedToken& token)
 {
     const BucketTarget target = find_bucket_target(*current_picture);
-    old_click_kind = target.kind;
     return play_click(token, "paint_bucket_click_3", target, true);
 }
 

@@ -19,6 +19,8 @@
 
 namespace canvora {
 
+BucketKind last_bucket_kind = BucketKind::color_region;
+
 namespace {
 
 constexpr int16_t crosshair_cursor = 2;
@@ -164,6 +166,7 @@ BucketTarget find_bucket_target(Picture& document)
 
 bool fill_from_point(const BucketTarget& target, Point point, const Rect& limit, bool interactive)
 {
+    last_bucket_kind = target.kind;
     const FillTarget plane = current_plane_target();
     const FillTarget into = is_region(target.kind) && plane.plane ? plane : FillTarget{target.picture};
     Picture& picture = *into.picture;

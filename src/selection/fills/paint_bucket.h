@@ -25,6 +25,8 @@ BucketTarget find_bucket_target(Picture& document);
 bool fill_from_point(const BucketTarget& target, Point point, const Rect& limit, bool interactive);
 
 // The tool, its settings, and the script commands of both.
+extern BucketKind last_bucket_kind;     // of the last click; clicks of old scripts fill the same way
+
 void register_paint_bucket();
 void register_bucket_scripts();
 

@@ -158,10 +158,10 @@ bool place_path(std::string_view name, FixedPoint offset)
         document.changed = true;
     }
     mtb_init_cursor();
+    record_command("place_path", {offset.x, offset.y, name});
     activate_placed_selection();
     adjust_menus();
     show_selection_bounds();
-    record_command("place_path", {offset.x, offset.y, name});
     return true;
 }
 

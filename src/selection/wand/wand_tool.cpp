@@ -1,6 +1,7 @@
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/windows/events.h"
+#include "script/recorder/recording.h"
 #include "selection/state/selection_changes.h"
 #include "selection/tools/outline_drawing.h"
 #include "selection/wand/magic_wand.h"
@@ -125,6 +126,8 @@ template <typename Value> void set_option(Value WandSettings::* option, Value va
 void register_magic_wand()
 {
     const auto start = [](Picture*) {
+        if (last_wand_click())          // it was taken up again: a replay must begin anew, too
+            record_command("new_tool", {magic_wand_tool});
         reset_magic_wand();
         show_wand_settings();
     };

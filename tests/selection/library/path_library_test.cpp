@@ -29,7 +29,7 @@ TEST_F(Paths, PlacingReplacesTheSelectionInOneRecordedStep)
     EXPECT_FALSE(selected(240, 160)) << "the hole";
     EXPECT_FALSE(selected(20, 20));
     EXPECT_TRUE(query_selection(current_picture));
-    EXPECT_TRUE(take_recorded().ends_with("place_path \"Frame\" x  100.000 y   50.000\n"));
+    EXPECT_TRUE(take_recorded().ends_with("place_path \"Frame\" x  100.000 y   50.000\nfrisket_draw_mode 2\n"));
     run("Undo");
     EXPECT_EQ(words(), before);
 }
