@@ -36,7 +36,9 @@ void set_tiling(Picture& picture, const CaptureSettings& settings)
 Owned<Picture> copy_of_target(Picture& document, bool ask)
 {
     const EffectTarget target = get_effect_target(document);
-    if (!target.unmasked || (target.floating && group_of(document.current_cruiser)))
+    // In a replay a shape has been committed by now, which has given it outlines.
+    const bool is_rectangle = target.unmasked || (target.floating && !ask);
+    if (!is_rectangle || (target.floating && group_of(document.current_cruiser)))
         return nullptr;
     if (target.floating && !(ask ? confirm_commit_before_edit : commit_to_image_floater)(*document.current_cruiser))
         return nullptr;
