@@ -1,0 +1,96 @@
+#pragma once
+#include "picture/compositing/compositing.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
+#include "picture/pixels/color_math.h"
+
+#include <string>
+#include <vector>
+
+// The current document in a line of text, to be compared with what Undo or a replay makes of it.
+
+namespace canvora {
+
+struct Checksum {
+    size_t value = 0;
+
+    template <class Value>
+    void add(const std::vector<Value>& values)
+    {
+        const std::string_view bytes(reinterpret_cast<const char*>(values.data()), values.size() * sizeof(Value));
+        value = value * 31 + std::hash<std::string_view>()(bytes);
+    }
+    std::string text() const { return std::to_string(value % 1'000'000'007); }
+};
+
+inline void add_planes(Picture& picture, Checksum& colors, Checksum& top_bytes, Checksum& masks)
+{
+    std::vector<uint32_t> row(size_t(picture.width));
+    std::vector<uint8_t> bytes(row.size());
+    for (int y = 0; y < picture.height; ++y) {
+        read_tiled_row(picture.image, y, 0, row);
+        uint32_t* pixel = row.data();
+        for (uint8_t *byte = bytes.data(), *end = byte + bytes.size(); byte < end; *pixel++ &= 0xFFFFFF)
+            *byte++ = uint8_t(*pixel >> 24);
+        colors.add(row);
+        top_bytes.add(bytes);
+        for (const MaskPlane& mask : picture.masks.planes) {
+            read_plane_row(mask.plane, y, 0, bytes);
+            masks.add(bytes);
+        }
+    }
+}
+
+// The picture as it is seen, with its floaters, shapes and wet paint.
+inline std::string checksum_of_view()
+{
+    Picture& document = *current_picture;
+    std::vector<uint32_t> pixels(size_t(document.width) * size_t(document.height));
+    const NoisePlace place = noise_place();         // some methods dither
+    set_noise_place({});
+    composite_picture_rect(document, whole_picture(document), pixels.data(), document.width);
+    set_noise_place(place);
+    for (uint32_t *pixel = pixels.data(), *end = pixel + pixels.size(); pixel < end;)
+        *pixel++ &= 0xFFFFFF;
+    Checksum seen;
+    seen.add(pixels);
+    return seen.text();
+}
+
+// Every byte of the canvas, the floaters and their masks. There are several sums only to tell where a difference lies.
+inline std::string checksums()
+{
+    Checksum colors, selection, masks, floaters, places;
+    add_planes(*current_picture, colors, selection, masks);
+    for_each_cruiser_in(*current_picture, [&](Cruiser& object) {
+        if (Picture* floater = image_of(&object))
+            add_planes(*floater, floaters, floaters, masks);
+        places.add(std::vector{object.bounds.left, object.bounds.top});
+    });
+    return "colors " + colors.text() + " selection " + selection.text() + " masks " + masks.text() + " floaters " +
+           floaters.text() + " places " + places.text() + " seen " + checksum_of_view();
+}
+
+// What the next step depends on besides the pixels. Where a replay differs, this has often differed earlier.
+inline std::string state_in_words()
+{
+    Picture& document = *current_picture;
+    const SelectionState& selection = document.selection;
+    std::string words = "undo " + std::to_string(document.history.undo.size()) + ", outlines " +
+                        std::to_string(selection.friskets.size()) + ", mask kind " +
+                        (document.masks.current ? std::to_string(int(document.masks.current->kind)) : "none") + ", objects ";
+    for_each_cruiser_and_group_in(document, [&](Cruiser& object) {
+        words += image_of(&object) ? 'f' : group_of(&object) ? 'g' : 's';
+        words += &object == document.current_cruiser ? "!" : "";
+        words += object.selected ? "*" : "";
+    });
+    const std::pair<bool, const char*> flags[] = {
+        {selection.object_target, " target"}, {selection.floating, " floating"}, {selection.marquee_shown, " marquee"},
+        {selection.outline_selection, " outlined"}, {selection.pixel_selection, " pixels"}, {document.look.mask_on, " masked"},
+        {document.look.mask_on && !document.look.mask_inverted, " outside"}, {document.wet.holds_paint, " wet"}};
+    for (const auto& [is_set, word] : flags)
+        words += is_set ? word : "";
+    return words;
+}
+
+}  // namespace canvora

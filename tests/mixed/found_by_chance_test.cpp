@@ -1,0 +1,73 @@
+#include "selection/selected_picture.h"
+
+// What random_work_test.cpp has found, each in the few steps that it takes.
+
+using namespace canvora;
+
+namespace {
+
+using FoundByChance = SelectedPicture;
+
+const std::string box = "rectangle_selection top 20 left 30 bottom 60 right 90 style 0\n";
+
+}  // namespace
+
+// Played steps are recorded again, so each script is the first half of its case. A command by hand may follow.
+TEST_F(FoundByChance, ReplaysGiveTheSameBytes)
+{
+    const struct { const char* what; std::string script; std::string_view command = {}; bool asks = false; } cases[] = {
+        {"the whole picture floats although outlines are hidden", box + "sel_none", "Distort", true},
+        {"hidden pixels are cleared", "generate_selection 4\nsel_none", "Clear Path"},
+        {"a stored mask is cleared", "generate_mask 4", "Clear"},
+        {"a shape is committed to be cleared", "new_tool 8\nmake_shape type 102 top 9 left 9 bottom 50 right 70 flags 0", "Clear", true},
+        {"a group is dithered", "portfolio_place \"Daisy\" x 60 y 60\nconvert_to_floater"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        new_colored_document();
+        ASSERT_TRUE(play(c.script));
+        if (c.asks)
+            answer_dialog(1);
+        if (!c.command.empty())
+            run(c.command);
+        expect_same_replay();
+    }
+}
+
+TEST_F(FoundByChance, FloatingThePictureLeavesNothingSelectedBehind)
+{
+    const Picture& document = new_colored_document();
+    answer_dialog(2);
+    run("Distort");
+    ASSERT_NE(document.current_cruiser, nullptr);
+    EXPECT_EQ(stored(document, 10, 10), 0xFFFFFFFF);
+}
+
+TEST_F(FoundByChance, UndoOfMakeSelectionBringsBackHiddenPixels)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("generate_selection 4\nsel_none\nmake_shape type 102 top 9 left 9 bottom 50 right 70 flags 0"));
+    expect_one_step([] { run("Make Selection"); });
+}
+
+TEST_F(FoundByChance, OutlinesSelectTheMarginsThatTheyReachInto)
+{
+    const Picture& document = new_colored_document();
+    run("Select All");
+    answer_dialog(1);
+    run("Widen Selection");             // by 10 pixels
+    ASSERT_TRUE(play("canvas_size add_top 20 add_left 0 add_bottom 0 add_right 0"));
+    EXPECT_EQ(top_byte(document, 100, 15), 0);
+    EXPECT_EQ(top_byte(document, 100, 5), 255);
+}
+
+TEST_F(FoundByChance, TheBrushBeforeAVariantDoesNotWetTheReplay)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Water Colors\" \"Broad Wash\"\nnew_tool 6\nwet_paint off\n"
+                     "variant \"Canvora Brushes\" \"Pencils\" \"Soft Pencil\""));
+    const std::vector<uint8_t> tokens = take_recorded_tokens();
+    const Picture& replayed = new_colored_document();
+    ASSERT_TRUE(play_tokens(tokens));
+    EXPECT_FALSE(replayed.wet.plane.table);
+}

@@ -1,0 +1,331 @@
+#include "fileio/documents/open_document.h"
+#include "fileio/documents/save_document.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/compositing/compositing.h"
+#include "picture/undo/undo.h"
+#include "picture/undo/undo_record.h"
+#include "picture/view/canvas_redraw.h"
+#include "script/recorder/recording.h"
+#include "shell/commands/command_menus.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/commands.h"
+#include "shell/events/event_loop.h"
+#include "shell/tools/tools.h"
+
+#include "mixed/document_sums.h"
+#include "mixed/random_lines.h"
+#include "selection/selected_picture.h"
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// All features meet here, in orders that nobody planned: lines of scripts, drags with every tool, keys and
+// menu commands. tools/fuzz/work tries other seeds. SEED=n repeats one and prints its steps; ONLY=" 3 17 "
+// leaves out all other steps.
+
+using namespace canvora;
+
+namespace {
+
+constexpr int rounds = 8, steps_in_a_round = 8;
+
+// What a step recorded and left, for the replay.
+struct LoggedStep {
+    std::string text;
+    std::vector<uint8_t> tokens;
+    std::string after;          // see checksums()
+    std::string state;          // see state_in_words()
+};
+
+struct Painter : SelectedPicture {
+    void TestBody() override {}
+
+    explicit Painter(uint32_t seed)
+    {
+        undo_levels = max_undo_levels;
+        if (seed % 2) {
+            tile_pool_limit = 8;
+            release_tiles_for_bytes(std::max(tiles_in_pool - tile_pool_limit, 0) * tile_bytes);
+        }
+        alert_answer = [](int16_t, const std::string& text) {
+            EXPECT_EQ(text.find("of the script can't be read"), text.npos) << text;
+            if (getenv("SEED"))
+                std::printf("    alert: %s\n", text.c_str());
+            return 1;
+        };
+        new_colored_document(150, 130);
+    }
+    ~Painter() override { take_messages(); }
+
+    // A round begins without a history, so the number of undo steps tells where it stands.
+    static void forget_history()
+    {
+        finish_undo_step();
+        current_picture->history.redo.clear();
+        current_picture->history.undo.clear();
+    }
+};
+
+std::string keywords_in(std::span<const uint8_t> tokens)
+{
+    std::string words;
+    for (Token token; token_at(tokens, token) == TokenResult::good; tokens = tokens.subspan(token_header_size + token.body.size()))
+        words += keyword_of(token) == "script_version_number" ? "" : ' ' + std::string(keyword_of(token));
+    return words;
+}
+
+RandomLines lines(0);
+int dialog_turns = 0;       // in this step
+
+// Clicks a check box or a radio button or two, then says OK; Escape to a dialog that stays, and now and then to any.
+void answer_any_dialog(Event& event, Dialog* dialog)
+{
+    modal_event_filter(event, dialog);
+    if (event.kind != null_event)
+        return;
+    std::vector<Rect> choices;
+    for (const DialogItem& item : dialog->items) {
+        if ((item.type == item_check_box || item.type == item_radio_button) && item.rect.left < rect_width(dialog->port_rect))
+            choices.push_back(item.rect);
+    }
+    Desktop::ms += 1000;                // no double click
+    if (++dialog_turns < 3 && !choices.empty() && lines.below(3)) {
+        const Rect rect = choices[size_t(lines.below(int(choices.size())))];
+        Desktop::click(dialog->origin.h + rect.left + 4, dialog->origin.v + (rect.top + rect.bottom) / 2);
+    } else if (dialog_turns < 8 && lines.below(10)) {
+        Desktop::key(key_return, '\r');
+    } else {
+        Desktop::key(key_escape, 27);
+    }
+}
+
+struct RandomPainter : Painter {
+    const uint32_t seed;
+    uint32_t steps_drawn = 0;
+    std::vector<LoggedStep> log;
+
+    explicit RandomPainter(uint32_t seed) : Painter(seed), seed(seed) { other_events = answer_any_dialog; }
+
+    void step(const std::string& text, const std::function<void()>& action)
+    {
+        if (getenv("SEED") && !text.empty())
+            std::printf("%3zu %s\n", log.size(), text.c_str()), std::fflush(stdout);
+        record_command("script_version_number", {5});
+        dialog_turns = 0;
+        action();
+        handle_events();
+        log.push_back({text, take_recorded_tokens(), checksums(), state_in_words()});
+        if (getenv("SEED"))
+            std::printf("        recorded:%s\n        %s\n", keywords_in(log.back().tokens).c_str(), log.back().state.c_str());
+    }
+
+    void play_lines_of(const std::string& text)
+    {
+        step(text, [&] { (void)play("script_version_number version 5\n" + text); });
+    }
+
+    static At point_in_sight()
+    {
+        const Picture& document = *current_picture;
+        Rect seen = window_rect_to_picture_rect(document.view, picture_area(document));
+        mtb_intersect_rect(seen, whole_picture(document), seen);
+        return {double(seen.left + lines.below(std::max<int>(rect_width(seen), 1))),
+                double(seen.top + lines.below(std::max<int>(rect_height(seen), 1)))};
+    }
+
+    void use_a_tool()
+    {
+        const Tool tool = Tool(brush_tool + lines.below(tool_count - brush_tool + 1));
+        const uint8_t keys[] = {0, 0, 0, 0, host::shift, host::control, host::alt};
+        const uint8_t modifiers = keys[lines.below(int(std::size(keys)))];
+        std::string text = "tool " + std::to_string(tool) + " with keys " + std::to_string(modifiers);
+        std::vector<std::vector<At>> drags(size_t(1 + lines.below(3)));
+        for (std::vector<At>& path : drags) {
+            text += ';';
+            for (int points = 1 + lines.below(4); points > 0; --points) {
+                path.push_back(point_in_sight());
+                text += ' ' + std::to_string(int(path.back().x)) + ',' + std::to_string(int(path.back().y));
+            }
+        }
+        const int pressed = lines.below(6);
+        step(text + "; key " + std::to_string(pressed), [&] {
+            select_tool(tool);
+            for (const std::vector<At>& path : drags)
+                drag(path, modifiers);
+            if (tool == text_tool)
+                key(0, U"Bi8 ç®"[pressed]);
+            else if (pressed < 2)
+                pressed ? key(key_left, 28) : key(key_backspace, 8);
+        });
+    }
+
+    // Those of the menus that work on the document.
+    void run_a_command()
+    {
+        static constexpr std::string_view left_out[] = {
+            // These leave the document, or the program as the replay finds it.
+            "File", "Open", "Close", "Quit", "Clone", "Revert", "New Image", "Check Out", "Make Nozzle", "Load Nozzle", "Help",
+            "About", "Prefs", "Function Keys", "Script", "Palette", "Tear Off", "Zoom", "Screen Mode",
+            // These wait for the user to stop them.
+            "Auto Playback", "Playback Stroke", "Record Stroke",
+            // Scripts only name the items of libraries, and the replay has libraries of its own.
+            "Mover", "Library", "Variant", "Look", "Make Paper", "Capture Texture", "Edit Grad"};
+        std::vector<std::string_view> names;
+        for (const CommandEntry& entry : command_table()) {
+            const auto is_named = [&](std::string_view part) { return entry.name.find(part) != entry.name.npos; };
+            const bool plain = entry.kind == CommandKind::plain || entry.kind == CommandKind::effect;
+            if (plain && std::ranges::none_of(left_out, is_named))
+                names.push_back(entry.name);
+        }
+        for (;;) {
+            const std::string_view name = lines.choose(names, std::identity());
+            if (find_command_item(command_number(name)).menu && is_enabled(name))
+                return step(std::string(name), [&] { run(name); });
+        }
+    }
+
+    void take_a_step()
+    {
+        // Each step has its own seed, so that it stays the same when others are left out.
+        lines = RandomLines(seed * 1000 + ++steps_drawn);
+        if (const char* only = getenv("ONLY"); only && !std::strstr(only, (' ' + std::to_string(steps_drawn) + ' ').c_str()))
+            return;
+        const int kind = lines.below(20);
+        if (kind < 10)
+            play_lines_of(lines.any_step());
+        else if (kind < 11)
+            play_lines_of(lines.any_variant());
+        else
+            kind < 16 ? use_a_tool() : run_a_command();
+    }
+
+    // By design these change the picture without a step of their own: wet paint spreads by itself, Fade
+    // belongs to the step that it weakens, and hiding a floater is a matter of viewing.
+    static bool changes_without_undo(std::string_view text)
+    {
+        static constexpr std::string_view words[] = {"diffuse", "fade", "Fade", "floater_list_attributes"};
+        return std::ranges::any_of(words, [&](std::string_view word) { return text.starts_with(word); });
+    }
+
+    void work_a_round()
+    {
+        const std::vector<std::unique_ptr<UndoRecord>>& history = current_picture->history.undo;
+        step("", forget_history);
+        std::map<size_t, std::string> states = {{0, checksums()}};        // by the number of undo steps
+        for (int i = 0; i < steps_in_a_round && history.size() < max_undo_levels / 2 && !HasFailure(); ++i) {
+            take_a_step();
+            states.erase(states.upper_bound(history.size()), states.end());
+            if (changes_without_undo(log.back().text))
+                states.clear();
+            const auto [state, is_new] = states.insert({history.size(), log.back().after});
+            ASSERT_EQ(state->second, log.back().after) << "No undo step for " << log.size() - 1 << ": " << log.back().text;
+        }
+        const size_t count = history.size();
+        for (const char* command : {"Undo", "Redo"}) {
+            for (size_t i = 0; i < count && !HasFailure(); ++i) {
+                step(command, [&] { run(command); });
+                if (states.contains(history.size())) {
+                    ASSERT_EQ(states[history.size()], log.back().after) << command << " in step " << log.size() - 1;
+                }
+            }
+        }
+    }
+
+    void expect_to_open_as_it_looks()
+    {
+        const FileSpec file = path_to_spec(user_data_folder() + "Random.RIF");
+        const std::string before = checksum_of_view();
+        ASSERT_TRUE(save_document_to(*current_picture, file));
+        current_picture->file = {};
+        ASSERT_EQ(open_document_file(file), Opening::opened);
+        EXPECT_EQ(checksum_of_view(), before) << "The saved document looks different.";
+    }
+};
+
+void write_log(const std::string& path, const std::vector<LoggedStep>& log)
+{
+    std::ofstream out(path);
+    for (const LoggedStep& step : log) {
+        out << std::quoted(step.after) << std::quoted(step.state) << step.tokens.size() << ' ' << std::quoted(step.text);
+        out.write(reinterpret_cast<const char*>(step.tokens.data()), std::streamsize(step.tokens.size()));
+    }
+}
+
+bool read_step(std::istream& in, LoggedStep& step)
+{
+    size_t size = 0;
+    in >> std::quoted(step.after) >> std::quoted(step.state) >> size >> std::quoted(step.text);
+    step.tokens.resize(size);
+    return bool(in.read(reinterpret_cast<char*>(step.tokens.data()), std::streamsize(size)));
+}
+
+// The replay must begin with the program as the work began, so the work is done by a process of its own.
+bool work_in_another_process(uint32_t seed, const std::string& folder)
+{
+    std::fflush(stdout);
+    if (const pid_t child = fork()) {
+        int status = 1;
+        return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+    }
+    for (const char* variable : {"XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME"}) {
+        std::filesystem::create_directory(folder + variable);
+        setenv(variable, (folder + variable).c_str(), 1);
+    }
+    {
+        RandomPainter painter(seed);
+        for (int round = 0; round < rounds && !testing::Test::HasFailure(); ++round)
+            painter.work_a_round();
+        write_log(folder + "log", painter.log);
+        painter.expect_to_open_as_it_looks();
+    }
+    std::fflush(stdout);
+    _exit(testing::Test::HasFailure());
+}
+
+std::vector<uint32_t> seeds()
+{
+    const char* seed = getenv("SEED");
+    return seed ? std::vector{uint32_t(std::atoi(seed))} : std::vector<uint32_t>{1, 2, 3, 4};
+}
+
+}  // namespace
+
+using RandomWork = testing::TestWithParam<uint32_t>;
+
+// Odd seeds have a pool of 8 tiles.
+TEST_P(RandomWork, IsUndoneSavedAndReplayed)
+{
+    const std::string folder = std::filesystem::temp_directory_path().string() + '/';
+    ASSERT_TRUE(work_in_another_process(GetParam(), folder));
+
+    const Painter painter(GetParam());
+    std::ifstream log(folder + "log");
+    int number = 0;
+    for (LoggedStep step; read_step(log, step); ++number) {
+        if (step.text.empty())
+            painter.forget_history();
+        (void)painter.play_tokens(step.tokens);
+        if (getenv("SEED") && state_in_words() != step.state)
+            std::printf("replay of %d: %s\n", number, state_in_words().c_str());
+        ASSERT_EQ(checksums(), step.after) << "The replay differs in step " << number << ": " << step.text;
+    }
+    EXPECT_GE(number, rounds);
+}
+
+using RandomSteps = WholeProgram;
+
+// A command with a syntax of its own needs a form in random_lines.h, or a place in one of the lists there.
+TEST_F(RandomSteps, ReachEveryKeyword)
+{
+    std::string missing;
+    for (const Keyword& keyword : keywords) {
+        if (!keyword.word.empty() && command_of({keyword.code, keyword.sub_code}) && !RandomLines::accounts_for(keyword))
+            missing += ' ' + std::string(keyword.word);
+    }
+    EXPECT_EQ(missing, "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomWork, testing::ValuesIn(seeds()));
