@@ -14,7 +14,6 @@
 #include "platform/windows/cursors.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/commands.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/preferences/preferences.h"
 #include "shell/tools/brush_cursors.h"
@@ -222,7 +221,6 @@ void run_look_editor(const CommandArgs&)
     dialog_item(dialog, strip_item).click = choose_background;
     if (editor.place)
         mtb_move_window(dialog, editor.place->h, editor.place->v, false);
-    set_menus_modal(true);
     for (int item = preview_item; item != 0 && item != done_button; mtb_modal_dialog(follow_palettes, item)) {
         if (item == colors_button) {
             look_sample.first_color = background_color() & 0xFFFFFF;
@@ -233,7 +231,6 @@ void run_look_editor(const CommandArgs&)
         redraw_brush_preview();
         mtb_show_window(dialog);
     }
-    set_menus_modal(false);
     Point corner{};
     {
         const PortScope port(dialog);

@@ -12,7 +12,6 @@
 #include "picture/view/canvas_redraw.h"
 #include "platform/windows/cursors.h"
 #include "selection/masks/mask_list.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/events/feature_hooks.h"
 
 #include <cmath>
@@ -225,7 +224,6 @@ EffectDialog::EffectDialog(int16_t id, bool clear_of_picture)
     open_one = this;
     usual_cursor_rule = std::exchange(preview_hooks.adjust_cursor, adjust_cursor);
     // Else a palette's button or menu could close the document, or undo the target away.
-    set_menus_modal(true);
 }
 
 EffectDialog::~EffectDialog()
@@ -235,7 +233,6 @@ EffectDialog::~EffectDialog()
     close_effect_preview();
     if (dialog)
         mtb_dispose_dialog(dialog);
-    set_menus_modal(false);
 }
 
 int EffectDialog::next_hit()

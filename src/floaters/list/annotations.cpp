@@ -19,7 +19,6 @@
 #include "selection/floating/object_picking.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/zoom.h"
 
 #include <algorithm>
@@ -220,11 +219,9 @@ void run_annotate_dialog()
     annotations_shown = true;
     redraw(*current_picture);
     mtb_show_window(dialog);
-    set_menus_modal(true);
     const OutlineTracker tracker{press_in_picture, drag_in_picture, release_in_picture, show_cursor, delete_selected_annotation};
     while (next_hit_with_outline(tracker) > 1) {}
     mtb_dispose_dialog(dialog);
-    set_menus_modal(false);
     selected = {};
     dragged.reset();
     redraw(*current_picture);

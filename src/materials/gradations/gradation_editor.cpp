@@ -8,7 +8,6 @@
 #include "materials/gradations/gradation_library.h"
 #include "palettes/controls/control_drawing.h"
 #include "platform/controls/look.h"
-#include "shell/commands/menu_commands.h"
 
 #include <algorithm>
 
@@ -294,12 +293,7 @@ void edit_gradation_dialog()
     int item = 0;
     {
         struct Session {                // ends also when an allocation fails
-            Session() { set_menus_modal(true); }
-            ~Session()
-            {
-                mtb_dispose_dialog(std::exchange(editor, {}).dialog);
-                set_menus_modal(false);
-            }
+            ~Session() { mtb_dispose_dialog(std::exchange(editor, {}).dialog); }
         } const session;
         dialog_item(editor.dialog, ramp_item).draw = draw_gradation_editor;
         dialog_item(editor.dialog, ramp_item).click = click_gradation_editor;

@@ -9,7 +9,6 @@
 #include "palettes/kit/construction.h"
 #include "palettes/register_palettes.h"
 #include "palettes/windows/palette_window.h"
-#include "shell/commands/menu_commands.h"
 
 #include <algorithm>
 #include <utility>
@@ -232,7 +231,6 @@ void customize_controls_palette()
     mtb_build_popup_control(dialog, page_popup, std::move(pages), first_page);
     Options options = current_brush.dab.controls_options;
     show_options(dialog, options, first_page);
-    const ModalMenus modal;
     mtb_show_window(dialog);
     int item = 0;
     while ((item = next_dialog_hit()) > cancel) {

@@ -11,7 +11,6 @@
 #include "palettes/kit/palette_format.h"
 #include "palettes/windows/free_places.h"
 #include "palettes/windows/palette_window.h"
-#include "shell/commands/menu_commands.h"
 
 #include <algorithm>
 
@@ -160,7 +159,6 @@ void custom_palette_organizer()
     if (!dialog)
         return;
     fill_custom_palette_list(dialog, nullptr);
-    const ModalMenus modal;
     mtb_show_window(dialog);
     bool changed = false;
     for (int item = palette_list; item > done; item = next_dialog_hit()) {

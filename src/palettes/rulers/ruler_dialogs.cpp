@@ -9,7 +9,6 @@
 #include "palettes/rulers/guide_lines.h"
 #include "picture/document/picture.h"
 #include "platform/files/resources.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/document_window.h"
 #include "shell/preferences/preferences.h"
 
@@ -113,7 +112,6 @@ void ruler_options()
     Picture& document = *current_picture;
     const int16_t before = document.rulers.units;
     set_dialog_item_value(dialog, units_popup, before);
-    const ModalMenus modal;
     mtb_show_window(dialog);
     int item = 0;
     do {
@@ -149,7 +147,6 @@ void guide_options(Ruler ruler, size_t index)
     set_dialog_item_value(dialog, locked_box, guide.locked);
     set_dialog_item_value(dialog, color_all_box, apply_color_to_all);
     select_field(dialog, position_field);
-    const ModalMenus modal;
     mtb_show_window(dialog);
 
     int item = 0;
@@ -202,7 +199,6 @@ bool grid_options(GridSettings& settings, GridUse use)
     set_dialog_item_value(dialog, transparent_box, use == GridUse::layout && settings.transparent);
     enable_dialog_item(dialog, transparent_box, use == GridUse::layout);
     select_field(dialog, first_field);
-    const ModalMenus modal;
     mtb_show_window(dialog);
 
     int item = 0;

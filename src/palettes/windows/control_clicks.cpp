@@ -211,7 +211,7 @@ bool is_refused_in_dialog(const PaletteObject& control)
     // These run any command, which could take away what the dialog is about.
     const bool asking = dialog_is_open() && !menu_choices_are_captured();
     if (control.kind == ControlKind::push_button)
-        return menus_modal() || asking;
+        return menus_modal();
     if (control.kind == ControlKind::menu_strip)
         return asking;
     const int source = control.source_palette_id;

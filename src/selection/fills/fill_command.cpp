@@ -13,7 +13,6 @@
 #include "script/tokens/text_line.h"
 #include "selection/fills/fill_rendering.h"
 #include "shell/commands/commands.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/committing.h"
 
 namespace canvora {
@@ -112,7 +111,6 @@ bool ask_fill_settings(const FillPlace& place)
     fill_dialog = dialog;
     offer_sources(dialog);
     mtb_show_window(dialog);
-    set_menus_modal(true);
     int item = next_dialog_hit();
     for (; item != 0 && item != ok && item != cancel; item = next_dialog_hit()) {
         if (item >= first_source && item <= last_source)
@@ -121,7 +119,6 @@ bool ask_fill_settings(const FillPlace& place)
     fill_dialog = nullptr;
     close_effect_preview();
     mtb_dispose_dialog(dialog);
-    set_menus_modal(false);
     if (item != ok) {
         set_fill_with(old_source);
         fill_opacity = old_opacity;

@@ -17,6 +17,7 @@
 
 #include <span>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace canvora {
@@ -65,8 +66,17 @@ static void redraw_menu_bar_if_changed()
     drawn = enabled;
 }
 
+static void dim_menus()
+{
+    enable_command_menus(false);
+    enable_menu(program_menu, true);
+    enable_command(command_number("About Canvora"), false);
+}
+
 void update_menus()
 {
+    static bool beneath_dialog = false;
+    menus_are_stale |= std::exchange(beneath_dialog, dialog_is_open()) != dialog_is_open();
     if (!menus_are_stale || menus_are_modal || captured_choice)
         return;
     menus_are_stale = false;
@@ -76,6 +86,8 @@ void update_menus()
     refresh_last_effect_menus();
     if (net_restricts_menus)
         apply_net_restriction();
+    if (beneath_dialog)
+        dim_menus();
     redraw_menu_bar_if_changed();
 }
 
@@ -84,9 +96,7 @@ void set_menus_modal(bool on)
     menus_are_modal = on;
     adjust_menus();
     if (on) {
-        enable_command_menus(false);
-        enable_menu(program_menu, true);
-        enable_command(command_number("About Canvora"), false);
+        dim_menus();
         redraw_menu_bar_if_changed();
     }
 }
@@ -142,7 +152,7 @@ bool menu_capture_filter(Dialog* dialog, Event& event, int& item)
     return dialog_key_filter(dialog, event, item);
 }
 
-bool menus_modal() { return menus_are_modal; }
+bool menus_modal() { return menus_are_modal || (dialog_is_open() && !captured_choice); }
 bool menu_choices_are_captured() { return captured_choice != nullptr; }
 
 // To a command that takes one item of several, the menu is what a popup is on a palette.

@@ -16,14 +16,8 @@ void do_menu_command(MenuChoice choice, uint16_t modifiers, CommandControl* cont
 
 void update_menus();                    // enables, checks and names the items, if adjust_menus asked for it
 
-void set_menus_modal(bool on);          // a tool or a dialog of the program has the events to itself
-bool menus_modal();
-// Makes them so until the end of a block.
-struct ModalMenus {
-    const bool before = menus_modal();
-    ModalMenus() { set_menus_modal(true); }
-    ~ModalMenus() { set_menus_modal(before); }
-};
+void set_menus_modal(bool on);          // while a script or a movie plays
+bool menus_modal();                     // they are off: by that call, or beneath a dialog
 void restrict_menus_for_net_session(bool on);       // as long as another painter has the floor
 
 // A dialog lets the user point out a command: choices are handed to it and run nothing.
