@@ -1,6 +1,7 @@
 #include "brush/dabs/dab.h"
 
 #include "brush/dabs/dab_colors.h"
+#include "brush/dabs/dab_walk.h"
 #include "brush/dabs/expressions.h"
 #include "brush/dabs/methods.h"
 #include "brush/dabs/wrapped_copies.h"
@@ -176,6 +177,9 @@ static DabState as_played(DabState dab)
     return dab;
 }
 
+// A wet brush lays nothing while a mask is current, and must not count as having laid wet paint.
+static bool dabs_can_land() { return method_procs.write_dab && !(wet_brush_active && paints_a_mask()); }
+
 // What the dabs of strokes and of bristles share, once nib, place and color are chosen.
 static void lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed grain, Fixed opacity, int refresh_factor)
 {
@@ -191,7 +195,7 @@ static void lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed
     if (method.stroke_type == nozzle_stroke) {
         if (const auto ranks = nozzle_ranks(dab))
             paint_nozzle(point, *ranks, painted);
-    } else if (method_procs.write_dab) {
+    } else if (dabs_can_land()) {
         const PlacedMask placed = place_nib(nib, point);
         mix_carried_color(dab, placed.place);
         paint_masks(placed, point, painted);
@@ -289,7 +293,7 @@ Rect paint_dab_at(FixedPoint point, const AutoDab& values)
     };
     if (method.stroke_type == nozzle_stroke)
         paint_nozzle(point, nozzle_ranks_from(dab.ranks), painted);
-    else if (method_procs.write_dab)
+    else if (dabs_can_land())
         paint_masks(place_nib(nib, point), point, painted);
     return changed;
 }

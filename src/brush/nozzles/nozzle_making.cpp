@@ -163,6 +163,7 @@ static Owned<Picture> scaled_floater(const Picture& image, double scale, Point c
     scaled->note = image.note;
     scaled->flags = image.flags;
     scaled->look = image.look;
+    update_mask_view_flags(*scaled);
     scaled->paper_color = image.paper_color;
     scaled->selection = image.selection;
     const Fixed factor = Fixed(std::lround(scale * fixed_one));

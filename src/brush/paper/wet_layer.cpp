@@ -100,8 +100,10 @@ void run_diffuse(Picture& document)
     if (!has_paint(document))
         return;
     Rect area = whole_picture(document), wet;
-    if (query_selection(&document))
-        mtb_intersect_rect(area, document.selection.target_rect, area);
+    if (const Selection selection = query_selection(&document)) {
+        const bool pixels = !selection.unmasked && !selection.floating;
+        mtb_intersect_rect(area, pixels ? document.selection.selection_bounds : document.selection.target_rect, area);
+    }
     mtb_intersect_rect(area, document.wet.active_rect, wet);
     UndoRecord* record = save_wet_layer_undo_rect(document, wet, diffuse_step);
     if (user_abort) {

@@ -28,7 +28,7 @@ void dry_wet_layer(Picture& document, UndoRecord* record_or_null);      // the r
 Rect diffuse_wet_area(Picture& document, const Rect& area, int passes, UndoRecord* record_or_null);
 // The same at the end of a wet stroke; `painted` bounds the whole stroke.
 Rect diffuse_wet_stroke(Picture& document, const Rect& painted, UndoRecord* record_or_null);
-// Spreads all paint once more, settled or not, as one undo step. A selected rectangle limits it.
+// Spreads all paint once more, settled or not, as one undo step. The bounds of a selection limit it.
 void run_diffuse(Picture& document);
 
 void register_wet_layer();

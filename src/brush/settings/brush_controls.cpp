@@ -254,11 +254,15 @@ void push_brush_to_controls()
     enable_brush_controls();
 }
 
+static bool dab_set_builds_quickly(const BrushDabSettings& dab)
+{
+    return dab.flags & dab_is_pixel || (dab.min_size == dab.max_size && dab.angle_range <= 0);
+}
+
 void check_dab_set_built()
 {
     const BrushDabSettings& dab = current_brush.dab;
-    const bool quick = dab.flags & dab_is_pixel || (dab.min_size == dab.max_size && dab.angle_range <= 0);
-    if (dab_set_is_stale() && (quick || general_prefs.auto_build_brush) && dab_set_can_be_built(dab))
+    if (dab_set_is_stale() && (dab_set_builds_quickly(dab) || general_prefs.auto_build_brush) && dab_set_can_be_built(dab))
         build_brush();
     else
         enable_brush_controls();

@@ -70,7 +70,19 @@ static void show_choice(MethodChoice choice)
     announce_int("Brush Submethod", choice.item);
 }
 
-void show_method() { show_choice(choice_of_method(current_brush.method.method)); }
+// No popup has an item for the mask methods of old variants: the brush becomes the cover method
+// that the popups show for it, which paints on the image too.
+static int method_as_shown(int method)
+{
+    return is_mask_method(method) && find_bound_popup("Brush Submethod") ? method_of_choice(choice_of_method(method)) : method;
+}
+
+void show_method()
+{
+    current_brush.method.method = int16_t(method_as_shown(current_brush.method.method));
+    set_brush_method_procs();
+    show_choice(choice_of_method(current_brush.method.method));
+}
 
 void ensure_wet_layer()
 {
@@ -92,7 +104,7 @@ static void use_method(int method, MethodChoice shown)
     record_command("method", {method_for_scripts(method)});
 }
 
-void use_brush_method(int method) { use_method(method, choice_of_method(method)); }
+void use_brush_method(int method) { use_method(method_as_shown(method), choice_of_method(method)); }
 
 static void choose(MethodChoice choice)
 {

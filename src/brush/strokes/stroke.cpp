@@ -90,7 +90,7 @@ static bool paints_selection()
 {
     const BrushMethodSettings& method = current_brush.method;
     const MaskKind kind = stroke.mask ? stroke.mask->kind : MaskKind::image_selection;
-    if (stroke_target == brush_look_preview)
+    if (stroke_target == brush_look_preview || wet_brush_active)
         return false;
     if (kind != MaskKind::image_selection)
         return kind == MaskKind::floater;
@@ -134,10 +134,19 @@ void prepare_stroke_undo(int name_index)
 
 // Between its points a script may do anything: undo, begin other steps, take a wet brush. The
 // record and the target of the stroke may then be gone.
-static bool was_interrupted()
+static bool target_has_changed()
 {
-    return own_step != undo_step_serial || paints_wet != wet_brush_active ||
-           stroke_target != image_of(get_stroke_target()) || stroke.mask != mask_of(current_picture);
+    return paints_wet != wet_brush_active || stroke_target != image_of(get_stroke_target()) ||
+           stroke.mask != mask_of(current_picture);
+}
+
+static bool was_interrupted() { return own_step != undo_step_serial || target_has_changed(); }
+
+// If the target went with the old frame, the next point finds the stroke interrupted.
+void continue_stroke_on_new_frame()
+{
+    if (painting && !target_has_changed())
+        prepare_stroke_undo();
 }
 
 // What appears on the screen

@@ -22,6 +22,7 @@ void begin_stroke(const StrokePoint& point);
 void continue_stroke(const StrokePoint& point);
 void end_stroke();
 void end_stroke_within_step();          // the next stroke becomes part of its undo step
+void continue_stroke_on_new_frame();    // of a movie: the rest of the stroke is a step of that frame
 void leave_stroke();                    // abandons the stroke when its document was closed
 // Paints and records whole strokes, which are undone together under that name.
 void paint_strokes(const std::vector<std::vector<StrokePoint>>& strokes, int undo_name);

@@ -49,12 +49,14 @@ static StrokeCheck check_stroke()
         return StrokeCheck::stops;
     if (brush_hooks.paints_wet() && !current_picture->wet.plane.table)
         return tell(needs_wet_layer_alert);
-    const Cruiser* target = get_stroke_target();
-    if (!target || target->kind != ObjectKind::image)
-        return StrokeCheck::refused;
-    if (Cruiser* object = current_picture->current_cruiser; object && has_pending_transform(*object) && !commit_to_image_floater(*object))
-        return StrokeCheck::stops;
-    set_brush_method_procs();
+    set_brush_method_procs();           // a wet brush paints beneath the objects, and commits none
+    if (Cruiser* target = get_stroke_target(); target != current_picture) {
+        if (group_of(target))
+            return StrokeCheck::refused;
+        if (!commit_to_image_floater(*target))
+            return StrokeCheck::stops;
+        set_brush_method_procs();
+    }
     return brush_is_refused() ? StrokeCheck::refused : StrokeCheck::good;
 }
 
@@ -95,7 +97,7 @@ static bool play_points(const PlayedToken& token)
             break;
         switch (advance_movie(playback)) {
         case MovieStep::same_frame: break;
-        case MovieStep::next_frame: prepare_stroke_undo(stroke_undo_name); break;
+        case MovieStep::next_frame: continue_stroke_on_new_frame(); break;
         case MovieStep::ended: return true;
         }
     }
@@ -220,7 +222,7 @@ void register_stroke_commands()
     };
     register_script_commands(commands);
     script_hooks.end_stroke = end_stroke;
-    script_hooks.save_stroke_undo = [] { prepare_stroke_undo(stroke_undo_name); };
+    script_hooks.save_stroke_undo = continue_stroke_on_new_frame;
 }
 
 }  // namespace canvora

@@ -81,6 +81,7 @@ static Owned<Cruiser> copy_image(const Cruiser& object)
     if (!copy || !copy_pixels(image, *copy))
         return nullptr;
     copy->look = image.look;
+    copy->look.show_mask = false;       // no mask of the copy is shown, so nothing could hide it again
     copy->selection = image.selection;
     copy->paper_color = image.paper_color;
     copy->pending = image.pending;

@@ -4,6 +4,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/document/shape_mark_hooks.h"
 #include "picture/undo/undo.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
@@ -132,6 +133,7 @@ void copy_selected_cruisers_to_picture(Group& source, Picture& target)
 {
     if (&source == &target)
         return;
+    shape_mark_hooks.clear(target);
     deselect_object_tree(target);
     target_object(target, nullptr);
     copy_selected(source, target);
@@ -207,11 +209,12 @@ bool select_floater_by_path(std::string_view path)
     if (!current_picture)
         return false;
     Picture& picture = *current_picture;
-    if (picture.current_cruiser)
-        redraw_floater(picture, *picture.current_cruiser);
+    const auto redraw_frames = [&] { for_each_selected_object([&](Cruiser& object) { redraw_floater(picture, object); }); };
+    redraw_frames();
     deselect_object_tree(picture);
     target_object(picture, nullptr);
     const bool found = path.empty() || select_by_path(picture, path);
+    redraw_frames();
     rebuild_object_lists();
     load_object_settings();
     adjust_menus();
