@@ -36,9 +36,9 @@ static double choose_variants()
     double seconds = 0;
     int chosen = 0;
     for (const std::string& brush : brush_library.brushes) {
-        choose_brush(brush);
+        choose_brush_in_drawer(brush);
         for (int i = 0; i < int(brush_choice.variants.size()); ++i, ++chosen)
-            seconds += seconds_of([i] { choose_variant(i); });
+            seconds += seconds_of([i] { switch_brush_variant(i); });
     }
     return seconds * 1000 / chosen;
 }

@@ -58,7 +58,7 @@ static void choose_soft_round(int radius)
     current_brush.dab.min_size = current_brush.dab.max_size * 3 / 10;
 }
 
-static bool choose_brush(int radius)
+static bool choose_brush_in_drawer(int radius)
 {
     choose_soft_round(radius);
     set_paint_color(0x204060);
@@ -92,7 +92,7 @@ static double shade(int radius)
 
 template <int radius, int method = cover_soft_method> static double paint_stroke()
 {
-    if (!choose_brush(radius))
+    if (!choose_brush_in_drawer(radius))
         return 0;
     current_brush.method.method = method;
     return shade(radius);
@@ -177,7 +177,7 @@ static void close_window()
 // window. The slowest of a thousand.
 static double slowest_point()
 {
-    if (!choose_brush(50))
+    if (!choose_brush_in_drawer(50))
         return 0;
     set_brush_method_procs();
     const auto at = [](int i) {

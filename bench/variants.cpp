@@ -43,7 +43,7 @@ template <class Measure> static double slowest_variant(Measure measure)
 {
     double slowest = 0;
     for (const std::string& brush : brush_library.brushes) {
-        choose_brush(brush);
+        choose_brush_in_drawer(brush);
         for (int i = 0; i < int(brush_choice.variants.size()); ++i) {
             const double seconds = measure(i);
             double& best = best_seconds.try_emplace(brush + ": " + current_variant_name(), seconds).first->second;
@@ -55,7 +55,7 @@ template <class Measure> static double slowest_variant(Measure measure)
 
 static double slowest_choice()
 {
-    return 1000 * slowest_variant([](int index) { return seconds_of([index] { choose_variant(index); }); });
+    return 1000 * slowest_variant([](int index) { return seconds_of([index] { switch_brush_variant(index); }); });
 }
 
 // Returns the seconds for a pixel of a circle that is painted at full pressure, undo included.
@@ -79,7 +79,7 @@ static double paint_circle()
 
 static double paint_wide(int index)
 {
-    choose_variant(index);
+    switch_brush_variant(index);
     BrushDabSettings& dab = current_brush.dab;
     const StrokeType type = current_brush.method.stroke_type;
     if (type == rake_stroke || type == multi_stroke || dab.flags & dab_is_pixel)

@@ -29,9 +29,9 @@ static bool load_densities()
     return loaded;
 }
 
-static bool lay_paper()
+static bool load_paper_grain()
 {
-    return open_paper_library(path_to_spec(program_folder() + "Canvora.PAP")) && choose_paper("Cold Press");
+    return open_paper_file(path_to_spec(program_folder() + "Canvora.PAP")) && set_current_paper("Cold Press");
 }
 
 static bool choose_watercolor()
@@ -46,7 +46,7 @@ static bool choose_watercolor()
 static bool paint_wash()
 {
     memory_budget = {2'000 * tile_bytes + 500'000, 0};
-    if (!load_densities() || !init_tile_pool(false) || !choose_watercolor() || !lay_paper())
+    if (!load_densities() || !init_tile_pool(false) || !choose_watercolor() || !load_paper_grain())
         return false;
     picture = new_document_picture(side, side, {});
     if (!picture || !new_tiled_buffer(picture->wet.plane, side, side))

@@ -53,7 +53,7 @@ void register_brush()
     register_look_library();
     register_look_editor();
     register_wet_layer();
-    (void)use_brush_variant({});
+    (void)load_brush_variant({});
 }
 
 }  // namespace canvora

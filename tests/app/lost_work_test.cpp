@@ -326,7 +326,7 @@ TEST_F(LostWork, PlayedAndStoredBrushValuesAreHeldToTheirSliders)
     BrushVariant damaged;
     damaged.method.spacing = -fixed_one;
     damaged.method.bristle_count = 30000;
-    ASSERT_TRUE(use_brush_variant(damaged));
+    ASSERT_TRUE(load_brush_variant(damaged));
     EXPECT_EQ(current_brush.method.spacing, 655);
     EXPECT_EQ(current_brush.method.bristle_count, 30);
 }
@@ -335,7 +335,7 @@ TEST_F(LostWork, ShippedVariantsLieWithinTheirSliders)
 {
     for (const std::string& brush : std::vector(brush_library.brushes)) {
         for (int variant = 0; variant < int(variants_of_brush(brush).size()); ++variant) {
-            ASSERT_TRUE(choose_brush(brush) && choose_variant(variant));
+            ASSERT_TRUE(choose_brush_in_drawer(brush) && switch_brush_variant(variant));
             EXPECT_TRUE(current_brush == BrushSettings(*stored_brush_variant())) << current_variant_name();
         }
     }

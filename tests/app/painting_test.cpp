@@ -128,10 +128,10 @@ TEST_F(Painting, EveryVariantReplaysToThePixelsThatThePenPainted)
             const auto recording = create_memory_recording();
             recording->active = true;
             record_command("start_random", {random_seed()});
-            ASSERT_TRUE(choose_brush(brushes.front()) && choose_variant(0));
+            ASSERT_TRUE(choose_brush_in_drawer(brushes.front()) && switch_brush_variant(0));
             set_color(ColorSide::current, 0xC04020);
             draw(0);                    // something to smear and to erase
-            ASSERT_TRUE(choose_brush(brush) && choose_variant(variant));
+            ASSERT_TRUE(choose_brush_in_drawer(brush) && switch_brush_variant(variant));
             SCOPED_TRACE(current_variant_name());
             nozzle.sequence = {};
             set_color(ColorSide::current, 0x2060A0);

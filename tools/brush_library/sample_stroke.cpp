@@ -38,7 +38,7 @@ bool prepare_to_paint()
     set_random_state(1);                // the same icons every time
     init_noise_tables();
     return app_res_file != no_res_file && load_density_tables() && init_tile_pool(false) &&
-           open_paper_library(path_to_spec(program_folder() + "Canvora.PAP")) && choose_paper(paper_names().front());
+           open_paper_file(path_to_spec(program_folder() + "Canvora.PAP")) && set_current_paper(paper_names().front());
 }
 
 bool can_paint_with(const BrushVariant& variant)
@@ -120,7 +120,7 @@ SampleStroke paint_sample_stroke(const BrushVariant& variant, const SampleColors
     const Owned<Picture> source = sample_source();
     clone_source_picture = source.get();
     load_sample_nozzle();
-    (void)use_brush_variant(scaled_to_icon(variant));
+    (void)load_brush_variant(scaled_to_icon(variant));
     set_paint_color(colors.paint);
     if (wet_brush_active)
         (void)new_tiled_buffer(picture->wet.plane, side, side);

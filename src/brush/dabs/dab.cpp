@@ -197,9 +197,9 @@ static void lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed
             paint_nozzle(point, *ranks, painted);
     } else if (dabs_can_land()) {
         const PlacedMask placed = place_nib(nib, point);
-        mix_carried_color(dab, placed.place);
+        apply_color_expressions(dab, placed.place);
         paint_masks(placed, point, painted);
-        take_up_color(dab);
+        mix_color_toward_source(dab);
     }
 }
 

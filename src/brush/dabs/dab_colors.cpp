@@ -51,7 +51,7 @@ uint32_t color_dipped_at(DabPlace place, uint32_t color)
     return taken_up == 0xFFFF ? beneath : mix_pixels(color, beneath, taken_up);
 }
 
-uint32_t color_at_stroke_start(FixedPoint point)
+uint32_t sample_clone_color(FixedPoint point)
 {
     if (stroke.copy)
         return color_dipped_at(whole_pixel(point), stroke.copy->color.value_or(dab_params.paint_color));
@@ -121,7 +121,7 @@ void mix_expression_color(const DabState& dab)
 
 static uint32_t color_beneath = 0;
 
-void mix_carried_color(const DabState& dab, DabPlace place)
+void apply_color_expressions(const DabState& dab, DabPlace place)
 {
     const BrushMethodSettings& method = current_brush.method;
     if (method.bleed != 0) {
@@ -135,7 +135,7 @@ void mix_carried_color(const DabState& dab, DabPlace place)
     }
 }
 
-void take_up_color(const DabState& dab)
+void mix_color_toward_source(const DabState& dab)
 {
     const BrushMethodSettings& method = current_brush.method;
     if (method.bleed != 0) {

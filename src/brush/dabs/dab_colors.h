@@ -24,7 +24,7 @@ uint32_t clone_source_color(FixedPoint point);
 uint32_t color_dipped_at(DabPlace place, uint32_t color);
 // Returns the color that a brush carries when its stroke begins: the clone source's if the brush
 // uses clone color, else its own, dipped there.
-uint32_t color_at_stroke_start(FixedPoint point);
+uint32_t sample_clone_color(FixedPoint point);
 
 // Changes the paint color at random by the brush's variabilities. Returns false if it has none.
 bool vary_dab_color();
@@ -34,7 +34,7 @@ void mix_expression_color(const DabState& dab);
 
 // Before a dab, a brush that runs dry mixes the color that it carries into the paint color.
 // After the dab, it takes up some of the color that lay under it.
-void mix_carried_color(const DabState& dab, DabPlace place);
-void take_up_color(const DabState& dab);
+void apply_color_expressions(const DabState& dab, DabPlace place);
+void mix_color_toward_source(const DabState& dab);
 
 }  // namespace canvora

@@ -37,7 +37,7 @@ struct PaperGrainBytes {
 };
 // Returns the grain in another size, still without a seam and at least one pixel each way, or
 // nothing if it would be too large.
-std::optional<PaperGrainBytes> scale_paper_grain(const PaperGrainBytes& grain, Fixed scale);
+std::optional<PaperGrainBytes> rescale_paper_grain(const PaperGrainBytes& grain, Fixed scale);
 
 // Call for each dab before its rows are read: some brushes move the paper for every dab.
 void place_paper_grain();

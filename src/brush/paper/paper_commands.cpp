@@ -33,30 +33,30 @@ void put_paper(Recording& recording)
 
 // Commands
 
-static void ask_for_library()
+static void open_paper_library_command()
 {
     constexpr int open_papers = 879;
     FileSpec file;
-    if (choose_library_file(LibraryKind::paper, mtb_get_indexed_string(general_strings, open_papers), file) && open_paper_library(file) &&
-        choose_paper(paper_names().front()))
+    if (choose_library_file(LibraryKind::paper, mtb_get_indexed_string(general_strings, open_papers), file) &&
+        open_paper_file(file) && set_current_paper(paper_names().front()))
         record_paper_texture();
 }
 
 void choose_paper_item(int index)
 {
-    if (index >= 0 && index < int(paper_names().size()) && choose_paper(paper_names()[size_t(index)]))
+    if (index >= 0 && index < int(paper_names().size()) && set_current_paper(paper_names()[size_t(index)]))
         record_paper_texture();
 }
 
 // The item after the last paper leads to other libraries.
-static void choose_item(const CommandArgs& args)
+static void set_paper_command(const CommandArgs& args)
 {
     if (!command_arg_has_index(args.control))
         return;
     const std::vector<std::string>& names = paper_names();
     const int item = command_arg_index(args.control);
     if (item >= int(names.size())) {
-        ask_for_library();
+        open_paper_library_command();
         announce_int("Current Paper", int(std::ranges::find(names, paper_choice.name) - names.begin()));
     } else {
         choose_paper_item(item);
@@ -75,7 +75,7 @@ static void change_scale(const CommandArgs& args)
         scale_and_record(command_arg_value(args.control));
 }
 
-static void toggle_inversion(const CommandArgs&)
+static void toggle_invert_paper_grain(const CommandArgs&)
 {
     set_grain_inverted(!paper_choice.inverted);
     record_command("grain_inverted", {paper_choice.inverted});
@@ -109,7 +109,7 @@ static bool play_texture(const PlayedToken& token)
         record_paper_texture();                 // the one that takes its place
         return true;
     }
-    if ((!is_open && !open_paper_library(file)) || !choose_paper(paper))
+    if ((!is_open && !open_paper_file(file)) || !set_current_paper(paper))
         return false;
     record_paper_texture();
     if (token.playback.maps_coordinates)
@@ -127,10 +127,10 @@ void register_papers()
     paper_grain.read_row = read_paper_grain_row;
 
     static constexpr Command commands[] = {
-        {"Open Paper Library", [](const CommandArgs&) { ask_for_library(); }},
-        {"Set Paper", choose_item},
+        {"Open Paper Library", [](const CommandArgs&) { open_paper_library_command(); }},
+        {"Set Paper", set_paper_command},
         {"Set Paper Scale", change_scale},
-        {"Toggle Invert Paper Grain", toggle_inversion},
+        {"Toggle Invert Paper Grain", toggle_invert_paper_grain},
     };
     register_commands(commands);
 

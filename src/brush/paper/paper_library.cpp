@@ -46,7 +46,7 @@ static std::vector<std::string> names_of(uint32_t type)
     return names;
 }
 
-bool open_paper_library(const FileSpec& file)
+bool open_paper_file(const FileSpec& file)
 {
     const ResFileScope before(mtb_current_res_file());
     PaperLibrary opened;
@@ -231,13 +231,13 @@ void announce_paper_state()
     note_brush_change();
 }
 
-static bool lay_paper(const PaperChoice& choice)
+static bool load_paper_grain(const PaperChoice& choice)
 {
     std::optional<PaperGrainBytes> grain = load_grain(choice.name);
     if (!grain)
         return false;
     if (choice.scale != fixed_one && library.type != old_paper_type)
-        grain = scale_paper_grain(*grain, choice.scale);
+        grain = rescale_paper_grain(*grain, choice.scale);
     if (!grain || !make_room_for(int64_t(paper_stride(grain->width)) * grain->height)) {
         show_message(not_enough_memory);
         return false;
@@ -252,16 +252,16 @@ static bool lay_paper(const PaperChoice& choice)
     return true;
 }
 
-bool choose_paper(std::string_view name)
+bool set_current_paper(std::string_view name)
 {
-    return lay_paper({paper_choice.library, std::string(name)});
+    return load_paper_grain({paper_choice.library, std::string(name)});
 }
 
 bool set_paper_scale(Fixed scale)
 {
     PaperChoice choice = paper_choice;
     choice.scale = std::clamp(scale, fixed_one / 16, 16 * fixed_one);
-    return choice.name.empty() || lay_paper(choice);
+    return choice.name.empty() || load_paper_grain(choice);
 }
 
 void set_grain_inverted(bool inverted)
@@ -276,11 +276,11 @@ void open_default_paper_library()
     constexpr int16_t file_names = 3;
     constexpr int own_library = 4;
     const std::string own = mtb_get_indexed_string(file_names, own_library);
-    const bool opened = open_paper_library(file_spec_in_app_folder(general_prefs.paper_library)) ||
-                        (general_prefs.paper_library != own && open_paper_library(file_spec_in_app_folder(own))) ||
-                        open_paper_library(path_to_spec(program_folder() + own));       // the user's copy is damaged
+    const bool opened = open_paper_file(file_spec_in_app_folder(general_prefs.paper_library)) ||
+                        (general_prefs.paper_library != own && open_paper_file(file_spec_in_app_folder(own))) ||
+                        open_paper_file(path_to_spec(program_folder() + own));       // the user's copy is damaged
     if (opened)
-        (void)choose_paper(library.names.front());
+        (void)set_current_paper(library.names.front());
 }
 
 }  // namespace canvora

@@ -23,7 +23,7 @@ struct PaperChoice {
 extern PaperChoice paper_choice;        // changed by the functions below only
 
 // Replaces the open library. Returns false after a message; the old library then stays open.
-bool open_paper_library(const FileSpec& file);
+bool open_paper_file(const FileSpec& file);
 void open_default_paper_library();      // the one that the preferences name; chooses its first paper
 void refresh_paper_library();           // after its file was changed; the first paper follows one that is gone
 const std::vector<std::string>& paper_names();
@@ -39,7 +39,7 @@ bool store_paper_in_library(std::vector<uint8_t> data, const FileSpec& file, con
 
 // These return false after a message and keep the old paper. A newly chosen paper is neither scaled
 // nor inverted.
-bool choose_paper(std::string_view name);
+bool set_current_paper(std::string_view name);
 bool set_paper_scale(Fixed scale);
 void set_grain_inverted(bool inverted);
 

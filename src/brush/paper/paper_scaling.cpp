@@ -34,7 +34,7 @@ template <typename Sample> static int mix(const Place& place, Sample&& sample)
     return sum;
 }
 
-std::optional<PaperGrainBytes> scale_paper_grain(const PaperGrainBytes& grain, Fixed scale)
+std::optional<PaperGrainBytes> rescale_paper_grain(const PaperGrainBytes& grain, Fixed scale)
 {
     const auto scaled = [scale](int size) { return std::max(int((int64_t(scale) * size + 0x8000) >> 16), 1); };
     PaperGrainBytes out{scaled(grain.width), scaled(grain.height), {}};

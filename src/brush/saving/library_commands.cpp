@@ -88,7 +88,7 @@ bool save_brush(const std::string& name)
     if (!current_picture || !has_room(variants_of_brush(name)) || !save_brush_icon(name))
         return false;
     list_library_brushes();
-    return save_brush_variant_resource(name, name, false) && choose_brush(name);
+    return save_brush_variant_resource(name, name, false) && choose_brush_in_drawer(name);
 }
 
 static void ask_and_save_brush()
@@ -115,7 +115,7 @@ static void save_variant()
     });
     mtb_dispose_dialog(dialog);
     if (accepted && save_brush_variant_resource(name, with_colors))
-        choose_brush(std::string(brush_choice.brush));
+        choose_brush_in_drawer(std::string(brush_choice.brush));
 }
 
 static void remove_variant(ResourceChanges& changes, int16_t id)
@@ -145,7 +145,7 @@ bool delete_brush_variant()
     const std::vector<LibraryVariant> left = variants_of_brush(brush);
     for (const LibraryVariant& variant : left)
         mark_variant_as_used(variant.id, variant.id == left.front().id);
-    return choose_brush(brush);
+    return choose_brush_in_drawer(brush);
 }
 
 // Settings of plug-ins are resources of their own, with the variant's id.
@@ -251,7 +251,7 @@ bool restore_default_variant()
         if (!written(changes))
             return false;
     }
-    return choose_variant(brush_choice.variant);
+    return switch_brush_variant(brush_choice.variant);
 }
 
 void register_library_commands()

@@ -69,7 +69,7 @@ static void use_variant(int index)
             load_captured_dab(id);
         const std::span<const uint8_t> block = find_pen_pack(id);
         // One without dabs refuses to paint; the user was told.
-        (void)use_brush_variant(*variant, unpack_pen_pack_head(block) ? block : block.first(0));
+        (void)load_brush_variant(*variant, unpack_pen_pack_head(block) ? block : block.first(0));
     }
     {
         // A replay takes up the tool with the variant. Before it, the old brush might make the picture wet.
@@ -109,7 +109,7 @@ static bool use_brush(std::string_view brush, std::vector<LibraryVariant> varian
     return true;
 }
 
-bool choose_brush(std::string_view brush)
+bool choose_brush_in_drawer(std::string_view brush)
 {
     if (place_of_brush(brush) < 0) {
         show_message_with(brush_not_there, brush);
@@ -123,7 +123,7 @@ bool choose_brush(std::string_view brush)
     return true;
 }
 
-bool choose_variant(int index)
+bool switch_brush_variant(int index)
 {
     if (!can_use(brush_choice.variants, index))
         return false;
@@ -169,7 +169,7 @@ static bool open_library(const FileSpec& file)
 static void choose_first_brush()
 {
     if (!brush_library.brushes.empty())
-        choose_brush(brush_library.brushes.front());
+        choose_brush_in_drawer(brush_library.brushes.front());
 }
 
 void refresh_brush_choice()
@@ -181,7 +181,7 @@ void refresh_brush_choice()
     if (!is_there || !std::ranges::equal(variants_of_brush(brush), brush_choice.variants, {}, &LibraryVariant::id, &LibraryVariant::id)) {
         brush_choice = {};
         if (is_there)
-            choose_brush(brush);
+            choose_brush_in_drawer(brush);
         else
             choose_first_brush();
     }
@@ -257,11 +257,11 @@ static bool open_brush_library()
 }
 
 // The last entry of the popup, after the brushes and a line, opens another library.
-static void choose_brush_item(const CommandArgs& args)
+static void set_brush_by_index(const CommandArgs& args)
 {
     const int item = command_arg_index(args.control), count = int(brush_library.brushes.size());
     if (item >= 0 && item < count)
-        choose_brush(brush_library.brushes[size_t(item)]);
+        choose_brush_in_drawer(brush_library.brushes[size_t(item)]);
     else if (item > count && !open_brush_library())
         show_choice();
 }
@@ -270,8 +270,8 @@ void register_brush_choice()
 {
     static constexpr Command commands[] = {
         {"Open Brush Library", [](const CommandArgs&) { open_brush_library(); }},
-        {"Set Brush", choose_brush_item},
-        {"Set Brush Variant", [](const CommandArgs& args) { choose_variant(command_arg_index(args.control)); }},
+        {"Set Brush", set_brush_by_index},
+        {"Set Brush Variant", [](const CommandArgs& args) { switch_brush_variant(command_arg_index(args.control)); }},
     };
     register_commands(commands);
 }

@@ -21,8 +21,8 @@ std::optional<BrushVariant> stored_brush_variant();     // as choosing it gives 
 
 // Both make the brush tool current too, and record what was chosen. They return false after a
 // message and keep the old brush.
-bool choose_brush(std::string_view brush);          // with the variant that was used last
-bool choose_variant(int index);
+bool choose_brush_in_drawer(std::string_view brush);        // with the variant that was used last
+bool switch_brush_variant(int index);
 
 // Chooses for a script or an end of the pen; the variant that the user chose last stays marked.
 // Returns false if another brush had to be taken; with `report` the user is told so.

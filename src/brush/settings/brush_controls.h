@@ -20,7 +20,7 @@ bool brush_clones();                    // true if it takes its pixels or colors
 void check_dab_set_built();
 
 enum class DabType : uint8_t { computed, single_pixel, bristle, captured };     // numbers of scripts
-DabType dab_type(const BrushDabSettings& dab);
+DabType get_dab_type(const BrushDabSettings& dab);
 
 void register_brush_controls();
 

@@ -62,7 +62,7 @@ constexpr StateRow shape_rows[] = {
     {"brush_tip", [](const BrushSettings& brush) -> int { return brush.dab.tip_profile; }},
     {"delta_angle_slider"},
     {"angle_delta_slider"},
-    {"dab_type", [](const BrushSettings& brush) { return int(dab_type(brush.dab)); }},
+    {"dab_type", [](const BrushSettings& brush) { return int(get_dab_type(brush.dab)); }},
     {"thickness_slider"},
     {"clumpiness_slider"},
     {"hair_scale_slider"},

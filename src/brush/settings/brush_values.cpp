@@ -12,7 +12,7 @@
 
 namespace canvora {
 
-bool use_brush_variant(const BrushVariant& variant, std::span<const uint8_t> pen_pack)
+bool load_brush_variant(const BrushVariant& variant, std::span<const uint8_t> pen_pack)
 {
     current_brush = variant;
     limit_brush_settings(current_brush);

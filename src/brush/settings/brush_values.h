@@ -7,7 +7,7 @@ namespace canvora {
 
 // Makes the variant the current brush, with its colors if it has any, and builds its dabs. Returns
 // false after a message if they can't be built; the settings are the variant's all the same.
-bool use_brush_variant(const BrushVariant& variant, std::span<const uint8_t> pen_pack = {});     // see pen_pack.h
+bool load_brush_variant(const BrushVariant& variant, std::span<const uint8_t> pen_pack = {});     // see pen_pack.h
 
 // Returns the slider values for the sizes. Logarithms are rounded, so the values that the sizes
 // were set from are returned as they were: replays then get the very same dabs.

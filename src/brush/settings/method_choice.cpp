@@ -77,7 +77,7 @@ static int method_as_shown(int method)
     return is_mask_method(method) && find_bound_popup("Brush Submethod") ? method_of_choice(choice_of_method(method)) : method;
 }
 
-void show_method()
+void sync_method_popups()
 {
     current_brush.method.method = int16_t(method_as_shown(current_brush.method.method));
     set_brush_method_procs();
@@ -106,7 +106,7 @@ static void use_method(int method, MethodChoice shown)
 
 void use_brush_method(int method) { use_method(method_as_shown(method), choice_of_method(method)); }
 
-static void choose(MethodChoice choice)
+static void methods_respond_proc(MethodChoice choice)
 {
     if (choice.category < 0 || choice.category >= unknown_methods)
         debug_message("bad method in methods_respond_proc");
@@ -120,9 +120,11 @@ void register_method_choice()
     static constexpr Command commands[] = {
         {"Set Brush Method", [](const CommandArgs& args) {
              const int16_t category = command_arg_index(args.control);
-             choose({category, int16_t(category == plugin_methods ? 0 : 1)});
+             methods_respond_proc({category, int16_t(category == plugin_methods ? 0 : 1)});
          }},
-        {"Set Brush Submethod", [](const CommandArgs& args) { choose({method_choice.category, command_arg_index(args.control)}); }},
+        {"Set Brush Submethod", [](const CommandArgs& args) {
+             methods_respond_proc({method_choice.category, command_arg_index(args.control)});
+         }},
     };
     register_commands(commands);
     brush_hooks.prepare_document = ensure_wet_layer;

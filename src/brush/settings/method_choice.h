@@ -27,7 +27,8 @@ constexpr int16_t method_without_plugin = cover_soft_method;
 int method_for_scripts(int method);
 
 void use_brush_method(int method);      // sets and records the method of the current brush
-void show_method();                     // shows the method of the current brush in the popups; an old mask method becomes what they show
+// Shows the method of the current brush in the popups. An old mask method becomes what they show.
+void sync_method_popups();
 
 // Wet brushes paint on a layer of their own: turns wet paint on in the current document if the
 // brush needs it.

@@ -17,17 +17,17 @@
 
 namespace canvora {
 
-struct PenEnd {
+struct BrushIdentity {
     Tool tool = brush_tool;
     BrushName brush;
     BrushSettings settings;             // with the user's changes to the variant
 };
 
-static std::optional<PenEnd> other_end;         // none until the pen is first turned over
+static std::optional<BrushIdentity> other_end;         // none until the pen is first turned over
 static bool eraser_in_use = false, eraser_is_down = false;
 
 // Restores the brush even if another tool is current: else the tip would get the eraser's brush later.
-static void take_up(const PenEnd& end)
+static void restore_brush_identity(const BrushIdentity& end)
 {
     if (!end.brush.brush.empty())
         select_brush_variant_by_names(end.brush, false);
@@ -60,9 +60,9 @@ static void follow_pen_end()
     if (eraser_is_down == eraser_in_use || playback_is_running())
         return;
     eraser_in_use = eraser_is_down;
-    const PenEnd before{current_tool, {brush_library.file, brush_choice.brush, current_variant_name()}, current_brush};
+    const BrushIdentity before{current_tool, {brush_library.file, brush_choice.brush, current_variant_name()}, current_brush};
     if (other_end)
-        take_up(*other_end);
+        restore_brush_identity(*other_end);
     else
         take_up_first_eraser();
     other_end = before;

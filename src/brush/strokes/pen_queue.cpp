@@ -42,7 +42,7 @@ static void take_reports()
     }
 }
 
-static void sample_pen(PeriodicTask& task, uint32_t tick)
+static void sample_pen_packet(PeriodicTask& task, uint32_t tick)
 {
     const TabletState& pen = tablet_state();
     const bool rests = tablet_reports().empty();
@@ -55,7 +55,7 @@ static void sample_pen(PeriodicTask& task, uint32_t tick)
         queue.samples.push_back({pen, int32_t(tick)});
 }
 
-static PeriodicTask sampler{.run = sample_pen};
+static PeriodicTask sampler{.run = sample_pen_packet};
 
 void start_pen_capture()
 {

@@ -115,7 +115,7 @@ static bool play_end(const PlayedToken& token)
 
 static std::vector<StrokePoint> read_points;            // of lines that wait for their block
 
-static void put_read_points(Recording& out)
+static void put_point_block(Recording& out)
 {
     if (!read_points.empty())
         put_token(out, point_token(read_points));
@@ -136,7 +136,7 @@ static bool parse_end(TextCursor& line, TokenName name, Recording& out)
     const bool step_goes_on = parse_optional_keyword(line, "continued");
     if (!parse_end_of_line(line))
         return false;
-    put_read_points(out);
+    put_point_block(out);
     put_token(out, {name.code, step_goes_on, {}});
     return true;
 }
@@ -174,7 +174,7 @@ static bool parse_point(TextCursor& line, TokenName, Recording& out)
     point.bearing = real_to_fixed(bearing);
     read_points.push_back(point);
     if (read_points.size() == max_block_points)
-        put_read_points(out);
+        put_point_block(out);
     return true;
 }
 

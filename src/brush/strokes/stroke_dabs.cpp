@@ -59,7 +59,7 @@ void stroke_first_point(const StrokePoint& point)
     if (is_rake) {
         begin_rake_stroke(point);
     } else {
-        stroke.mix_color = color_at_stroke_start(start);
+        stroke.mix_color = sample_clone_color(start);
         paint_dab({point});
     }
     stroke.axes = dab_set.axes;

@@ -157,7 +157,7 @@ void move_left_to_fit(const PaletteState& page)
 bool page_suits_brush(int page)
 {
     switch (page) {
-    case bristle_page: return dab_type(current_brush.dab) == DabType::bristle;
+    case bristle_page: return get_dab_type(current_brush.dab) == DabType::bristle;
     case cloning_page: return brush_clones();
     case nozzle_page: return current_brush.method.stroke_type == nozzle_stroke;
     case rake_page: return current_brush.method.stroke_type == rake_stroke;

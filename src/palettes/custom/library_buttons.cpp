@@ -90,7 +90,7 @@ LibraryButtonKind paper_buttons()
     return {.item_type = paper_type,
             .library = LibraryKind::paper,
             .open_library = [] { return paper_choice.library; },
-            .open = open_paper_library,
+            .open = open_paper_file,
             .choose = [](const FileSpec&, const LibraryRec& item) { choose_in_drawer("Paper", item); },
             .current_name = [] { return paper_choice.name; },
             .holds = [](const FileSpec& file, const LibraryRec& item) {

@@ -50,7 +50,7 @@ static int current_brush_item()
 static void make_drawer_brush_current(int id)
 {
     if (id <= int(brush_library.brushes.size()))
-        choose_brush(std::string(brush_library.brushes[size_t(id) - 1]));
+        choose_brush_in_drawer(std::string(brush_library.brushes[size_t(id) - 1]));
 }
 
 void refresh_brush_drawer() { refresh_library_drawer(find_library_drawer("Brush")); }

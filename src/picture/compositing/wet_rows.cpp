@@ -10,7 +10,7 @@ namespace canvora {
 
 Fixed wet_fringe_value = fixed_one;
 
-std::array<uint16_t, 64> wet_concentrations(Fixed fringe)
+std::array<uint16_t, 64> build_density_table(Fixed fringe)
 {
     // A slider's end stands for 1.0. The exponent and the order of these products are
     // part of the result: documents dry as they looked.
@@ -25,10 +25,10 @@ std::array<uint16_t, 64> wet_concentrations(Fixed fringe)
 void composite_wet_layer_row(uint32_t* destination, const uint32_t* wet, int count, int step)
 {
     static Fixed built_for = wet_fringe_value;
-    static std::array<uint16_t, 64> concentrations = wet_concentrations(built_for);
+    static std::array<uint16_t, 64> concentrations = build_density_table(built_for);
     if (built_for != wet_fringe_value) {
         built_for = wet_fringe_value;
-        concentrations = wet_concentrations(built_for);
+        concentrations = build_density_table(built_for);
     }
     for (int i = 0; i < count; ++i, destination += step, wet += step) {
         const uint32_t w = *wet, d = *destination;

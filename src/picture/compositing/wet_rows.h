@@ -18,7 +18,7 @@ extern Fixed wet_fringe_value;
 void composite_wet_layer_row(uint32_t* destination, const uint32_t* wet, int count, int step);
 
 // The factor on the dye's density, 256 = 1.0, for each four steps of the concentration byte.
-std::array<uint16_t, 64> wet_concentrations(Fixed fringe);
+std::array<uint16_t, 64> build_density_table(Fixed fringe);
 
 // Writes every step-th pixel of every step-th row of `source`, a rectangle in tile
 // pixels, to `output`, which shows a whole tile reduced in the same way: the first pixel

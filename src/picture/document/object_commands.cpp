@@ -171,7 +171,7 @@ static bool take_index(std::string_view& path, int& index)
     return digits > 0;
 }
 
-static bool select_by_path(Picture& picture, std::string_view path)
+static bool find_floater_by_path(Picture& picture, std::string_view path)
 {
     Group* group = &picture;
     if (!take(path, '/'))
@@ -213,7 +213,7 @@ bool select_floater_by_path(std::string_view path)
     redraw_frames();
     deselect_object_tree(picture);
     target_object(picture, nullptr);
-    const bool found = path.empty() || select_by_path(picture, path);
+    const bool found = path.empty() || find_floater_by_path(picture, path);
     redraw_frames();
     rebuild_object_lists();
     load_object_settings();

@@ -81,7 +81,7 @@ static int32_t step_between(int from, int to) { return to > 0 ? mtb_fixed_ratio(
 
 // Each result pixel is the mean of the source pixels under it, the outer ones by their part.
 template <int channels>
-CANVORA_WIDE_LOOPS static void shrink_row(const int32_t* in, int16_t* out, int from_width, int to_width)
+CANVORA_WIDE_LOOPS static void shrink_row_channel(const int32_t* in, int16_t* out, int from_width, int to_width)
 {
     using Value = canvora::Value<channels>;
     if (from_width == to_width) {
@@ -138,7 +138,7 @@ static ResampleResult shrink_rows(RowStream<channels> rows)
             if (done == taken) {
                 // Beyond the last row it repeats.
                 if (taken < rows.from.height * whole_row)
-                    shrink_row<channels>(rows.read(), reduced.data(), rows.from.width, rows.to.width);
+                    shrink_row_channel<channels>(rows.read(), reduced.data(), rows.from.width, rows.to.width);
                 taken += whole_row;
             }
             const int64_t weight = std::min(end, taken) - done;
@@ -184,7 +184,7 @@ struct Cubic {
     static void mix_rows(const int16_t* const* rows, uint8_t* out, int count, uint32_t fraction);
 };
 
-CANVORA_WIDE_LOOPS static void mix_cubic(const int16_t* __restrict a, const int16_t* __restrict b,
+CANVORA_WIDE_LOOPS static void cubic_blend_rows(const int16_t* __restrict a, const int16_t* __restrict b,
                                          const int16_t* __restrict c, const int16_t* __restrict d,
                                          uint8_t* __restrict out, int count, const std::array<int16_t, 4>& weights)
 {
@@ -198,7 +198,7 @@ CANVORA_WIDE_LOOPS static void mix_cubic(const int16_t* __restrict a, const int1
 template <int channels>
 void Cubic<channels>::mix_rows(const int16_t* const* rows, uint8_t* out, int count, uint32_t fraction)
 {
-    mix_cubic(rows[0], rows[1], rows[2], rows[3], out, count, cubic_weights[fraction >> 8]);
+    cubic_blend_rows(rows[0], rows[1], rows[2], rows[3], out, count, cubic_weights[fraction >> 8]);
 }
 
 template <int channels>
@@ -220,7 +220,7 @@ struct Linear {
     static void mix_rows(const int16_t* const* rows, uint8_t* out, int count, uint32_t fraction);
 };
 
-CANVORA_WIDE_LOOPS static void mix_linear(const int16_t* __restrict upper, const int16_t* __restrict lower,
+CANVORA_WIDE_LOOPS static void linear_blend_rows(const int16_t* __restrict upper, const int16_t* __restrict lower,
                                           uint8_t* __restrict out, int count, int32_t fraction)
 {
     for (int i = 0; i < count; ++i)
@@ -230,7 +230,7 @@ CANVORA_WIDE_LOOPS static void mix_linear(const int16_t* __restrict upper, const
 template <int channels>
 void Linear<channels>::mix_rows(const int16_t* const* rows, uint8_t* out, int count, uint32_t fraction)
 {
-    mix_linear(rows[1], rows[2], out, count, int32_t(fraction));
+    linear_blend_rows(rows[1], rows[2], out, count, int32_t(fraction));
 }
 
 template <class Method, int channels>

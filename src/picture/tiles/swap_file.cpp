@@ -24,9 +24,9 @@ bool disk_error_pending = false, undo_error_pending = false;
 SwapFileCalls swap_file_calls = {pwrite, pread, posix_fallocate};
 
 static int file = -1;
-static uint32_t slot_count = 0;             // slot 0 included, which stands for "none"
-// One bit each; those beyond slot_count are 0. Never destroyed: a buffer may live until the very end.
-static std::vector<uint64_t>& used_slots = *new std::vector<uint64_t>;
+static uint32_t swap_slot_count = 0;             // slot 0 included, which stands for "none"
+// One bit each; those beyond swap_slot_count are 0. Never destroyed: a buffer may live until the very end.
+static std::vector<uint64_t>& swap_slot_map = *new std::vector<uint64_t>;
 static size_t first_free_word = 0;          // no free slot lies in the words before it
 
 bool swap_file_is_open() { return file >= 0; }
@@ -56,8 +56,8 @@ static bool create_swap_file()
     }
     if (!created && !create_swap_file(user_cache_folder()))
         return false;
-    slot_count = 1;
-    used_slots.assign(1, 1);
+    swap_slot_count = 1;
+    swap_slot_map.assign(1, 1);
     first_free_word = 0;
     return true;
 }
@@ -67,21 +67,21 @@ bool grow_swap_file(int64_t tiles)
     if (!swap_file_is_open() && !create_swap_file())
         return false;
     const int64_t needed = tiles + 1;
-    if (needed <= slot_count)
+    if (needed <= swap_slot_count)
         return true;
     if (needed > UINT32_MAX)
         return false;
-    const int64_t size = slot_count * swap_slot_bytes;
+    const int64_t size = swap_slot_count * swap_slot_size;
     int error = EINTR;      // retry when a signal interrupts
     while (error == EINTR)
-        error = swap_file_calls.reserve(file, size, needed * swap_slot_bytes - size);
+        error = swap_file_calls.reserve(file, size, needed * swap_slot_size - size);
     if (error != 0) {
         // Give back the space of a failed reservation, or the disk stays full.
         [[maybe_unused]] const int result = ftruncate(file, size);
         return false;
     }
-    slot_count = uint32_t(needed);
-    used_slots.resize(needed / 64 + 1);
+    swap_slot_count = uint32_t(needed);
+    swap_slot_map.resize(needed / 64 + 1);
     return true;
 }
 
@@ -91,30 +91,30 @@ void delete_swap_file()
         return;
     close(file);
     file = -1;
-    slot_count = 0;
-    used_slots.clear();
+    swap_slot_count = 0;
+    swap_slot_map.clear();
 }
 
 uint32_t take_swap_slot()
 {
-    for (; first_free_word < used_slots.size(); ++first_free_word) {
-        uint64_t& word = used_slots[first_free_word];
+    for (; first_free_word < swap_slot_map.size(); ++first_free_word) {
+        uint64_t& word = swap_slot_map[first_free_word];
         const uint64_t slot = first_free_word * 64 + std::countr_one(word);
-        if (word != UINT64_MAX && slot < slot_count) {
+        if (word != UINT64_MAX && slot < swap_slot_count) {
             word |= word + 1;       // its lowest bit that was 0
             return uint32_t(slot);
         }
-        if (slot >= slot_count)
+        if (slot >= swap_slot_count)
             break;
     }
-    return swap_file_is_open() && grow_swap_file(slot_count + 10) ? take_swap_slot() : 0;
+    return swap_file_is_open() && grow_swap_file(swap_slot_count + 10) ? take_swap_slot() : 0;
 }
 
 void free_swap_slot(uint32_t slot)
 {
-    if (slot == 0 || slot >= slot_count)
+    if (slot == 0 || slot >= swap_slot_count)
         return;
-    used_slots[slot / 64] &= ~(uint64_t(1) << slot % 64);
+    swap_slot_map[slot / 64] &= ~(uint64_t(1) << slot % 64);
     first_free_word = std::min<size_t>(first_free_word, slot / 64);
 }
 
@@ -124,7 +124,7 @@ static bool move_slot(Call call, uint32_t slot, Byte* bytes)
 {
     int attempts_left = 4;
     for (int64_t done = 0; done < tile_pixel_bytes;) {
-        const ssize_t count = call(file, bytes + done, tile_pixel_bytes - done, slot * swap_slot_bytes + done);
+        const ssize_t count = call(file, bytes + done, tile_pixel_bytes - done, slot * swap_slot_size + done);
         if (count > 0)
             done += count;
         else if ((count == 0 || errno != EINTR) && --attempts_left == 0)
@@ -142,13 +142,13 @@ static bool report_result(bool good, bool& failing)
     return good;
 }
 
-bool write_swap_slot(uint32_t slot, const uint32_t* pixels)
+bool write_tile_to_slot(uint32_t slot, const uint32_t* pixels)
 {
     static bool failing = false;
     return report_result(move_slot(swap_file_calls.write, slot, reinterpret_cast<const char*>(pixels)), failing);
 }
 
-bool read_swap_slot(uint32_t slot, uint32_t* pixels)
+bool read_tile_from_slot(uint32_t slot, uint32_t* pixels)
 {
     static bool failing = false;
     return report_result(move_slot(swap_file_calls.read, slot, reinterpret_cast<char*>(pixels)), failing);

@@ -7,7 +7,7 @@
 
 namespace canvora {
 
-constexpr int64_t swap_slot_bytes = 57856;      // 57,600 of pixels, then 256 that are never written
+constexpr int64_t swap_slot_size = 57856;       // 57,600 of pixels, then 256 that are never written
 
 bool swap_file_is_open();
 // Makes the file if there is none and takes disk space for that many tiles now, so that a
@@ -20,8 +20,8 @@ void delete_swap_file();
 void free_swap_slot(uint32_t slot);             // 0 is allowed
 
 // One tile's pixels. Failures set disk_error_pending, once for a series of failures.
-[[nodiscard]] bool write_swap_slot(uint32_t slot, const uint32_t* pixels);
-[[nodiscard]] bool read_swap_slot(uint32_t slot, uint32_t* pixels);
+[[nodiscard]] bool write_tile_to_slot(uint32_t slot, const uint32_t* pixels);
+[[nodiscard]] bool read_tile_from_slot(uint32_t slot, uint32_t* pixels);
 
 // The system calls used for the file. Tests replace them to inject failures.
 struct SwapFileCalls {

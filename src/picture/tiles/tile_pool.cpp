@@ -24,7 +24,7 @@ constexpr int smallest_pool = 8;
 constexpr int too_little_memory_to_run = 67;
 constexpr int16_t memory_info_alert = 109;
 
-static int half_of_tiles() { return std::max(tiles_that_fit / 2, std::min(tiles_that_fit, smallest_pool)); }
+static int half_tiles() { return std::max(tiles_that_fit / 2, std::min(tiles_that_fit, smallest_pool)); }
 
 static bool make_room(int64_t bytes)
 {
@@ -43,7 +43,7 @@ bool init_tile_pool(bool half_memory)
     // Twice as much address space: while the swap file can't be written the pool may outgrow its limit.
     const int room = reserve_tile_memory(int(std::min<int64_t>(fit, INT32_MAX / 4)) * 2 + 1024);
     tiles_that_fit = int(std::min<int64_t>(fit, room));
-    tile_pool_limit = half_memory ? half_of_tiles() : tiles_that_fit;
+    tile_pool_limit = half_memory ? half_tiles() : tiles_that_fit;
     free_memory_reserve = tiles_that_fit >= 80 ? 500'000 : 200'000;
     room_maker = make_room;
 
@@ -64,7 +64,7 @@ bool init_tile_pool(bool half_memory)
 void use_half_memory_for_tiles(bool half_memory)
 {
     if (half_memory) {
-        tile_pool_limit = half_of_tiles();
+        tile_pool_limit = half_tiles();
         release_tiles_for_bytes((tiles_that_fit - tile_pool_limit) * tile_bytes);
     } else {
         tile_pool_limit = tiles_that_fit;
@@ -88,7 +88,7 @@ int64_t count_virtual_tiles()
     return count;
 }
 
-uint32_t make_swap_slot()
+uint32_t assign_swap_slot()
 {
     for (;;) {
         if (const uint32_t slot = take_swap_slot())
@@ -105,7 +105,7 @@ bool virtualize_all_buffers()
     for (Tile& tile : all_tiles()) {
         if (!tile.entry || tile.entry->slot)
             continue;
-        const uint32_t slot = make_swap_slot();
+        const uint32_t slot = assign_swap_slot();
         if (slot == 0) {
             debug_message("Tiles: bad virtual space calculation!");
             return false;

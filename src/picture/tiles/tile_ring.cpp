@@ -189,7 +189,7 @@ bool save_tile(Tile& tile)
     uint32_t& slot = tile.entry->slot;
     if (slot == 0)
         slot = take_swap_slot();
-    if (slot == 0 || !write_swap_slot(slot, tile.pixels)) {
+    if (slot == 0 || !write_tile_to_slot(slot, tile.pixels)) {
         tile.stamp = tile_use_stamp++;
         return false;
     }

@@ -52,7 +52,7 @@ bool virtualize_all_buffers();
 bool open_swap_file();          // the same if it isn't open yet; on a failure it stays closed
 
 // Returns a free slot, dropping undo records if needed; 0 if there is no disk space.
-[[nodiscard]] uint32_t make_swap_slot();
+[[nodiscard]] uint32_t assign_swap_slot();
 
 std::vector<TileTable*>& tile_tables();         // all existing tables
 

@@ -62,7 +62,7 @@ static bool give_slots_to_all(TileTable& table)
 {
     for (TileEntry& entry : table.entries) {
         if (entry.slot == 0)
-            entry.slot = make_swap_slot();
+            entry.slot = assign_swap_slot();
         if (entry.slot == 0)
             return false;
     }
@@ -71,7 +71,7 @@ static bool give_slots_to_all(TileTable& table)
 
 // In memory as long as that is enough for everybody, then on the disk: the tiles come when
 // they are written to.
-static bool reserve_space(TileTable& table)
+static bool fill_tiled_buffer(TileTable& table)
 {
     const bool swap_was_open = swap_file_is_open();
     for (;;) {
@@ -93,7 +93,7 @@ bool new_tiled_buffer(TiledBuffer& buffer, int width, int height)
 {
     buffer = {(width + tile_side - 1) / tile_side, (height + tile_side - 1) / tile_side, nullptr};
     buffer.table = std::make_unique<TileTable>(size_t(buffer.columns) * buffer.rows);
-    if (reserve_space(*buffer.table))
+    if (fill_tiled_buffer(*buffer.table))
         return true;
     free_tiled_buffer(buffer);
     return false;
@@ -184,7 +184,7 @@ Tile* load_missing_tile(const TiledBuffer& buffer, int column, int row, bool to_
     if (!entry->has_content) {
         // The memory last held another image.
         std::memset(tile->pixels, 0, tile_pixel_bytes);
-    } else if (!read_swap_slot(entry->slot, tile->pixels)) {
+    } else if (!read_tile_from_slot(entry->slot, tile->pixels)) {
         // The stored pixels may be readable next time, so they stay the ones that count.
         return_tile(*std::exchange(entry->tile, nullptr), RingEnd::head);
         return note_tile_failure();

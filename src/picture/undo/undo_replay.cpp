@@ -43,7 +43,7 @@ static void selection_restored(Picture& picture, bool pixels_came_back)
         selection_tools.selection_restored(picture, pixels_came_back);
 }
 
-static void restore_selection(UndoRecord& record)
+static void exchange_undo_paths(UndoRecord& record)
 {
     SelectionState& selection = record.object->selection;
     std::swap(selection, *record.saved_selection);
@@ -130,7 +130,7 @@ static void replay_pixels(UndoRecord& record)
         compute_group_bounds(*record.picture);
     }
     if (record.saved_selection)
-        restore_selection(record);
+        exchange_undo_paths(record);
 }
 
 static void replay_dry(UndoRecord& record)
@@ -196,7 +196,7 @@ static void replay_object_list(UndoRecord& record)
 {
     replay_object_changes(record);
     if (record.saved_selection)
-        restore_selection(record);
+        exchange_undo_paths(record);
     make_first_selected_current();
 }
 
@@ -230,7 +230,7 @@ static void replay_object_edits(UndoRecord& record)
     Picture& picture = *record.picture;
     replay_object_changes(record);
     if (record.saved_selection)
-        restore_selection(record);
+        exchange_undo_paths(record);
     Cruiser* current = std::exchange(record.cruiser, picture.current_cruiser);
     if (record.cruiser)
         record.cruiser->selected = false;
@@ -321,7 +321,7 @@ static void replay_mask_plane(UndoRecord& record)
 UndoReplay undo_replays[undo_code_end] = {
     nullptr,
     replay_pixels,
-    restore_selection,                              // outlines
+    exchange_undo_paths,                            // outlines
     replay_object_list, replay_object_list,         // added, removed
     replay_object_list,                             // restacked
     replay_float, replay_float,                     // floated, dropped

@@ -151,7 +151,7 @@ static const uint32_t* read_canvas(const CanvasPlan& plan, int column, int row, 
     return canvas.data();
 }
 
-static void take_steps(const uint32_t* tile, const PixelGrid& grid)
+static void subsample_tile(const uint32_t* tile, const PixelGrid& grid)
 {
     const int step = grid.step, count = rect_width(grid.area) / step;
     tile += grid.area.top % tile_side * tile_side + grid.area.left % tile_side;
@@ -189,7 +189,7 @@ static Rect on_steps(const Rect& r, int step)
 }
 
 // Tints what each mask that is shown selects.
-static void lay_mask_planes(const Picture& picture, const PixelGrid& grid)
+static void overlay_mask_planes_on_tile(const Picture& picture, const PixelGrid& grid)
 {
     const int width = rect_width(grid.area), count = width / grid.step;
     for (const MaskPlane& plane : picture.masks.planes) {
@@ -219,7 +219,7 @@ ComposedTile compose_canvas_tile(const CanvasPlan& plan, int column, int row, co
     if (!cover) {
         const uint32_t* pixels = read_canvas(plan, column, row, part);
         if (plan.combined_area) {
-            take_steps(pixels, grid);
+            subsample_tile(pixels, grid);
             if (mtb_intersect_rect(part, on_steps(*plan.combined_area, step), shared))
                 combine(plan, pixels, column, row, shared);
         } else if (plan.combine) {
@@ -227,10 +227,10 @@ ComposedTile compose_canvas_tile(const CanvasPlan& plan, int column, int row, co
         } else {
             if (step == 1 && !has_objects && !plan.mask_overlay && !plan.grid && !plan.output_preview)
                 return {pixels, tile_side};
-            take_steps(pixels, grid);
+            subsample_tile(pixels, grid);
         }
         if (plan.mask_overlay)
-            lay_mask_planes(*plan.picture, grid);
+            overlay_mask_planes_on_tile(*plan.picture, grid);
     }
     if (has_objects) {
         ObjectRules rules;

@@ -227,11 +227,11 @@ TEST_F(Dabs, TakeTheirColorsFromWhereTheBrushSays)
     use_brush(1, 4);
     BrushMethodSettings& method = current_brush.method;
     const FixedPoint left{fixed(20), fixed(30)}, right{fixed(80), fixed(30)};
-    EXPECT_EQ(color_at_stroke_start(left), 0u);
+    EXPECT_EQ(sample_clone_color(left), 0u);
     method.resaturation_complement = 0xFFFF;
-    EXPECT_EQ(color_at_stroke_start(left), 0xC00000u);
+    EXPECT_EQ(sample_clone_color(left), 0xC00000u);
     method.resaturation_complement = 0x8000;
-    EXPECT_NEAR(int(color_at_stroke_start(right)), 0x60, 1);
+    EXPECT_NEAR(int(sample_clone_color(right)), 0x60, 1);
 
     // A brush that has run dry paints with what it carries alone.
     method.opacity = fixed_one;
@@ -244,7 +244,7 @@ TEST_F(Dabs, TakeTheirColorsFromWhereTheBrushSays)
     clone_source_picture = source.get();
     stroke.resaturation_complement = 0;
     method.use_clone_color = true;
-    EXPECT_EQ(color_at_stroke_start(right), 0x0000C0u);
+    EXPECT_EQ(sample_clone_color(right), 0x0000C0u);
     paint_dab(dab_at(80, 30));
     EXPECT_EQ(pixels()[30 * 100 + 80], 0x0000C0u);
     method.opacity_expression = ExpressionSource::clone_source;
@@ -373,7 +373,7 @@ TEST_F(Dabs, OfDamagedVariantsHarmNothing)
         variant.dab.angle_range %= fixed_one / 4;
         variant.method.method = int16_t(random() % 35);
         variant.method.use_clone_color = false;
-        ASSERT_TRUE(use_brush_variant(variant));
+        ASSERT_TRUE(load_brush_variant(variant));
         stroke.direction = Fixed(random());
         stroke.mix_color = uint32_t(random());
         for (int dab = 0; dab < 5; ++dab) {

@@ -25,7 +25,7 @@ TEST_F(Looks, SetBrushAndPaperUntilOneIsChanged)
     EXPECT_EQ(paper_choice.name, "Rough");
     EXPECT_EQ(paper_choice.scale, 0x18000);
     EXPECT_GE(current_brush_look_index(), 0);
-    EXPECT_TRUE(choose_paper("Laid"));
+    EXPECT_TRUE(set_current_paper("Laid"));
     EXPECT_EQ(current_brush_look_index(), -1);
     EXPECT_FALSE(select_brush_look_by_name("No Such Look"));
     EXPECT_EQ(take_messages().size(), 1u);
@@ -37,9 +37,9 @@ TEST_F(Looks, TheSampleOfEveryVariantLeavesNoTrace)
     ASSERT_TRUE(select_brush_look_by_name("Cold Wash"));
     const Pixels before = pixels();
     for (const std::string& brush : brush_library.brushes) {
-        ASSERT_TRUE(choose_brush(brush));
+        ASSERT_TRUE(choose_brush_in_drawer(brush));
         for (int i = 0; i < int(brush_choice.variants.size()); ++i) {
-            ASSERT_TRUE(choose_variant(i));
+            ASSERT_TRUE(switch_brush_variant(i));
             take_recorded();
             const int32_t seed = random_seed();
             const bool could_undo = is_enabled("Undo");     // a wet brush turns the wet layer on
@@ -86,7 +86,7 @@ TEST_F(Looks, AreSavedByTheDesignerWithTheirSample)
 
 TEST_F(BuiltVariants, KeepChangesUntilTheDefaultIsRestored)
 {
-    ASSERT_TRUE(choose_brush("Oils"));
+    ASSERT_TRUE(choose_brush_in_drawer("Oils"));
     const BrushSettings original = current_brush;
     current_brush.dab.max_size += 3 * fixed_one;
     current_brush.method.spacing = 0x5000;
@@ -98,7 +98,7 @@ TEST_F(BuiltVariants, KeepChangesUntilTheDefaultIsRestored)
     const std::span<const uint8_t> block = find_pen_pack(brush_choice.variants[size_t(brush_choice.variant)].id);
     EXPECT_TRUE(adopt_dab_set(changed.dab, unpack_pen_pack_nibs(block)));
     EXPECT_TRUE(unpack_pen_pack_nibs(block.first(block.size() - 9)).empty());
-    ASSERT_TRUE(choose_brush("Pens") && choose_brush("Oils"));
+    ASSERT_TRUE(choose_brush_in_drawer("Pens") && choose_brush_in_drawer("Oils"));
     EXPECT_EQ(current_brush, changed);
     EXPECT_EQ(pack_built_variant({}, dab_set), dabs);
 

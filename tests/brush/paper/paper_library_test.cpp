@@ -35,8 +35,8 @@ struct Papers : testing::Test {
     Papers()
     {
         resource_byte_order = swap_resource_bytes;
-        EXPECT_TRUE(open_paper_library(file_spec_in_app_folder("Canvora.PAP")));
-        EXPECT_TRUE(choose_paper(paper_names().front()));
+        EXPECT_TRUE(open_paper_file(file_spec_in_app_folder("Canvora.PAP")));
+        EXPECT_TRUE(set_current_paper(paper_names().front()));
     }
     ~Papers() override { current_paper = even; }
 
@@ -69,7 +69,7 @@ TEST_F(Papers, ThatComeWithTheProgramAreEvenAndWithoutSeams)
     EXPECT_GE(paper_names().size(), 6u);
     for (const std::string& name : paper_names()) {
         SCOPED_TRACE(name);
-        ASSERT_TRUE(choose_paper(name));
+        ASSERT_TRUE(set_current_paper(name));
         const std::vector<uint8_t> greys = grain();
         const int width = current_paper.width, height = current_paper.height;
         std::array<int, 256> counts{};
@@ -103,14 +103,14 @@ TEST_F(Papers, AreScaledAndInvertedUntilAnotherIsChosen)
     set_grain_inverted(false);
     EXPECT_TRUE(set_paper_scale(fixed_one / 1000));
     EXPECT_EQ(current_paper.width, width / 16) << "the smallest there is";
-    EXPECT_TRUE(choose_paper(paper_names().front()));
+    EXPECT_TRUE(set_current_paper(paper_names().front()));
     EXPECT_EQ(grain(), before);
 
-    EXPECT_FALSE(choose_paper("Velvet"));
+    EXPECT_FALSE(set_current_paper("Velvet"));
     EXPECT_EQ(Messages::told.size(), 1u);
     EXPECT_EQ(grain(), before);
 
-    const PaperGrainBytes dot = scale_paper_grain({1, 1, {77}}, fixed_one / 4).value();
+    const PaperGrainBytes dot = rescale_paper_grain({1, 1, {77}}, fixed_one / 4).value();
     EXPECT_EQ(dot.width * dot.height, 1);
     EXPECT_EQ(dot.bytes[0], 77);
 }
@@ -126,8 +126,8 @@ TEST_F(Papers, OfDamagedAndOldLibraries)
         return data;
     };
     constexpr uint32_t now = type_code("QVPG"), old = type_code("QVFP");
-    EXPECT_FALSE(open_paper_library(library_with(now, "Empty.PAP", {})));
-    EXPECT_TRUE(choose_paper(paper_names().front())) << "the library before is still open";
+    EXPECT_FALSE(open_paper_file(library_with(now, "Empty.PAP", {})));
+    EXPECT_TRUE(set_current_paper(paper_names().front())) << "the library before is still open";
 
     Messages::told.clear();
     const std::pair<const char*, std::vector<uint8_t>> damaged[] = {
@@ -136,16 +136,16 @@ TEST_F(Papers, OfDamagedAndOldLibraries)
     };
     for (const auto& [name, data] : damaged) {
         SCOPED_TRACE(name);
-        EXPECT_TRUE(open_paper_library(library_with(now, name, data)));
-        EXPECT_FALSE(choose_paper("Mine"));
+        EXPECT_TRUE(open_paper_file(library_with(now, name, data)));
+        EXPECT_FALSE(set_current_paper("Mine"));
     }
     EXPECT_EQ(Messages::told.size(), std::size(damaged));
     EXPECT_EQ(grain(), before);
     set_grain_inverted(true);
     EXPECT_EQ(grain()[5], 255 - before[5]) << "though its library is closed";
 
-    EXPECT_TRUE(open_paper_library(library_with(now, "Long.PAP", paper(9000, 1, 22, 9000))));
-    EXPECT_TRUE(choose_paper("Mine"));
+    EXPECT_TRUE(open_paper_file(library_with(now, "Long.PAP", paper(9000, 1, 22, 9000))));
+    EXPECT_TRUE(set_current_paper("Mine"));
     EXPECT_FALSE(set_paper_scale(4 * fixed_one)) << "too wide";
     room_maker = [](int64_t) { return false; };
     EXPECT_FALSE(set_paper_scale(2 * fixed_one));
@@ -156,8 +156,8 @@ TEST_F(Papers, OfDamagedAndOldLibraries)
 
     const std::vector<uint8_t> pixels = {0, 1, 0, 2, 0, 1, 0, 0, 0, 1, 0, 72, 0, 0, 0, 0, 0, 0, 0, 0, 0, 22,
                                          10, 20, 31, 0, 255, 255, 255, 0};
-    EXPECT_TRUE(open_paper_library(library_with(old, "Old.PAP", pixels)));
-    EXPECT_TRUE(choose_paper("Mine"));
+    EXPECT_TRUE(open_paper_file(library_with(old, "Old.PAP", pixels)));
+    EXPECT_TRUE(set_current_paper("Mine"));
     EXPECT_EQ(grain(), (std::vector<uint8_t>{20, 255}));
 }
 

@@ -36,7 +36,7 @@ struct FullDisk {
 
 TEST_F(Libraries, LoseAVariantOnlyWhenTheUserAgrees)
 {
-    ASSERT_TRUE(choose_brush("Stamps") && choose_variant(1));
+    ASSERT_TRUE(choose_brush_in_drawer("Stamps") && switch_brush_variant(1));
     EXPECT_FALSE(delete_brush_variant());
     EXPECT_EQ(take_messages(), Texts{"Delete the saved variant “Splashes” of the brush “Stamps”?"});
     for (int left = 2; left >= 1; --left) {
@@ -53,7 +53,7 @@ TEST_F(Libraries, LoseAVariantOnlyWhenTheUserAgrees)
 TEST_F(Libraries, TakeTheSettingsInUseForABrushThatIsSavedAgain)
 {
     new_document(40, 40);
-    ASSERT_TRUE(choose_brush("Pens"));
+    ASSERT_TRUE(choose_brush_in_drawer("Pens"));
     current_brush.method.spacing = 0x5000;
     EXPECT_FALSE(save_brush("Oils"));
     answer_alert(1);
@@ -65,14 +65,14 @@ TEST_F(Libraries, TakeTheSettingsInUseForABrushThatIsSavedAgain)
 
 TEST_F(Libraries, OfferToDiscardBuiltVariantsWhenTheyAreFull)
 {
-    ASSERT_TRUE(choose_brush("Pens"));
+    ASSERT_TRUE(choose_brush_in_drawer("Pens"));
     const int16_t pen = variant_id();
     {
         ResourceChanges changes(brush_library.resources);
         changes.put(std::vector<uint8_t>(0xE00000), built_dabs_type, pen, "Pens");
         ASSERT_TRUE(changes.write());
     }
-    ASSERT_TRUE(choose_brush("Oils"));
+    ASSERT_TRUE(choose_brush_in_drawer("Oils"));
     EXPECT_FALSE(save_pen_pack());
     EXPECT_TRUE(find_pen_pack(variant_id()).empty());
     answer_alert(1);
@@ -84,7 +84,7 @@ TEST_F(Libraries, OfferToDiscardBuiltVariantsWhenTheyAreFull)
 
 TEST_F(Libraries, StayAsTheyWereWhenTheDiskIsFull)
 {
-    ASSERT_TRUE(choose_brush("Stamps") && choose_variant(1));
+    ASSERT_TRUE(choose_brush_in_drawer("Stamps") && switch_brush_variant(1));
     const BrushSettings stored = current_brush;
     const std::vector<uint8_t> dab = captured_dab.data, paper = read_library_paper(0)->bytes;
     current_brush.dab.flags = 0;
@@ -99,7 +99,7 @@ TEST_F(Libraries, StayAsTheyWereWhenTheDiskIsFull)
     }
     EXPECT_FALSE(done[0] || done[1] || done[2]);
     EXPECT_EQ(take_messages().size(), 6u) << "a question and a failure each";
-    ASSERT_TRUE(choose_brush("Pens") && choose_brush("Stamps"));
+    ASSERT_TRUE(choose_brush_in_drawer("Pens") && choose_brush_in_drawer("Stamps"));
     EXPECT_EQ(current_variant_name(), "Splashes");
     EXPECT_EQ(current_brush, stored);
     EXPECT_EQ(captured_dab.data, dab);

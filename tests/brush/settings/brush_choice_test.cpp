@@ -42,7 +42,7 @@ struct Brushes : Canvas {
         add("Chalk", "Sharp", 0.2);
         add("Pen", "Fine", 0.3);
         EXPECT_TRUE(open_brush_library_file(file));
-        EXPECT_TRUE(choose_brush("Pen"));
+        EXPECT_TRUE(choose_brush_in_drawer("Pen"));
         heard->active = true;
     }
     ~Brushes() override
@@ -90,33 +90,33 @@ TEST_F(Brushes, EachRemembersItsVariant)
     EXPECT_EQ(spacing(), 0.3);
     set_current_tool(dropper_tool);
     recorded();
-    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_TRUE(choose_brush_in_drawer("Chalk"));
     EXPECT_EQ(current_variant_name(), "Blunt");
     EXPECT_EQ(current_tool, brush_tool);
     EXPECT_EQ(recorded(), "variant \"Mine.BRS\" \"Chalk\" \"Blunt\"\n");
-    EXPECT_TRUE(choose_variant(1));
+    EXPECT_TRUE(switch_brush_variant(1));
     EXPECT_EQ(spacing(), 0.2);
-    EXPECT_TRUE(choose_brush("Pen"));
+    EXPECT_TRUE(choose_brush_in_drawer("Pen"));
     reopen();
-    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_TRUE(choose_brush_in_drawer("Chalk"));
     EXPECT_EQ(current_variant_name(), "Sharp");
 
-    EXPECT_FALSE(choose_variant(2));
-    EXPECT_FALSE(choose_brush("Feather"));
+    EXPECT_FALSE(switch_brush_variant(2));
+    EXPECT_FALSE(choose_brush_in_drawer("Feather"));
     EXPECT_EQ(Messages::told, std::vector<std::string>{"The library has no item “Feather”."});
     EXPECT_EQ(current_variant_name(), "Sharp");
 }
 
 TEST_F(Brushes, KeepWhatTheUserSaves)
 {
-    ASSERT_TRUE(choose_brush("Chalk") && choose_variant(1));
+    ASSERT_TRUE(choose_brush_in_drawer("Chalk") && switch_brush_variant(1));
     current_brush.method.spacing = fixed(0.5);
     set_color(ColorSide::current, 0x123456);
     EXPECT_TRUE(save_brush_variant_resource("Red", true));
     EXPECT_TRUE(Messages::told.empty());
     set_color(ColorSide::current, 0);
     reopen();
-    ASSERT_TRUE(choose_brush("Chalk"));
+    ASSERT_TRUE(choose_brush_in_drawer("Chalk"));
     EXPECT_EQ(current_variant_name(), "Red");
     EXPECT_EQ(spacing(), 0.5);
     EXPECT_EQ(current_color(), 0x123456u);
@@ -127,11 +127,11 @@ TEST_F(Brushes, KeepWhatTheUserSaves)
     alert_answer = [](int16_t, const std::string&) { return 2; };
     EXPECT_FALSE(save_brush_variant_resource("Sharp", false));
     reopen();
-    ASSERT_TRUE(choose_brush("Chalk"));
+    ASSERT_TRUE(choose_brush_in_drawer("Chalk"));
     EXPECT_EQ(brush_choice.variants.size(), 3u);
     EXPECT_EQ(brush_choice.variant, 0) << "in the place of the old one";
     EXPECT_EQ(spacing(), 0.5);
-    ASSERT_TRUE(choose_variant(1));
+    ASSERT_TRUE(switch_brush_variant(1));
     EXPECT_EQ(spacing(), 0.2);
 }
 
@@ -141,13 +141,13 @@ TEST_F(Brushes, OfOthersMayBeMarkedInOddWays)
     add("Chalk", "Later", 0.5, variant_selected);
     add("Chalk", "Made for a plug-in", 0.6, variant_selected | variant_has_brush_plugin);
     reopen();
-    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_TRUE(choose_brush_in_drawer("Chalk"));
     EXPECT_EQ(current_variant_name(), "Later");
-    EXPECT_TRUE(choose_variant(0));
-    EXPECT_FALSE(choose_variant(4));
+    EXPECT_TRUE(switch_brush_variant(0));
+    EXPECT_FALSE(switch_brush_variant(4));
     EXPECT_EQ(Messages::told.size(), 1u);
     reopen();
-    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_TRUE(choose_brush_in_drawer("Chalk"));
     EXPECT_EQ(current_variant_name(), "Blunt") << "only one is marked now";
 }
 
@@ -158,7 +158,7 @@ TEST_F(Brushes, AreChosenFromMenus)
     add("Chalk", "Old|New…", 0.6);
     reopen();
     add_program_menus();
-    EXPECT_TRUE(choose_brush("Pen"));
+    EXPECT_TRUE(choose_brush_in_drawer("Pen"));
     // Checked items in [ ], disabled ones in ( ).
     const auto shown = [](int16_t id) {
         update_now();
@@ -212,7 +212,7 @@ TEST_F(Brushes, LibrariesThatCannotBeReadStayAsTheyAre)
         EXPECT_FALSE(open_brush_library_file(damaged));
         EXPECT_EQ(Messages::told.size(), 1u);
         EXPECT_EQ(brush_library.file, file);
-        EXPECT_TRUE(choose_brush("Chalk"));
+        EXPECT_TRUE(choose_brush_in_drawer("Chalk"));
         EXPECT_EQ(std::filesystem::file_size(file_path(damaged)), bytes.size());
     }
     EXPECT_FALSE(open_brush_library_file(path_to_spec(user_data_folder() + "Missing.BRS")));
@@ -225,7 +225,7 @@ TEST_F(Brushes, LibrariesThatCannotBeReadStayAsTheyAre)
         if (!open_brush_library_file(write("Wild.BRS", wild)))
             continue;
         for (const std::string& brush : std::vector(brush_library.brushes))
-            choose_brush(brush);
+            choose_brush_in_drawer(brush);
         close_brush_library();
         brush_choice = {};
     }
@@ -243,9 +243,9 @@ TEST_F(Brushes, ComeFromTheProgramWhenTheUsersAreDamaged)
     EXPECT_EQ(current_brush, BrushSettings()) << "the first one is the brush that is there without a library";
     EXPECT_EQ(std::filesystem::file_size(path), 7u);
     for (const std::string& brush : std::vector(brush_library.brushes)) {
-        EXPECT_TRUE(choose_brush(brush));
+        EXPECT_TRUE(choose_brush_in_drawer(brush));
         for (int i = 0; i < int(brush_choice.variants.size()); ++i) {
-            EXPECT_TRUE(choose_variant(i));
+            EXPECT_TRUE(switch_brush_variant(i));
             EXPECT_TRUE(brush_can_paint()) << current_variant_name();
         }
     }
@@ -272,8 +272,8 @@ TEST_F(Brushes, WantedByNameMayBeMissing)
 {
     add("Chalk", "Fine", 0.4);
     reopen();
-    EXPECT_TRUE(choose_brush("Chalk"));
-    EXPECT_TRUE(choose_variant(1));
+    EXPECT_TRUE(choose_brush_in_drawer("Chalk"));
+    EXPECT_TRUE(switch_brush_variant(1));
     const FileSpec gone = path_to_spec(user_data_folder() + "Gone.BRS");
     const struct { BrushName wanted; const char* taken; const char* told; } cases[] = {
         {{file, "Feather", "Fine"}, "Fine", "The library “Mine.BRS” has no brush “Feather”."},
@@ -292,7 +292,7 @@ TEST_F(Brushes, WantedByNameMayBeMissing)
             EXPECT_EQ(recorded(), "");
         }
     }
-    EXPECT_TRUE(choose_brush("Chalk"));
+    EXPECT_TRUE(choose_brush_in_drawer("Chalk"));
     EXPECT_EQ(current_variant_name(), "Sharp") << "what the user chose himself";
 }
 
@@ -393,7 +393,7 @@ TEST_F(Brushes, StateTellsWhatTheUserChanged)
     EXPECT_EQ(state(), "size_slider    1.25000\nplus_or_minus_size_slider    0.50000\nbuild\nconcentration_slider 50 percent\n" + unchanged);
 
     // The sliders stand where they stood, but the sizes are now those of their rounded values.
-    ASSERT_TRUE(choose_variant(0));
+    ASSERT_TRUE(switch_brush_variant(0));
     set_brush_sizes(current_brush.dab, brush_size_sliders(current_brush.dab));
     EXPECT_EQ(state(), "size_slider    1.70059\nplus_or_minus_size_slider    0.60199\nbuild\n" + unchanged);
 }
@@ -418,7 +418,7 @@ TEST_F(Brushes, StateBringsTheBrushBackWhicheverIsCurrent)
     for (int round = 0; round < 20; ++round) {
         const bool has_variant = round % 2;
         SCOPED_TRACE(round);
-        ASSERT_TRUE(choose_brush("Pen"));
+        ASSERT_TRUE(choose_brush_in_drawer("Pen"));
         change_settings(3);
         if (!has_variant) {
             brush_choice = {};
@@ -428,7 +428,7 @@ TEST_F(Brushes, StateBringsTheBrushBackWhicheverIsCurrent)
         const auto recording = create_memory_recording();
         put_brush_state(*recording);
 
-        ASSERT_TRUE(choose_brush("Chalk"));
+        ASSERT_TRUE(choose_brush_in_drawer("Chalk"));
         change_settings(1);
         EXPECT_TRUE(play_now(open_memory_session(recording->tokens), SessionKind::script));
         if (!before.method.dryout_enabled)
@@ -467,7 +467,7 @@ TEST_F(Brushes, CapturedDabsGoWithSavedAndCopiedVariants)
     captured_dab = {1, 3, {10, 200, 30}};
     EXPECT_EQ(sample_captured_dab(0x18000, 0x8000), 200);
     current_brush.dab.flags = dab_is_captured;
-    ASSERT_TRUE(save_brush_variant_resource("Stamp", false) && choose_brush("Pen"));
+    ASSERT_TRUE(save_brush_variant_resource("Stamp", false) && choose_brush_in_drawer("Pen"));
     ASSERT_TRUE(copy_variant_to_brush("Chalk"));
     captured_dab = {};
     reopen();

@@ -33,7 +33,7 @@ struct BrushControls : Canvas {
         announcements.fixed = [](std::string_view name, Fixed value, bool) { shown[std::string(name)] = value; };
         announcements.state = [](std::string_view name, bool on) { shown[std::string(name)] = on; };
         announcements.enable = [](std::string_view name, bool on) { enabled[std::string(name)] = on; };
-        EXPECT_TRUE(use_brush_variant({}));
+        EXPECT_TRUE(load_brush_variant({}));
         heard->active = true;
     }
     ~BrushControls() override { announcements = {}; }
@@ -139,7 +139,7 @@ TEST_F(BrushControls, DabsAreBuiltAtOnceWhenThatIsQuick)
     slide("Set Brush Size Plus Minus", fixed(0.5));
     EXPECT_FALSE(dab_set_is_stale());
     choose("Set Dab Type", 3);
-    EXPECT_EQ(dab_type(current_brush.dab), DabType::captured);
+    EXPECT_EQ(get_dab_type(current_brush.dab), DabType::captured);
     EXPECT_TRUE(dab_set_is_stale()) << "nothing was captured";
     EXPECT_TRUE(Messages::told.empty());
     general_prefs.auto_build_brush = false;

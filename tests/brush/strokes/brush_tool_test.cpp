@@ -33,7 +33,7 @@ struct BrushTool : DocumentTest {
         static const BrushHooks hooks = brush_hooks;
         tool_actions[brush_tool] = brush;
         brush_hooks = hooks;
-        EXPECT_TRUE(use_brush_variant({}));
+        EXPECT_TRUE(load_brush_variant({}));
         recording->active = true;
         // Other tests have the real clock, and the pen's never runs backwards. Whoever waits gets on.
         set_tick_source(nullptr);

@@ -80,7 +80,7 @@ TEST_F(Mover, MovesABrushWholeAndTheProgramFollows)
     EXPECT_NE(brush_choice.brush, brush);
 
     ASSERT_TRUE(copy_mover_item(*other, brush, *own));
-    ASSERT_TRUE(choose_brush(brush));
+    ASSERT_TRUE(choose_brush_in_drawer(brush));
     EXPECT_EQ(int(brush_choice.variants.size()), variants);
 }
 

@@ -60,7 +60,7 @@ TEST_F(ControlsExtras, ChangeTheirSettingAndFollowTheVariant)
     ask_for(0x80000000);
     EXPECT_EQ(rect_width(controls().window->port_rect), own_width) << "they belong to the Brush page";
     EXPECT_EQ(copies().size(), 1u);
-    ASSERT_TRUE(choose_variant(1));
+    ASSERT_TRUE(switch_brush_variant(1));
     EXPECT_TRUE(copies().empty());
     EXPECT_EQ(rect_width(controls().window->port_rect), own_width);
     EXPECT_EQ(bound_controls("Dab Spacing Size").size(), 1u);

@@ -171,7 +171,7 @@ TEST_F(Drawers, FollowTheirLibraries)
     EXPECT_TRUE(find_drawer_item_by_name(&own, brush_choice.brush)->slot_button->selected);
 
     drawer.items.pop_back();
-    ASSERT_TRUE(open_paper_library(paper_choice.library));
+    ASSERT_TRUE(open_paper_file(paper_choice.library));
     EXPECT_EQ(drawer.items.size(), paper_names().size());
 }
 

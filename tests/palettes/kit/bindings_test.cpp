@@ -56,7 +56,7 @@ TEST_F(Bindings, ShowWhatAScriptSetsAndRecordNothingMore)
     EXPECT_EQ(shown_item("Brush Method"), "Buildup");
     EXPECT_EQ(shown_item("Brush Submethod"), "Soaked");
 
-    ASSERT_TRUE(choose_brush(brush_library.brushes.back()));
+    ASSERT_TRUE(choose_brush_in_drawer(brush_library.brushes.back()));
     EXPECT_EQ(shown_item("Current Brush"), brush_library.brushes.back());
     EXPECT_EQ(shown_item("Brush Variant"), current_variant_name());
 
@@ -84,7 +84,7 @@ TEST_F(Bindings, LetThePreviewFollowABrushThatIsChosenAgain)
 {
     ASSERT_TRUE(play("size_slider 4"));
     repaint_palettes();
-    ASSERT_TRUE(choose_variant(brush_choice.variant));
+    ASSERT_TRUE(switch_brush_variant(brush_choice.variant));
     EXPECT_FALSE(mtb_empty_region(find_palette(brushes_palette)->window->update_region));
 }
 

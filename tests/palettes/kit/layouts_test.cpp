@@ -44,12 +44,12 @@ TEST_F(Layouts, BringBackPlacesPagesAndSlots)
     set_palette_visible(*find_palette(controls_palette), false);
     switch_palette_state(*find_palette(art_materials_palette), paper_page, false);
     tear_off_palette_state(*find_palette(brush_controls_palette), size_page, {200, 700, 200, 700});
-    ASSERT_TRUE(choose_brush(brush_library.brushes.back()));
+    ASSERT_TRUE(choose_brush_in_drawer(brush_library.brushes.back()));
     const int slot = find_library_drawer("Brush")->items.back().slot;
     open_drawer(*find_palette(brushes_palette), true);
 
     const PaletteLayout layout = stored_layout();
-    ASSERT_TRUE(choose_brush(brush_library.brushes.front()));
+    ASSERT_TRUE(choose_brush_in_drawer(brush_library.brushes.front()));
     build_anew(layout);
     EXPECT_EQ(place_of(tools_palette), (Point{300, 500}));
     EXPECT_EQ(find_palette(tools_palette)->window->port_rect.bottom, 100);

@@ -11,13 +11,13 @@ using namespace canvora;
 
 TEST(WetRows, ConcentrationGrowsWithTheFringe)
 {
-    const auto plain = wet_concentrations(fixed_one);
+    const auto plain = build_density_table(fixed_one);
     EXPECT_EQ(plain[0], 15);        // 256 / 17
     EXPECT_EQ(plain[16], 256);
     EXPECT_EQ(plain[63], 963);
-    EXPECT_EQ(wet_concentrations(0xFFFF), plain);
-    EXPECT_EQ(wet_concentrations(0)[0], 256);
-    EXPECT_EQ(wet_concentrations(5 * fixed_one)[63], 65535);    // no wrapping into pale paint
+    EXPECT_EQ(build_density_table(0xFFFF), plain);
+    EXPECT_EQ(build_density_table(0)[0], 256);
+    EXPECT_EQ(build_density_table(5 * fixed_one)[63], 65535);    // no wrapping into pale paint
 }
 
 TEST(WetRows, WetPaintLiesOverTheCanvasAsDye)

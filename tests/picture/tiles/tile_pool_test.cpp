@@ -152,7 +152,7 @@ TEST_F(TilePool, SwapFileIsPrivateAndReusesItsLowestSlots)
     TiledBuffer image = painted(20);
     const std::filesystem::path path = swap_path();
     EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
-    EXPECT_EQ(std::filesystem::file_size(path), 21 * swap_slot_bytes);
+    EXPECT_EQ(std::filesystem::file_size(path), 21 * swap_slot_size);
     EXPECT_EQ(tile_entry(image, 19, 0).slot, 20u);
 
     free_swap_slot(7);
@@ -160,7 +160,7 @@ TEST_F(TilePool, SwapFileIsPrivateAndReusesItsLowestSlots)
     EXPECT_EQ(take_swap_slot(), 3u);
     EXPECT_EQ(take_swap_slot(), 7u);
     EXPECT_EQ(take_swap_slot(), 21u);
-    EXPECT_EQ(std::filesystem::file_size(path), 32 * swap_slot_bytes);
+    EXPECT_EQ(std::filesystem::file_size(path), 32 * swap_slot_size);
 
     // What is in memory outlives the file, and goes to the next one.
     const Tile* tile = load_tile(image, 0, 0);
@@ -174,13 +174,13 @@ TEST_F(TilePool, LimitOnFileSizesLooksLikeAFullDisk)
 {
     rlimit old;
     getrlimit(RLIMIT_FSIZE, &old);
-    const rlimit small = {30 * swap_slot_bytes, old.rlim_max};
+    const rlimit small = {30 * swap_slot_size, old.rlim_max};
     setrlimit(RLIMIT_FSIZE, &small);
     {
         TiledBuffer image = painted(20), more;
         EXPECT_FALSE(new_tiled_buffer(more, 20 * tile_side, 1));
         EXPECT_TRUE(new_tiled_buffer(more, 9 * tile_side, 1));
-        EXPECT_EQ(std::filesystem::file_size(swap_path()), 30 * swap_slot_bytes);
+        EXPECT_EQ(std::filesystem::file_size(swap_path()), 30 * swap_slot_size);
     }
     setrlimit(RLIMIT_FSIZE, &old);
 }
