@@ -115,11 +115,19 @@ void find_color(const CommandArgs&)
         return;
     choose_dialog_radio(dialog, by_name, by_color, by_color);
     enable_dialog_item(dialog, ok, false);
+    // Return first finds, and then accepts what was found.
+    const auto make_default = [dialog](int16_t button) {
+        dialog_item(dialog, std::exchange(dialog->default_item, button)).control->is_default = false;
+        dialog_item(dialog, button).control->is_default = true;
+        invalidate_window(dialog);
+    };
+    make_default(find_button);
     mtb_show_window(dialog);
     int item = 0, found = -1;
     while ((item = next_dialog_hit()) > cancel) {
         if (item != find_button) {
             choose_dialog_radio(dialog, by_name, by_color, item == by_color ? by_color : by_name);
+            make_default(find_button);
             continue;
         }
         const std::string wanted = mtb_get_dialog_item_text(dialog, name_field);
@@ -129,6 +137,7 @@ void find_color(const CommandArgs&)
         const std::string unnamed = mtb_get_indexed_string(general_strings, unnamed_text);
         mtb_set_dialog_item_text(dialog, result_text, !entry ? "" : entry->name.empty() ? unnamed : entry->name);
         enable_dialog_item(dialog, ok, entry);
+        make_default(entry ? ok : find_button);
     }
     mtb_dispose_dialog(dialog);
     if (item == ok && entry_at(found)) {

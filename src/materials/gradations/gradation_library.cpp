@@ -63,7 +63,7 @@ const ItemLibraryKind gradations = {
     .format = gradation_format, .drawer = "Grad", .binding = "Current Grad", .fill_source = FillWith::gradation,
     .token = "gradation", .library_label = library_label,
     .open_prompt = 315, .cannot_open = 314, .no_such_item = 300, .replace_alert = 174,
-    .current_name = [] { return current_gradation_name; }, .make_current = make_current,
+    .current_name = []() -> std::string& { return current_gradation_name; }, .make_current = make_current,
 };
 
 // Commands

@@ -34,6 +34,12 @@ int current_item_index(const ItemLibrary& library)
     return found == library.names.end() ? -1 : int(found - library.names.begin());
 }
 
+void rename_current_item(ItemLibrary& library, std::string_view name)
+{
+    library.kind.current_name() = name;
+    announce_text(std::string(library.kind.drawer) + " Name", name);
+}
+
 void refresh_item_library(ItemLibrary& library)
 {
     update_library_icons(library.items());

@@ -23,7 +23,7 @@ struct ItemLibraryKind {
     int open_prompt, cannot_open, no_such_item;     // messages
     int16_t replace_alert;
 
-    std::string (*current_name)();
+    std::string& (*current_name)();
     bool (*make_current)(std::string_view name, std::span<const uint8_t> data);     // false if it is damaged
 };
 
@@ -43,6 +43,7 @@ bool ask_for_item_library(ItemLibrary& library);
 // Call after its file was changed: lists the items again, also in the drawer.
 void refresh_item_library(ItemLibrary& library);
 
+void rename_current_item(ItemLibrary& library, std::string_view name);     // after the stored one was renamed
 int current_item_index(const ItemLibrary& library);     // from 0; -1 when the library has none of that name
 // Makes it current and what fills pour, and records that.
 bool choose_library_item(ItemLibrary& library, std::string_view name);

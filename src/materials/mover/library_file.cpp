@@ -184,10 +184,17 @@ bool copy_mover_item(const LibraryFile& from, std::string_view name, const Libra
     const auto copy = [&](SessionFile& file) {
         return copy_session_entry(*from.sessions, find_session_entry(*from.sessions, name), file, name);
     };
-    return changed(to, to.records     ? copy_attr_item(*from.records, *to.records, name)
-                       : to.sessions  ? change_sessions(to, copy)
-                       : items_of(to) ? copy_library_item(*items_of(from), name, to.resources)
-                                      : copy_library_resources(resources_of(from), name, to.resources));
+    const bool good = changed(to, to.records     ? copy_attr_item(*from.records, *to.records, name)
+                                  : to.sessions  ? change_sessions(to, copy)
+                                  : items_of(to) ? copy_library_item(*items_of(from), name, to.resources)
+                                                 : copy_library_resources(resources_of(from), name, to.resources));
+    // Choosing the item in use does nothing, so the one that replaced it must be loaded here.
+    RecordLibrary* open = record_library_of(to.kind);
+    if (good && open && is_current(to) && open->current == name && open->kind.in_use()) {
+        open->current.clear();
+        choose_record_item(*open, name);
+    }
+    return good;
 }
 
 bool rename_mover_item(const LibraryFile& library, std::string_view name, std::string_view new_name)
@@ -209,6 +216,8 @@ bool rename_mover_item(const LibraryFile& library, std::string_view name, std::s
                                           : rename_library_resources(resources_of(library), name, new_name);
     if (RecordLibrary* open = record_library_of(library.kind); good && open && is_current(library) && open->current == name)
         open->current = new_name;
+    if (ItemLibrary* open = item_library_of(library.kind); good && open && is_current(library) && open->kind.current_name() == name)
+        rename_current_item(*open, new_name);
     return changed(library, good);
 }
 

@@ -79,7 +79,7 @@ const ItemLibraryKind weaves = {
     .format = weave_format, .drawer = "Weave", .binding = "Current Weave", .fill_source = FillWith::weave,
     .token = "weaving", .library_label = library_label,
     .open_prompt = 316, .cannot_open = 313, .no_such_item = 351, .replace_alert = 190,
-    .current_name = [] { return current_weave().name; }, .make_current = make_current,
+    .current_name = []() -> std::string& { return current_weave().name; }, .make_current = make_current,
 };
 
 void save_current_weave(const CommandArgs&)

@@ -2,7 +2,11 @@
 #include "color/active_colors.h"
 #include "foundation/basics/random.h"
 #include "materials/color_sets/color_set_commands.h"
+#include "materials/color_sets/color_set_files.h"
 #include "materials/color_sets/nearest_colors.h"
+#include "platform/base/bytes.h"
+#include "platform/files/files.h"
+#include "platform/files/resources.h"
 
 #include "support/whole_program.h"
 
@@ -100,4 +104,24 @@ TEST_F(ColorSets, SquaresRecordTheirVariancesAndPosterize)
     EXPECT_EQ(pixel(29, 19), 0xC5D469u);
     run("Undo");
     EXPECT_EQ(pixel(29, 19), 0xF0F0F0u);
+}
+
+TEST_F(ColorSets, OfTheOldFormAreConvertedWithoutReplacingAFile)
+{
+    const std::string settings = user_data_folder() + "Old.SET";
+    ASSERT_TRUE(mtb_create_res_file(settings));
+    const ResFile file = mtb_open_res_file(settings, true);
+    const std::vector<uint32_t> white_and_variances = {0xFF00, 0x4000, 0, 0};
+    const auto* bytes = reinterpret_cast<const uint8_t*>(white_and_variances.data());
+    mtb_add_resource({bytes, bytes + 16}, type_code("ARPL"), 1, "Canvora");
+    ASSERT_TRUE(mtb_close_res_file(file));
+    answer_dialog([&](Dialog* dialog) {
+        constexpr int name_field = 12;
+        mtb_set_dialog_item_text(dialog, name_field, settings);
+        return name_field;
+    });
+    answer_dialog(1);
+    convert_old_color_sets();
+    ASSERT_TRUE(play("open_color_set \"Canvora1.PCS\""));
+    EXPECT_EQ(current_color_set->entries, (std::vector<ColorSetEntry>{{0xFFFFFF, "color 1", {0x4000, 0, 0}}}));
 }

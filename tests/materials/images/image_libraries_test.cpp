@@ -7,6 +7,7 @@
 #include "picture/document/floater_library.h"
 #include "script/recorder/recording.h"
 #include "selection/fills/fill_source.h"
+#include "selection/tools/rectangle_selection.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 
@@ -213,6 +214,42 @@ TEST_F(ImageLibraries, FloatersArePlacedUndoneAndAdded)
     ASSERT_TRUE(play("portfolio_place \"Gone\" x -2 y 0"));
     EXPECT_EQ(take_messages().size(), 1u);
     EXPECT_EQ(pixel(28, 20), color_at(0, 0, 2));
+}
+
+TEST_F(ImageLibraries, AFloaterKeepsItsOutlineAndCanBeCaptured)
+{
+    ASSERT_TRUE(play("fill_3 with 2") && finish_oval_selection(make_rect(10, 10, 40, 50), CombineMode::replace));
+    run("Float");
+    const Picture& oval = *image_of(current_picture->current_cruiser);
+    const Rect place = oval.bounds;
+    ASSERT_TRUE(add_record_item(portfolio, oval, "Oval"));
+    new_document(60, 50, 0x0000FF);
+    ASSERT_TRUE(place_floater_item(place.top, place.left, "Oval"));
+    EXPECT_EQ(pixel(31, 25), color_at(1, 1, 1));
+    EXPECT_EQ(pixel(11, 11), 0x0000FFu);
+    EXPECT_EQ(image_of(current_picture->current_cruiser)->selection.friskets.size(), 1u);
+
+    ASSERT_TRUE(play("portfolio_place \"Tile\" x 50 y 45\ncapture_pattern"));
+    EXPECT_EQ(std::tie(current_pattern.picture->width, current_pattern.picture->height), std::tuple(16, 12));
+}
+
+TEST_F(ImageLibraries, GrowWithTheAreaOfAScript)
+{
+    ASSERT_TRUE(play("rectangle_selection top 0 left 0 bottom 40 right 40\nplayback_reference_rectangle top 0 left 0 bottom 20 right 20\n"
+                     "pattern_change \"Test\" \"B\"\nnozzle_scale_slider 0.25\nportfolio_place \"Tile\" x 3 y 4"));
+    EXPECT_EQ(current_pattern.picture->width, 20);
+    EXPECT_EQ(nozzle.grid.element_width, 25);
+    EXPECT_EQ(pixel(7, 9), color_at(1, 1, 3));
+}
+
+TEST_F(ImageLibraries, OpenWhenTheyAreDroppedOnTheProgram)
+{
+    for (const RecordLibrary* library : {&portfolio, &pattern_library, &nozzle_library}) {
+        const std::string name = "Canvora." + extension_of_type(library->file->header.type);
+        open_startup_document(program_folder() + name);
+        EXPECT_EQ(library->file->spec.name, name);
+        EXPECT_EQ(current_item_index(*library), 0);
+    }
 }
 
 TEST_F(ImageLibraries, BodiesAddWhatIsMissingAndHarmNothing)

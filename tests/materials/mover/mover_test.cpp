@@ -1,5 +1,6 @@
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
+#include "materials/gradations/gradation_library.h"
 #include "materials/images/patterns.h"
 #include "materials/mover/library_file.h"
 #include "script/sessions/script_library.h"
@@ -128,4 +129,35 @@ TEST_F(Mover, MovesScriptsButNotTheOneBeingRecorded)
                 delete_mover_item(*own, "Steps"));
     EXPECT_EQ(find_script("Steps"), -1);
     EXPECT_EQ(mover_item_names(*other), Names{"Mine"});
+}
+
+TEST_F(Mover, KeepsTheCurrentItemWhenItIsRenamedOrReplaced)
+{
+    ASSERT_TRUE(choose_library_item(gradation_library, "Sunset"));
+    ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::gradation), "Sunset", "Dusk"));
+    EXPECT_EQ(current_item_index(gradation_library), 2);
+
+    const std::unique_ptr<LibraryFile> other = make_library(LibraryKind::pattern);
+    const std::string name = pattern_library.current;
+    ASSERT_TRUE(write_floater_record(*other->records, *numbered_picture(8, 10), name));
+    ASSERT_TRUE(copy_mover_item(*other, name, *open_current(LibraryKind::pattern)));
+    EXPECT_EQ(current_pattern.picture->width, 10);
+}
+
+TEST_F(Mover, MovesScriptsOfTheOlderForm)
+{
+    const FileSpec spec = spec_of("Old.SSK"), second = spec_of("New.SSK");
+    ASSERT_TRUE(create_library_file(spec, type_code("QVSE")) && create_library_file(second, type_code("QVSE")) &&
+                open_script_library_file(spec));
+    const std::unique_ptr<LibraryFile> own = open_current(LibraryKind::script), other = open_library_file(LibraryKind::script, second);
+    {
+        const ResFileScope scope(own->resources);
+        mtb_add_resource(std::vector<uint8_t>(8), type_code("RECS"), 7, "Steps");
+        mtb_add_resource(std::vector<uint8_t>(8), type_code("RECC"), 8, "");
+    }
+    ASSERT_TRUE(copy_mover_item(*own, "Steps", *other) && rename_mover_item(*other, "Steps", "Mine") &&
+                delete_mover_item(*own, "Steps") && copy_mover_item(*other, "Mine", *own));
+    EXPECT_EQ(find_script("Steps"), -1);
+    EXPECT_EQ(find_script("Mine"), 0);
+    EXPECT_EQ(count(*own, type_code("RECC")), 1);
 }
