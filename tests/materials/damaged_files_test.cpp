@@ -14,10 +14,12 @@
 #include "materials/images/patterns.h"
 #include "materials/mover/library_file.h"
 #include "materials/weaves/weave_library.h"
+#include "palettes/appearance.h"
 #include "palettes/custom/custom_palettes.h"
 #include "palettes/custom/library_buttons.h"
 #include "palettes/custom/organizer.h"
 #include "palettes/drawers/drawer.h"
+#include "palettes/kit/palette_files.h"
 #include "palettes/scripts/script_list.h"
 #include "palettes/scripts/script_outline.h"
 #include "platform/base/bytes.h"
@@ -101,7 +103,7 @@ struct DamagedFiles : ItemFiles {
         int count = 0, refused = 0;
         for (; count < usual_count || std::chrono::steady_clock::now() < end; ++count) {
             Bytes bytes = whole;
-            for (size_t faults = 1 + any(4); faults > 0; --faults)
+            for (size_t faults = 1 + any(any(4) ? 4 : 20); faults > 0; --faults)
                 damage(bytes, stretches[any(stretches.size())]);
             if (any(40) == 0)
                 bytes.resize(any(bytes.size()));
@@ -185,7 +187,11 @@ struct DamagedFiles : ItemFiles {
 TEST_F(DamagedFiles, OfBrushes)
 {
     const auto& all = brush_library.brushes;
-    const FileSpec good = library_with(LibraryKind::brush, {all[any(all.size())], all[any(all.size())]});
+    const std::string brush = all[any(all.size())];
+    const FileSpec good = library_with(LibraryKind::brush, {brush});
+    ASSERT_TRUE(open_brush_library_file(good) && choose_brush(brush));
+    run("Save Built Variant");
+    take_messages();                    // not every variant can be built
     try_libraries(LibraryKind::brush, good, open_brush_library_file, [](const std::string& name) {
         for (int i = choose_brush(name) ? int(brush_choice.variants.size()) : 0; i-- > 0;)
             (void)(choose_variant(i) && play(stroke));
@@ -324,6 +330,26 @@ TEST_F(DamagedFiles, OfCustomPalettes)
                 open_library_item_button(*button->library_rec);
         export_custom_palette(*imported, spec_of("Again.PAL"));
         dispose_custom_palette(*imported);
+    });
+
+    // The file in which they are kept also has their places.
+    ASSERT_TRUE(save_custom_palettes());
+    std::filesystem::copy(custom_palette_path(), user_data_folder() + "Kept.PAL");
+    use_damaged_copies(spec_of("Kept.PAL"), [](const FileSpec& file) {
+        while (PaletteRecord* shown = nth_custom_palette(1))
+            dispose_custom_palette(*shown);
+        std::filesystem::copy(file_path(file), custom_palette_path(), std::filesystem::copy_options::overwrite_existing);
+        load_custom_palettes();
+        handle_events();
+    });
+}
+
+TEST_F(DamagedFiles, OfInterfaces)
+{
+    ASSERT_TRUE(save_interface_file(spec_of("Good.IFC")));
+    use_damaged_copies(spec_of("Good.IFC"), [](const FileSpec& file) {
+        if (load_interface_file(file))
+            handle_events();
     });
 }
 
