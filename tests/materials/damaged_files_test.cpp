@@ -189,20 +189,21 @@ TEST_F(DamagedFiles, OfBrushes)
     const auto& all = brush_library.brushes;
     const std::string brush = all[any(all.size())];
     const FileSpec good = library_with(LibraryKind::brush, {brush});
-    ASSERT_TRUE(open_brush_library_file(good) && choose_brush(brush));
+    ASSERT_TRUE(open_brush_library_file(good) && choose_brush_in_drawer(brush));
     run("Save Built Variant");
     take_messages();                    // not every variant can be built
     try_libraries(LibraryKind::brush, good, open_brush_library_file, [](const std::string& name) {
-        for (int i = choose_brush(name) ? int(brush_choice.variants.size()) : 0; i-- > 0;)
-            (void)(choose_variant(i) && play(stroke));
+        for (int i = choose_brush_in_drawer(name) ? int(brush_choice.variants.size()) : 0; i-- > 0;)
+            (void)(switch_brush_variant(i) && play(stroke));
     });
 }
 
 TEST_F(DamagedFiles, OfPapers)
 {
     const FileSpec good = library_with(LibraryKind::paper, {paper_names()[0], paper_names()[1]});
-    try_libraries(LibraryKind::paper, good, open_paper_library,
-                  [](const std::string& name) { (void)(choose_paper(name) && set_paper_scale(fixed_one / 2) && play(stroke)); });
+    try_libraries(LibraryKind::paper, good, open_paper_file, [](const std::string& name) {
+        (void)(set_current_paper(name) && set_paper_scale(fixed_one / 2) && play(stroke));
+    });
 }
 
 TEST_F(DamagedFiles, OfPaths)
@@ -256,7 +257,8 @@ TEST_F(DamagedFiles, OfWeaves)
 {
     try_libraries(LibraryKind::weave, library_with(LibraryKind::weave, {"Tartan", "Goose Eye"}),
                   [](const FileSpec& file) { return open_item_library(weave_library, file); }, [](const std::string& name) {
-                      if (!choose_library_item(weave_library, name) || !play("fill_3 with 3\nget_color\nput_color\nh_scale_slider 3"))
+                      if (!choose_library_item(weave_library, name) ||
+                          !play("fill_3 with 3\nget_color\nput_color\nh_scale_slider 3"))
                           return;
                       answer_dialog(2);
                       run("Edit Weave");
@@ -289,7 +291,7 @@ TEST_F(DamagedFiles, OfPatterns)
 
 TEST_F(DamagedFiles, OfNozzles)
 {
-    ASSERT_TRUE(choose_brush("Sprays"));
+    ASSERT_TRUE(choose_brush_in_drawer("Sprays"));
     try_libraries(LibraryKind::nozzle, library_with(LibraryKind::nozzle, {"Stitches"}),
                   [](const FileSpec& file) { return open_record_library(nozzle_library, file); }, [](const std::string& name) {
                       if (choose_record_item(nozzle_library, name) && play(stroke + "nozzle_scale_slider 0.3\n" + stroke))

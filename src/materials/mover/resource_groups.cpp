@@ -139,9 +139,13 @@ bool user_agrees(LibraryKind kind, int16_t id, std::string_view name, int16_t al
 
 void remove_parts(ResourceChanges& changes, const std::vector<Family>& parts)
 {
+    // In a damaged library two variants may have one id, and so share resources: none is looked at once the first is gone.
+    std::vector<std::pair<uint32_t, int16_t>> keys;
     for (const Family& family : parts)
         for (const Resource* resource : family)
-            changes.remove(resource->type, resource->id);
+            keys.emplace_back(resource->type, resource->id);
+    for (const auto& [type, id] : keys)
+        changes.remove(type, id);
 }
 
 // Returns the id for the family's first resource in the current file: after all others of these types if

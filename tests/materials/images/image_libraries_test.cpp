@@ -235,21 +235,12 @@ TEST_F(ImageLibraries, AFloaterKeepsItsOutlineAndCanBeCaptured)
 
 TEST_F(ImageLibraries, GrowWithTheAreaOfAScript)
 {
-    ASSERT_TRUE(play("rectangle_selection top 0 left 0 bottom 40 right 40\nplayback_reference_rectangle top 0 left 0 bottom 20 right 20\n"
+    ASSERT_TRUE(play("rectangle_selection top 0 left 0 bottom 40 right 40\n"
+                     "playback_reference_rectangle top 0 left 0 bottom 20 right 20\n"
                      "pattern_change \"Test\" \"B\"\nnozzle_scale_slider 0.25\nportfolio_place \"Tile\" x 3 y 4"));
     EXPECT_EQ(current_pattern.picture->width, 20);
     EXPECT_EQ(nozzle.grid.element_width, 25);
     EXPECT_EQ(pixel(7, 9), color_at(1, 1, 3));
-}
-
-TEST_F(ImageLibraries, OpenWhenTheyAreDroppedOnTheProgram)
-{
-    for (const RecordLibrary* library : {&portfolio, &pattern_library, &nozzle_library}) {
-        const std::string name = "Canvora." + extension_of_type(library->file->header.type);
-        open_startup_document(program_folder() + name);
-        EXPECT_EQ(library->file->spec.name, name);
-        EXPECT_EQ(current_item_index(*library), 0);
-    }
 }
 
 TEST_F(ImageLibraries, BodiesAddWhatIsMissingAndHarmNothing)

@@ -85,6 +85,19 @@ TEST_F(Mover, MovesABrushWholeAndTheProgramFollows)
     EXPECT_EQ(int(brush_choice.variants.size()), variants);
 }
 
+TEST_F(Mover, DeletesADamagedBrushWhoseVariantsShareOneId)
+{
+    const std::unique_ptr<LibraryFile> library = make_library(LibraryKind::brush);
+    {
+        const ResFileScope scope(library->resources);
+        for (const uint32_t type : {type_code("PICT"), type_code("QVVG"), type_code("PPIC")})
+            mtb_add_resource(std::vector<uint8_t>(8), type, 100, "Twins");
+        mtb_add_resource(std::vector<uint8_t>(8), type_code("QVVG"), 101, "Twins")->id = 100;
+    }
+    EXPECT_TRUE(delete_mover_item(*library, "Twins"));
+    EXPECT_EQ(count(*library, type_code("QVVG")), 0);
+}
+
 TEST_F(Mover, GivesALookIdsAboveAllOthersAndTakesItsChunksAlong)
 {
     const std::unique_ptr<LibraryFile> from = open_current(LibraryKind::brush_look), to = make_library(LibraryKind::brush_look);
@@ -149,7 +162,8 @@ TEST_F(Mover, MovesScriptsOfTheOlderForm)
     const FileSpec spec = spec_of("Old.SSK"), second = spec_of("New.SSK");
     ASSERT_TRUE(create_library_file(spec, type_code("QVSE")) && create_library_file(second, type_code("QVSE")) &&
                 open_script_library_file(spec));
-    const std::unique_ptr<LibraryFile> own = open_current(LibraryKind::script), other = open_library_file(LibraryKind::script, second);
+    const std::unique_ptr<LibraryFile> own = open_current(LibraryKind::script);
+    const std::unique_ptr<LibraryFile> other = open_library_file(LibraryKind::script, second);
     {
         const ResFileScope scope(own->resources);
         mtb_add_resource(std::vector<uint8_t>(8), type_code("RECS"), 7, "Steps");
