@@ -1,3 +1,5 @@
+#include "foundation/basics/random.h"
+
 #include "selection/selected_picture.h"
 
 // What random_work_test.cpp has found, each in the few steps that it takes.
@@ -48,6 +50,15 @@ TEST_F(FoundByChance, UndoOfMakeSelectionBringsBackHiddenPixels)
     new_colored_document();
     ASSERT_TRUE(play("generate_selection 4\nsel_none\nmake_shape type 102 top 9 left 9 bottom 50 right 70 flags 0"));
     expect_one_step([] { run("Make Selection"); });
+}
+
+TEST_F(FoundByChance, DrawingADissolvedFloaterLeavesTheRandomSequenceAlone)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("portfolio_place \"Leaf\" x 60 y 60\nfloating_opacity 0.5\ncompositing_method 9"));
+    const int32_t before = random_seed();
+    EXPECT_TRUE(pixels() == pixels());
+    EXPECT_EQ(random_seed(), before);
 }
 
 TEST_F(FoundByChance, OutlinesSelectTheMarginsThatTheyReachInto)

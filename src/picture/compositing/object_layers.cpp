@@ -1,5 +1,6 @@
 #include "picture/compositing/object_layers.h"
 
+#include "foundation/basics/random.h"
 #include "picture/compositing/object_drawing.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/document/object_list.h"
@@ -171,6 +172,10 @@ void lay_objects(const Picture& document, const PixelGrid& grid, const ObjectRul
 {
     if (list_is_empty(document.objects))
         return;
+    // Dissolve draws random numbers. It must not take them from the sequence of the strokes, since a replay redraws less.
+    const int32_t of_strokes = random_seed();
+    const uint32_t place = (uint32_t(grid.area.top) << 16 ^ uint16_t(grid.area.left)) * 0x9E3779B1u;
+    set_random_state(int32_t((place ^ place >> 15) >> 1));
     ObjectWalk walk = begin_object_walk(document.objects);
     while (const Cruiser* object = next_object_in_walk(walk)) {
         Rect part;
@@ -184,6 +189,7 @@ void lay_objects(const Picture& document, const PixelGrid& grid, const ObjectRul
                  floater && (rules.plugin_floaters || object->kind == ObjectKind::image))
             lay_floater(*object, *floater, part, grid, rules);
     }
+    set_random_state(of_strokes);
 }
 
 bool has_wet_paint(const Picture& document, const Rect& area)
