@@ -278,6 +278,7 @@ constexpr ScriptCommand commands[] = {
     {"clear_friskets", needs_document | needs_shaped_selection, "", {},
      [](const PlayedToken&) {
          clear_all_friskets();
+         check_selection_outlines(true);
          return true;
      }},
     {"transparent_mask", no_rule, "%s", {{FieldType::word, {}, on_off_row(transparent_label)}},
