@@ -138,7 +138,7 @@ private:
         // These leave the document or need files.
         "new", "close", "clone", "revert", "paste_into_new_picture", "new_3", "open", "canvora5_open", "clone_open",
         "change_file", "saved_as", "renamed_as", "place", "load_nozzle", "path_library_change", "plugin_method",
-        "check_out_pattern", "check_out_nozzle", "make_nozzle_from_group", "make_nozzle_from_movie",
+        "check_out_pattern", "check_out_nozzle", "make_nozzle_from_group",
         // These write a whole item into a library, and change no picture.
         "variant_body", "paper_body", "gradation_body", "weave_body", "pattern_body", "nozzle_body", "floater_body", "path_body",
         // This one, of old scripts, is by design not recorded again.

@@ -1,5 +1,7 @@
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
+#include "fileio/movies/frame_stack.h"
+#include "fileio/movies/movie_documents.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/compositing.h"
 #include "picture/undo/undo.h"
@@ -9,6 +11,7 @@
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
 #include "shell/commands/commands.h"
+#include "shell/documents/documents.h"
 #include "shell/events/event_loop.h"
 #include "shell/tools/tools.h"
 
@@ -150,15 +153,16 @@ struct RandomPainter : Painter {
                 text += ' ' + std::to_string(int(path.back().x)) + ',' + std::to_string(int(path.back().y));
             }
         }
-        const int pressed = lines.below(6);
+        const int pressed = lines.below(10);
         step(text + "; key " + std::to_string(pressed), [&] {
             select_tool(tool);
             for (const std::vector<At>& path : drags)
                 drag(path, modifiers);
-            if (tool == text_tool)
-                key(0, U"Bi8 ç®"[pressed]);
-            else if (pressed < 2)
-                pressed ? key(key_left, 28) : key(key_backspace, 8);
+            for (int i = 0; tool == text_tool && i <= pressed % 4; ++i)
+                key(0, U"Bi8 ç®"[lines.below(6)]);
+            constexpr std::pair<uint16_t, char32_t> others[] = {{key_backspace, 8}, {key_left, 28}, {key_return, '\r'}, {key_escape, 27}};
+            if (pressed < int(std::size(others)))
+                key(others[pressed].first, others[pressed].second);
         });
     }
 
@@ -172,7 +176,10 @@ struct RandomPainter : Painter {
             // These wait for the user to stop them.
             "Auto Playback", "Playback Stroke", "Record Stroke",
             // Scripts only name the items of libraries, and the replay has libraries of its own.
-            "Mover", "Library", "Variant", "Look", "Make Paper", "Capture Texture", "Edit Grad"};
+            "Mover", "Library", "Variant", "Look", "Make Paper", "Capture Texture", "Edit Grad", "Save Grad", "Save Weave",
+            "Save Brush", "Capture Pattern",
+            // There are so many of these, which only lay out a palette, that they would crowd out the rest.
+            "Set Rows", "Set Cols", "Color Square"};
         std::vector<std::string_view> names;
         for (const CommandEntry& entry : command_table()) {
             const auto is_named = [&](std::string_view part) { return entry.name.find(part) != entry.name.npos; };
@@ -194,12 +201,12 @@ struct RandomPainter : Painter {
         if (const char* only = getenv("ONLY"); only && !std::strstr(only, (' ' + std::to_string(steps_drawn) + ' ').c_str()))
             return;
         const int kind = lines.below(20);
-        if (kind < 10)
+        if (kind < 8)
             play_lines_of(lines.any_step());
-        else if (kind < 11)
+        else if (kind < 9)
             play_lines_of(lines.any_variant());
         else
-            kind < 16 ? use_a_tool() : run_a_command();
+            kind < 15 ? use_a_tool() : run_a_command();
     }
 
     // By design these change the picture without a step of their own: wet paint spreads by itself, Fade
@@ -231,6 +238,26 @@ struct RandomPainter : Painter {
                     ASSERT_EQ(states[history.size()], log.back().after) << command << " in step " << log.size() - 1;
                 }
             }
+        }
+    }
+
+    // Scripts don't record the way through the frames, and each frame begins without a history. So this only must not crash.
+    void work_on_a_movie()
+    {
+        static constexpr std::string_view commands[] = {"Add Frames", "Delete Frames", "Erase Frames", "Set Grain Position",
+            "Set Movie Clone Source", "Toggle Clear New Frames", "Tracing Paper", "Undo", "Undo", "Redo"};
+        const FileSpec file = path_to_spec(user_cache_folder() + "Random.frm");
+        FrameStack* movie = begin_movie_document({file, 2 + int(seed % 3)}, {.width = 150, .height = 130}, 3);
+        ASSERT_NE(movie, nullptr);
+        handle_events();
+        for (int i = 0; i < steps_in_a_round * 2; ++i) {
+            take_a_step();
+            const int frame = lines.below(movie->header.frames + 1), choice = lines.below(4);
+            const std::string_view command = commands[lines.below(int(std::size(commands)))];
+            if (choice == 0)
+                step("frame " + std::to_string(frame), [&] { go_to_frame(*movie, frame, true); });
+            else if (choice == 1 && is_enabled(command))
+                step(std::string(command), [&] { run(command); });
         }
     }
 
@@ -280,6 +307,8 @@ bool work_in_another_process(uint32_t seed, const std::string& folder)
             painter.work_a_round();
         write_log(folder + "log", painter.log);
         painter.expect_to_open_as_it_looks();
+        if (!testing::Test::HasFailure())
+            painter.work_on_a_movie();
     }
     std::fflush(stdout);
     _exit(testing::Test::HasFailure());
