@@ -11,7 +11,9 @@
 #include "platform/windows/cursors.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/events/feature_hooks.h"
+#include "shell/tools/tools.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 // What a palette's window does with the events that the loop brings it.
@@ -20,10 +22,18 @@ namespace canvora {
 
 static constexpr int16_t forbidden_cursor = 154, move_button_cursor = 224, remove_button_cursor = 226;
 
+// The pages of the other tools change objects or the selection, which a dialog may be about.
+static bool shows_harmless_tool(const PaletteRecord& controls)
+{
+    constexpr Tool harmless[] = {magnifier_tool, grabber_tool, rotate_page_tool, brush_tool, dropper_tool, paint_bucket_tool};
+    return std::ranges::any_of(harmless, [&](Tool tool) { return page_of_tool(tool) == controls.current_state_number; });
+}
+
 static bool is_off_in_dialog(const PaletteRecord& palette)
 {
     const int home = std::abs(palette.palette_id);
-    return dialog_is_open() && !palette.is_custom && (home == tools_palette || home == objects_palette);
+    return dialog_is_open() && !palette.is_custom &&
+           (home == tools_palette || home == objects_palette || (home == controls_palette && !shows_harmless_tool(palette)));
 }
 
 static void palette_update(WindowObject* self, Event&)

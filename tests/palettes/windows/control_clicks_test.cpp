@@ -9,8 +9,10 @@
 #include "palettes/windows/torn_off_pages.h"
 #include "palettes/windows/typed_entry.h"
 #include "platform/controls/text_edit.h"
+#include "selection/fills/bucket_settings.h"
 #include "shell/commands/menu_bar.h"
 #include "shell/commands/menu_commands.h"
+#include "shell/events/event_loop.h"
 #include "shell/events/feature_hooks.h"
 #include "shell/tools/brush_draw_style.h"
 #include "shell/tools/tools.h"
@@ -208,4 +210,30 @@ TEST_F(ControlClicks, AStripHandsOverFromTitleToTitle)
     Desktop::key(key_return, char_return);
     handle_events();
     EXPECT_EQ(choice, (MenuChoice{brush_controls_menu, 1}));
+}
+
+// Fade would then find another step than the one that it shows.
+TEST_F(PaletteHand, ChangesNoObjectBeneathADialog)
+{
+    const Picture& document = new_document(100, 100);
+    ASSERT_TRUE(play("float_selection top 10 left 10 bottom 90 right 90 rectangular option\nnegative"));
+    const auto slide = [](std::string_view binding) {
+        const Point where = middle(bound(binding, ControlKind::slider));
+        Desktop::press(where.h, where.v);
+        Desktop::release(where.h, where.v);
+        Event event;
+        ASSERT_TRUE(mtb_get_next_event(event_bit(mouse_down), event));
+        modal_event_filter(event, static_cast<Dialog*>(mtb_front_window()));
+    };
+    const size_t steps = document.history.undo.size();
+    select_tool(floater_adjuster_tool);
+    answer_dialog([&](Dialog*) { return slide("Floater Opacity"), 2; });
+    run("Fade");
+    EXPECT_EQ(document.history.undo.size(), steps);
+
+    select_tool(paint_bucket_tool);
+    const int tolerance = bucket_settings.tolerance;
+    answer_dialog([&](Dialog*) { return slide("Bucket Tolerance"), 2; });
+    run("Fade");
+    EXPECT_NE(bucket_settings.tolerance, tolerance);
 }
