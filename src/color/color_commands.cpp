@@ -153,7 +153,8 @@ static bool play_random_cloning(const PlayedToken& token)
     uint16_t& flags = current_brush.method.flags;
     const bool on = token.number(0) != 0;
     flags = uint16_t(on ? flags | method_random_clone_source : flags & ~method_random_clone_source);
-    announce_int("Clone Source Random", on);
+    announce_state("Clone Source Random", on);
+    note_brush_change();
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "color/effects/effect_dialog.h"
 
+#include "color/active_colors.h"
 #include "color/effects/effect_preview.h"
 #include "color/effects/using_sources.h"
 #include "foundation/basics/fixed_math.h"
@@ -53,8 +54,10 @@ bool adjust_cursor(Dialog* dialog, Event& event)
     return true;
 }
 
-bool take_click_in_picture(Dialog*, Event& event, int& item)
+bool filter_event(Dialog*, Event& event, int& item)
 {
+    if (open_one->color_changed && std::exchange(open_one->shown_color, current_color()) != current_color())
+        open_one->color_changed();
     const auto point = event.kind == mouse_down && open_one->click_in_picture ? point_in_document(event.where) : std::nullopt;
     if (!point)
         return false;
@@ -243,7 +246,7 @@ int EffectDialog::next_hit()
     }
     int item = no_item;
     while (item == no_item)
-        mtb_modal_dialog(take_click_in_picture, item);
+        mtb_modal_dialog(filter_event, item);
     return item == 0 ? cancel : item;
 }
 

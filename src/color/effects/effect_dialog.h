@@ -32,6 +32,8 @@ struct EffectDialog {
     int16_t picture_cursor = 0;
     std::function<void(Point window_point)> click_in_picture;       // in the current document
     std::function<void(Point local)> item_clicked;
+    std::function<void()> color_changed;        // the current color, by a palette or the dialog itself
+    uint32_t shown_color = 0;
 };
 
 // Calls `moved` for each new place of the pointer in the current port until the button is released.

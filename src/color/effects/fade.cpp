@@ -81,6 +81,8 @@ bool apply_fade(const Values& values, const Target& target)
         show_message(not_enough_memory);
         return false;
     }
+    if (!can_fade_last_step(*target.document))      // a wet brush, chosen meanwhile, has made a step
+        return false;
     hold_undo_record(*record);
     const uint32_t failures = tile_failure_count;
     TiledBuffer& plane = target.wet ? target.picture->wet.plane : target.picture->image;

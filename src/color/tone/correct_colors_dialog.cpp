@@ -280,6 +280,7 @@ std::optional<ToneTables> run_correct_colors_dialog(int16_t dialog_id, const Tar
     dialog_item(dialog, units_toggle).type &= uint8_t(~item_disabled);
     open.click_item(graph, click_in_graph);
     open.cursor_at = hover;
+    open.color_changed = [dialog] { invalidate_dialog_item(dialog, graph); };       // it marks the color on the curves
     new_dialog_slider(dialog, radius_slider, {&drag_radius, fixed_one, 256 * fixed_one, fixed_one, integer_readout, {},
                                               effect_string({slider_labels, radius_label})});
     const auto add_slider = [&](int item, Fixed& value, int16_t label) {

@@ -14,6 +14,7 @@
 #include "selection/state/selection_changes.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/committing.h"
+#include "shell/documents/document_edits.h"
 #include "shell/preferences/preferences.h"
 
 using namespace canvora;
@@ -312,6 +313,17 @@ TEST_F(Effects, FadeTheLastStepWithoutOneOfTheirOwn)
     run("Undo");
     EXPECT_EQ(pixel(130, 125), 0u);
     EXPECT_FALSE(is_enabled("Undo"));
+}
+
+TEST_F(Effects, FadeNothingWhenAWetBrushWasChosenBeneathTheDialog)
+{
+    new_picture_of([](int, int) { return 0x000000u; });
+    run("Negative");
+    answer_dialog([](Dialog*) { return set_wet_paint(*current_picture, true, true), 1; });
+    run("Fade");
+    EXPECT_EQ(take_recorded().find("fade"), std::string::npos);
+    run("Undo");
+    EXPECT_EQ(pixel(130, 125), 0xFFFFFFu);
 }
 
 TEST_F(Effects, FadeWetPaintAndPreviewItOnce)
