@@ -2,6 +2,7 @@
 
 #include "brush/cloning/clone_mapping.h"
 #include "brush/cloning/clone_rows.h"
+#include "color/effects/effect_preview.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/name_dialog.h"
@@ -42,6 +43,7 @@ void announce_pattern_settings()
     announce_fixed("Pattern Scale", current_pattern.scale);
     announce_redraw("Pattern Preview");
     redraw_fill_with_preview();
+    invalidate_effect_preview();
 }
 
 Fixed offset_fraction(const Picture& picture)

@@ -87,7 +87,6 @@ void offer_sources(Dialog* dialog)
         enable_dialog_item(dialog, first_source + source, fill_source_is_available(FillWith(source)));
     if (clone_source_picture && clone_source_picture->tiling.on)
         set_control_title(dialog_item(dialog, clone_source_item).control, mtb_get_indexed_string(general_strings, pattern_text));
-    set_fill_with(fill_source_is_available(get_fill_with()) ? get_fill_with() : FillWith::color);
 }
 
 bool ask_fill_settings(const FillPlace& place)
@@ -109,7 +108,7 @@ bool ask_fill_settings(const FillPlace& place)
         update_effect_preview();
     }});
     fill_dialog = dialog;
-    offer_sources(dialog);
+    set_fill_with(fill_source_is_available(old_source) ? old_source : FillWith::color);
     mtb_show_window(dialog);
     int item = next_dialog_hit();
     for (; item != 0 && item != ok && item != cancel; item = next_dialog_hit()) {
@@ -177,6 +176,7 @@ void show_fill_with_in_dialog()
 {
     if (!fill_dialog)
         return;
+    offer_sources(fill_dialog);
     choose_dialog_radio(fill_dialog, first_source, last_source, first_source + int(get_fill_with()));
     invalidate_effect_preview();
 }

@@ -104,7 +104,8 @@ void fill_and_record(const BucketTarget& target, Point click, const Rect& limit)
 bool begin_paint_bucket_click(Event& event)
 {
     Cruiser* object = current_picture->current_cruiser;
-    if (find_bucket_target(*current_picture).kind == BucketKind::floater &&
+    // A region may lie in a floater's stored mask, which the next rendering of a transform would replace.
+    if (find_bucket_target(*current_picture).picture != current_picture &&
         (!object || group_of(object) || !confirm_commit_before_edit(*object)))
         return false;
     const BucketTarget target = find_bucket_target(*current_picture);

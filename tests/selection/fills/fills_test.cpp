@@ -1,6 +1,7 @@
 #include "painted.h"
 
 #include "color/effects/effect_preview.h"
+#include "foundation/dialogs/progress.h"
 #include "foundation/sliders/dialog_sliders.h"
 #include "materials/gradations/gradation.h"
 #include "picture/document/object_list.h"
@@ -8,8 +9,10 @@
 #include "selection/fills/bucket_settings.h"
 #include "selection/fills/fill_command.h"
 #include "selection/fills/fill_source.h"
+#include "selection/masks/mask_list.h"
 #include "selection/state/selection_changes.h"
 #include "selection/tools/rectangle_selection.h"
+#include "shell/preferences/preferences.h"
 #include "shell/tools/tools.h"
 
 namespace canvora {
@@ -100,6 +103,22 @@ TEST_F(Fills, FillAndBucketCopyTheCloneSource)
     EXPECT_EQ(words(), source);
 }
 
+TEST_F(Fills, AStoppedFillLeavesNothingAndAFloatersMaskOnlyGetsClearer)
+{
+    Picture& document = paint(300, 300, [](int, int) { return white; });
+    take_recorded();
+    user_abort = true;
+    EXPECT_FALSE(run_fill_dialog(false));
+    EXPECT_EQ(word(299, 299), white);
+    EXPECT_TRUE(document.history.undo.empty() && take_recorded().empty());
+
+    ASSERT_TRUE(play("float_selection top 10 left 10 bottom 90 right 90 rectangular option"));
+    set_current_mask(document, find_mask_by_kind_index(document, MaskKind::floater, 1));
+    use_color(0x808080);
+    ASSERT_TRUE(play("fill_3 with 0\nfill_3 with 0"));
+    EXPECT_EQ(get_picture_pixel(*image_of(document.current_cruiser), 5, 5), 0xC0FFFFFFu);
+}
+
 TEST_F(Fills, SourcesThatCantBeUsedGiveOneMessageAndChangeNothing)
 {
     Picture& document = paint(20, 20, [](int, int) { return white; });
@@ -136,6 +155,36 @@ TEST_F(Fills, DialogPreviewsTheMiddleOfTheResultAndCancelForgetsItsSettings)
     ASSERT_EQ(shown.size(), 280u);
     for (int x = 0; x < 280; ++x)
         ASSERT_EQ(shown[x] & 0xFFFFFF, word(360 + x, 198) & 0xFFFFFF) << x;
+}
+
+TEST_F(Fills, PreviewFollowsThePattern)
+{
+    paint(300, 220, [](int, int) { return white; });
+    set_fill_with(FillWith::clone_source);
+    std::vector<uint32_t> before, after;
+    answer_dialog([&](Dialog* dialog) {
+        before = preview_row(dialog, 200);
+        EXPECT_TRUE(play("pattern_scale_slider 0.5"));
+        mtb_draw_dialog(dialog);
+        after = preview_row(dialog, 200);
+        return 2;
+    });
+    run("Fill");
+    EXPECT_NE(before, after);
+}
+
+TEST_F(Fills, BucketCommitsATransformBeforeItFillsAMaskOfTheFloater)
+{
+    Picture& document = paint(100, 100, [](int, int) { return white; });
+    ASSERT_TRUE(play("float_selection top 10 left 10 bottom 90 right 90 rectangular option\nnew_mask mask_type 3 index 1"));
+    run("Free Transform");
+    set_current_mask(document, find_mask_by_kind_index(document, MaskKind::floater_stored, 1));
+    ASSERT_TRUE(has_pending_transform(*document.current_cruiser));
+    set_what_to_fill(int(WhatToFill::by_selection));
+    select_tool(paint_bucket_tool);
+    general_prefs.ask_before_committing = false;
+    click({50, 50});
+    EXPECT_FALSE(has_pending_transform(*document.current_cruiser));
 }
 
 TEST_F(Fills, PreviewLaysASmallFloaterOverThePicture)
