@@ -9,7 +9,6 @@
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
-#include "shell/commands/menu_commands.h"
 
 namespace canvora {
 
@@ -77,7 +76,6 @@ void run_bucket_options_dialog()
     swatch_color = bucket_settings.protected_color;
     dialog_item(dialog, swatch_item).draw = draw_swatch;
     set_dialog_item_value(dialog, protect_item, bucket_settings.protects);
-    const ModalMenus modal;
     mtb_show_window(dialog);
     int item = next_dialog_hit();
     for (; item != 0 && item != ok && item != cancel; item = next_dialog_hit()) {

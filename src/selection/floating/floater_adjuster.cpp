@@ -10,6 +10,7 @@
 #include "platform/windows/windows.h"
 #include "script/recorder/recording.h"
 #include "selection/floating/floating.h"
+#include "selection/floating/floating_commands.h"
 #include "selection/floating/object_picking.h"
 #include "selection/state/selection_changes.h"
 #include "selection/tools/outline_drawing.h"
@@ -32,7 +33,7 @@ bool (*is_over_floater_library)(Point global) = [](Point) { return false; };
 
 namespace {
 
-constexpr int double_click_reach = 4, still_reach = 5, smallest_band = 3, library_mark_side = 32;  // window pixels
+constexpr int double_click_reach = 4, still_reach = 5, smallest_band = 3;  // window pixels
 
 struct Drag {
     Picture* document = nullptr;        // null: nothing is dragged
@@ -114,14 +115,6 @@ Picture* other_document_at(Point global)
     return document == drag.document ? nullptr : document;
 }
 
-void show_frame_around(Point global, int height, int width)
-{
-    const int top = global.v - height / 2, left = global.h - width / 2;
-    Region frame;
-    mtb_rect_region(frame, make_rect(top, left, top + height, left + width));
-    show_drag_outline(frame);
-}
-
 void follow_pointer(Point where)
 {
     const Picture& document = *drag.document;
@@ -185,7 +178,7 @@ void release_objects(Point where)
     if (to_library)
         offer_to_library(*ended.document, ended.copied);
     else if (other)
-        copy_selected_cruisers_to_picture(*ended.document, *other);
+        copy_selected_objects_into(*other);
     else if (ended.dh != 0 || ended.dv != 0)
         move_selected_objects(*ended.document, ended.dh, ended.dv, ended.copied);
     load_object_settings();

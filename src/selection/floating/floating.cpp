@@ -15,6 +15,7 @@
 #include "selection/outlines/frisket_tree.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
+#include "shapes/paths/point_paths.h"
 #include "shell/preferences/preferences.h"
 
 #include <utility>
@@ -170,6 +171,7 @@ Cruiser* duplicate_selected_object(Picture& document, Cruiser& object, UndoRecor
     note_cruiser_added(record_or_null, *copy);
     copy->selected = true;
     object.selected = false;
+    clear_points_of(document, object);
     if (document.current_cruiser == &object)
         target_object(document, copy);
     redraw_floater(document, *copy);

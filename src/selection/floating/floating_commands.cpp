@@ -1,6 +1,7 @@
 #include "selection/floating/floating_commands.h"
 
 #include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "platform/windows/events.h"
@@ -14,14 +15,17 @@
 #include "selection/tools/rectangle_selection.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_edits.h"
+#include "shell/documents/document_scripts.h"
 
 namespace canvora {
 
 namespace {
 
 constexpr int floater_is_no_image = 783;        // a message
-constexpr int16_t top_label = 82, left_label = 83, bottom_label = 84, right_label = 85, rectangular_label = 298,
+constexpr int16_t top_label = 82, left_label = 83, bottom_label = 84, right_label = 85, name_label = 93,
+                  rectangular_label = 298,
                   copy_label = 299, masked_label = 300, across_label = 301, down_label = 302;
+constexpr TokenName duplicate_token = "floating_duplicate_selection";
 constexpr FieldRange coordinates = {-32767, 32767};
 
 // Rectangles
@@ -190,6 +194,69 @@ bool play_move(const PlayedToken& token)
     return true;
 }
 
+// floating_duplicate_selection has no body, or that of another document that takes the copies.
+
+struct OtherDocument {
+    std::string name;
+    int16_t skip = 0;                   // documents of that name before it
+};
+
+std::vector<uint8_t> body_of(const OtherDocument& other)
+{
+    ByteWriter out;
+    write_padded_text(out, other.name);
+    write_i16(out, other.skip);
+    return std::move(out.bytes);
+}
+
+OtherDocument read_other_document(ByteReader& in) { return {std::string(read_padded_text(in)), read_i16(in)}; }
+
+bool parse_duplicate(TextCursor& line, TokenName name, Recording& out)
+{
+    OtherDocument other;
+    const bool into = parse_optional_keyword(line, "into");
+    if (into && (!parse_string_param(line, other.name) || !parse_short_param(line, "skip", other.skip, {0, INT16_MAX})))
+        return false;
+    if (!parse_end_of_line(line))
+        return false;
+    put_token(out, {name.code, 0, into ? body_of(other) : std::vector<uint8_t>()});
+    return true;
+}
+
+bool write_duplicate_line(const Token& token, std::string& lines)
+{
+    ByteReader in{token.body};
+    lines += keyword_of(token);
+    if (!token.body.empty()) {
+        const OtherDocument other = read_other_document(in);
+        lines += " into ";
+        write_quoted_string(lines, other.name);
+        lines += " skip " + std::to_string(other.skip);
+    }
+    lines += '\n';
+    return !in.failed;
+}
+
+bool describe_duplicate(const Token& token, DescribeRows& rows)
+{
+    return token.body.empty() ||
+           (describe_field(rows, FieldType::text, value_row(name_label)) && describe_field(rows, FieldType::word, {}));
+}
+
+bool play_duplicate(const PlayedToken& token)
+{
+    if (token.body.empty())
+        return duplicate_selected_objects();
+    ByteReader in{token.body};
+    const OtherDocument other = read_other_document(in);
+    Picture* document = in.failed ? nullptr : find_document_for_script(other.name, other.skip);
+    if (document)
+        copy_selected_objects_into(*document);
+    else
+        show_message_with(document_not_open, other.name);
+    return document != nullptr;
+}
+
 constexpr ScriptField side(int16_t label) { return {FieldType::word, coordinates, value_row(label)}; }
 constexpr CommandRule needs_floater = needs_document | needs_floating_selection;
 
@@ -204,8 +271,7 @@ constexpr ScriptCommand script_commands[] = {
      play_move, parse_move, write_move_line, describe_move},
     {"delete_floating_selection", needs_floater, "", {},
      [](const PlayedToken&) { delete_floating_selection(); return true; }},
-    {"floating_duplicate_selection", needs_floater, "", {},
-     [](const PlayedToken&) { return duplicate_selected_objects(); }},
+    {duplicate_token, needs_floater, "", {}, play_duplicate, parse_duplicate, write_duplicate_line, describe_duplicate},
     {"drop_command", needs_floater | recorded_again, "", {},
      [](const PlayedToken&) { return drop_floaters(*current_picture); }},
 };
@@ -223,6 +289,12 @@ constexpr Command commands[] = {
 };
 
 }  // namespace
+
+void copy_selected_objects_into(Picture& other)
+{
+    copy_selected_cruisers_to_picture(*current_picture, other);
+    record_token({duplicate_token.code, 0, body_of({other.file.spec.name, int16_t(namesakes_before(other))})});
+}
 
 void register_floating_commands()
 {

@@ -108,6 +108,7 @@ void set_path_feather(Fixed feather)
 void clear_all_friskets()
 {
     Picture& document = *current_picture;
+    typing_hooks.end();
     if (!document.selection.pixel_selection) {
         delete_selected_friskets(delete_step);
         return;

@@ -126,6 +126,14 @@ void draw_band_polygons(BandPolygons polygons, const uint8_t* pattern)
     invert_band();
 }
 
+void show_frame_around(Point global, int height, int width)
+{
+    const int top = global.v - height / 2, left = global.h - width / 2;
+    Region frame;
+    mtb_rect_region(frame, make_rect(top, left, top + height, left + width));
+    show_drag_outline(frame);
+}
+
 void erase_rubber_band() { draw_band_polygons({}); }
 void forget_rubber_band() { band = {}; }
 

@@ -36,6 +36,9 @@ using BandPolygons = std::vector<std::vector<FixedPoint>>;
 void draw_band_polygons(BandPolygons polygons, const uint8_t* pattern = gray_pattern);
 // A polygon, and at each mark a square that reaches so many window pixels around it.
 void draw_marked_band(std::vector<FixedPoint> polygon, std::vector<FixedPoint> marks, int reach);
+// A frame on the screen for what is dragged out of its window. hide_drag_outline takes it away.
+constexpr int library_mark_side = 32;       // over a drawer that would store it
+void show_frame_around(Point global, int height, int width);
 void erase_rubber_band();
 void forget_rubber_band();              // its document is no longer current
 

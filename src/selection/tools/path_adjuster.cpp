@@ -8,6 +8,7 @@
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "picture/view/canvas_overlays.h"
+#include "platform/windows/windows.h"
 #include "selection/outlines/frisket_tree.h"
 #include "selection/state/selection_changes.h"
 #include "selection/state/selection_commands.h"
@@ -238,8 +239,19 @@ static FixedPoint dragged_point(Point where)
     return {fixed_add(drag.start.x, int64_t(to.h - from.h) * fixed_one), fixed_add(drag.start.y, int64_t(to.v - from.v) * fixed_one)};
 }
 
+static bool drops_on_drawer(Point global)
+{
+    return adjustment.kind == Adjustment::outlines && adjustment.drag.kind == HandleDrag::move && path_drop_target.contains(global);
+}
+
 static void drag_adjuster(Event& event)
 {
+    Point global = event.where;
+    mtb_local_to_global(global);
+    if (adjustment_goes_on() && drops_on_drawer(global))
+        show_frame_around(global, library_mark_side, library_mark_side);
+    else
+        hide_drag_outline();
     if (!adjustment_goes_on())
         return erase_rubber_band();
     const FixedPoint pointer = dragged_point(event.where);
@@ -281,6 +293,7 @@ static void release_adjuster(Event& event)
 {
     drag_adjuster(event);
     erase_rubber_band();
+    hide_drag_outline();
     Point global = event.where;
     mtb_local_to_global(global);
     if (adjustment_goes_on() && adjustment.pointer != adjustment.drag.start) {
@@ -288,7 +301,7 @@ static void release_adjuster(Event& event)
             finish_band();
         else if (adjustment.kind == Adjustment::pixels)
             finish_pixel_drag();
-        else if (adjustment.drag.kind == HandleDrag::move && path_drop_target.contains(global))
+        else if (drops_on_drawer(global))
             path_drop_target.store_selected_friskets();
         else
             finish_frisket_transform();

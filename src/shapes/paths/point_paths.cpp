@@ -84,9 +84,11 @@ int parse_shape_body(std::string_view& text, Shape& shape, std::vector<std::func
     return take(text, "]") ? 0 : bad_path;
 }
 
-void clear_point_selection(Picture& document)
+void clear_point_selection(Picture& document) { clear_points_of(document, document); }
+
+void clear_points_of(Picture& document, Cruiser& object)
 {
-    for_each_shape_in(document, [&](Shape& shape) {
+    for_each_shape_in(object, [&](Shape& shape) {
         uint32_t marks = 0;
         walk_shape(shape, [&](Shape& path) {
             path.selected &= &path == &shape;

@@ -20,7 +20,7 @@
 
 namespace canvora {
 
-static constexpr int document_not_open = 660, picture_without_size = 662;
+static constexpr int picture_without_size = 662;
 static constexpr int16_t width_label = 87, height_label = 88, resolution_label = 89, paper_color_label = 90,
                          movie_label = 91, frames_label = 92, name_label = 93, seconds_label = 98,
                          mask_shown_label = 106, number_label = 250;
@@ -109,7 +109,7 @@ static void put_change_file(Recording* out, std::string_view name, int skip)
     out ? put_token(*out, token) : record_token(token);
 }
 
-static int namesakes_before(const Picture& document)
+int namesakes_before(const Picture& document)
 {
     int skip = 0;
     for (const Picture& other : list_items<Picture>(picture_list)) {

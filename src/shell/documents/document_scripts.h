@@ -11,6 +11,8 @@ void register_document_scripts();
 // Returns the document that a script means by a name, in any case, or null. Those that the script
 // made itself are preferred to the user's. `skip` documents of that name are passed over.
 Picture* find_document_for_script(std::string_view name, int skip = 0);
+int namesakes_before(const Picture& document);          // the `skip` that finds it
+constexpr int document_not_open = 660;                  // the message when none is found; takes the name
 void record_change_file(const Picture& document);       // records that it became the current one
 void record_closed_document();                          // after the user has closed one
 void record_new_picture();              // the current document, made as last chosen

@@ -1,7 +1,7 @@
 #include "painted.h"
 
 #include "color/effects/effect_preview.h"
-#include "foundation/dialogs/progress.h"
+#include "foundation/dialogs/messages.h"
 #include "foundation/sliders/dialog_sliders.h"
 #include "materials/gradations/gradation.h"
 #include "picture/document/object_list.h"

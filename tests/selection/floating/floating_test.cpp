@@ -8,6 +8,7 @@
 #include "selection/floating/selection_paths.h"
 #include "selection/tools/rectangle_selection.h"
 #include "shapes/paths/shape.h"
+#include "shapes/points/point_marks.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/tools.h"
 
@@ -194,6 +195,7 @@ TEST_F(Floating, OnlyWhatShowsIsHit)
 TEST_F(Floating, ADragIntoAnotherDocumentCopies)
 {
     Picture& other = new_document(200, 150);
+    other.file.spec.name = "Other";
     Picture& document = new_colored_document();
     mtb_move_window(other.window, document.window->origin.h + 400, document.window->origin.v, false);
     Picture& floater = add_floater(10, 10);
@@ -201,9 +203,32 @@ TEST_F(Floating, ADragIntoAnotherDocumentCopies)
     drag({{15, 15}, {100, 100}, {450, 50}});
     EXPECT_EQ(floater.bounds, (Rect{10, 10, 30, 30}));
     EXPECT_EQ(document.history.undo.size(), 1u);
+    const std::string script = take_recorded();
     activate_document(other);
     EXPECT_EQ(pixel(12, 12), color_at(12, 12));
     EXPECT_TRUE(other.changed && query_selection(&other).floating);
+
+    const auto by_hand = contents();
+    run("Undo");
+    new_colored_document();
+    EXPECT_TRUE(play(script)) << script;
+    EXPECT_TRUE(contents(other) == by_hand) << script;
+    EXPECT_FALSE(play("floating_duplicate_selection into \"Other\" skip 1"));
+    EXPECT_EQ(take_messages().size(), 2u);
+    EXPECT_EQ(object_count(), 1);
+}
+
+TEST_F(Floating, ACopiedShapeTakesOverTheSelectedPoints)
+{
+    Picture& document = new_colored_document();
+    select_tool(rectangle_shape_tool);
+    drag({{20, 20}, {80, 60}});
+    const Shape& first = *shape_of(document.current_cruiser);
+    select_tool(floater_adjuster_tool);
+    drag({{40, 35}, {140, 100}}, host::alt);
+    ASSERT_EQ(object_count(), 2);
+    EXPECT_FALSE(has_point_marks(first));
+    EXPECT_TRUE(all_points_selected(*shape_of(document.current_cruiser)));
 }
 
 TEST_F(Floating, TheLibraryTakesAFloaterOrItsCopy)
