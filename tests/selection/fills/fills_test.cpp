@@ -1,7 +1,6 @@
 #include "painted.h"
 
 #include "color/effects/effect_preview.h"
-#include "foundation/dialogs/messages.h"
 #include "foundation/sliders/dialog_sliders.h"
 #include "materials/gradations/gradation.h"
 #include "picture/document/object_list.h"
@@ -107,7 +106,7 @@ TEST_F(Fills, AStoppedFillLeavesNothingAndAFloatersMaskOnlyGetsClearer)
 {
     Picture& document = paint(300, 300, [](int, int) { return white; });
     take_recorded();
-    user_abort = true;
+    Desktop::key(0x2F, '.', host::control);
     EXPECT_FALSE(run_fill_dialog(false));
     EXPECT_EQ(word(299, 299), white);
     EXPECT_TRUE(document.history.undo.empty() && take_recorded().empty());
