@@ -101,6 +101,7 @@ private:
         "floating_name_and_options \"Named\" top ~ left ~ algorithm {0|1|4}",
         "float_move_delta x ~ y ~",
         "drop_floating_selection{| masked}",
+        "floating_duplicate_selection",
         "paste left # top #",
         "scale_selection xfactor {1|30|100|140} yfactor {50|120}",
         "distort @\nquad1 p0X ~ p0Y ~ p1X 110 p1Y ~ p2X 130 p2Y 100 p3X ~ p3Y 120\n"
