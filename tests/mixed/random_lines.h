@@ -13,8 +13,7 @@
 #include <vector>
 
 // Random but valid lines of text scripts, for a picture of about 150 x 130 pixels. They are made from the rows of
-// the command registry, so a new command takes part by itself. Commands whose tokens hold outlines or
-// other packed data have no lines here: the tools record those.
+// the command registry, so a new command takes part by itself; one with a syntax of its own needs a form.
 
 namespace canvora {
 
@@ -127,13 +126,24 @@ private:
         "floater_list_attributes open {0|1} visible {0|1|1} item_size 4\n string_data ({0|1|2})\\~",
         "set_shape_attr recordlist 1 1 1 0 0 0 0 0 1 0 0 0 0\nstroke {0|1}\nstroke_color red 0 green 0 blue 255\n"
         "stroke_width {0.5|4|20}\nfill_color red 255 green 0 blue 0\nend_shape_attributes",
+        "control_point_wing_change delta_x ~ delta_y ~ corner {0|1} preserve {0|1} size 8\n string_data /{0|1|2};0.{1|2}\\~\\~",
+        // What the commands at the end need seldom comes about by chance.
+        "portfolio_place \"Daisy\" x # y #\n{floating_open_group|floating_close_group|collapse|floating_ungroup_items|trim}",
+        "portfolio_place \"Leaf\" x # y #\nfree_transform\nset_transform {0|1} 0 0 0 0.8 0.6\n"
+        "settransform2 -0.6 0.8 0.8 -0.6\nsettransform3 0.6 0.8 # #{||\ncommit_transform}",
+        "place_path \"Star\" x ~ y ~\nfloat_selection @\n{floating_feather 3|floating_restore_frisket|new_mask mask_type 3 index 1}",
+        "make_shape type 101 @ flags 0\nmake_shape type 102 top 40 left 50 bottom 90 right 120 flags 0\n"
+        "item_selection_path size 8\n string_data (0,1\\#)\\~\\~\n{make_compound_path|floating_group_items|duplicate_shapes|"
+        "blend perspective 1 count 3 ramp_kind 1 color_space 1 arc_length 0 align_starts 0}",
+        "variant \"Canvora Brushes\" \"Water Colors\" \"Broad Wash\"\nstroke_start\npnt x # y # time 0 prs 1\n"
+        "pnt x # y # time 9 prs 1\nstroke_end{||\ndry|\ndiffuse}",
+        "generate_mask 4\nproc_copy_mask src_mask_type 2 index 1 dest_mask_type {1|2} index {0|1|2}",
     };
 
     // Their tokens hold outlines or other packed data. The tools and menu commands record them, and the replay plays them.
     static constexpr std::string_view recorded_by_hand[] = {
         "variant", "frisket_selection", "incremental_frisket_selection", "magic_wand_down", "full_selection_path",
-        "control_point_wing_change", "quick_curve_data", "type_text_character", "set_transform", "set_def_shape_attr",
-        "correct_colors", "weaving_draft"};
+        "quick_curve_data", "type_text_character", "set_def_shape_attr", "correct_colors", "weaving_draft"};
 
     static constexpr std::string_view left_out[] = {
         // These leave the document or need files.
@@ -149,10 +159,10 @@ private:
         "artist_name", "instruction_string", "playback_session"};
 
     // The keyword begins a line of a form, or is one of the choices that do.
-    static bool is_in_a_form(std::string_view word)
+    static bool is_in_a_form(std::string_view word, bool first_line_only = false)
     {
         return std::ranges::any_of(forms, [&](std::string_view form) {
-            const std::string text = '\n' + std::string(form) + '\n';
+            const std::string text = '\n' + std::string(first_line_only ? form.substr(0, form.find('\n')) : form) + '\n';
             for (size_t at = 0; (at = text.find(word, at + 1)) != text.npos;) {
                 const bool is_choice = std::strchr("{|", text[at - 1]) && text[text.rfind('{', at) - 1] == '\n';
                 if ((text[at - 1] == '\n' || is_choice) && std::strchr(" \n{|}", text[at + word.size()]))
@@ -167,7 +177,7 @@ private:
     {
         const ScriptCommand* command = command_of({keyword.code, keyword.sub_code});
         return command && !command->parse && !keyword.word.empty() && !std::ranges::count(left_out, keyword.word) &&
-               !std::ranges::count(command->fields, FieldType::text, &ScriptField::type) && !is_in_a_form(keyword.word);
+               !std::ranges::count(command->fields, FieldType::text, &ScriptField::type) && !is_in_a_form(keyword.word, true);
     }
 
     double value_in(FieldRange range, bool whole)
