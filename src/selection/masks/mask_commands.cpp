@@ -83,7 +83,10 @@ bool play_copy_mask(const PlayedToken& token)
     if ((names_target && !target) || !make_played_mask_current(token))
         return false;
     const bool to_floater = !names_target && MaskKind(token.number(2)) == MaskKind::floater;
-    return to_floater ? copy_mask_to_floater() : copy_current_mask(target);
+    if (to_floater ? copy_mask_to_floater() : copy_current_mask(target))
+        return true;
+    record_command("select_mask", {token.number(0), token.number(1)});      // that much was done
+    return false;
 }
 
 bool is_for_selection(const Token& token) { return (token.sub_code & 1) == 0; }
