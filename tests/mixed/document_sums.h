@@ -1,10 +1,12 @@
 #pragma once
 #include "picture/compositing/compositing.h"
+#include "picture/compositing/wet_rows.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 
 #include <string>
+#include <utility>
 #include <vector>
 
 // The current document in a line of text, to be compared with what Undo or a replay makes of it.
@@ -48,7 +50,9 @@ inline std::string checksum_of_view()
     std::vector<uint32_t> pixels(size_t(document.width) * size_t(document.height));
     const NoisePlace place = noise_place();         // some methods dither
     set_noise_place({});
+    const Fixed fringe = std::exchange(wet_fringe_value, fixed_one / 2);        // it belongs to the brush
     composite_picture_rect(document, whole_picture(document), pixels.data(), document.width);
+    wet_fringe_value = fringe;
     set_noise_place(place);
     for (uint32_t *pixel = pixels.data(), *end = pixel + pixels.size(); pixel < end;)
         *pixel++ &= 0xFFFFFF;
@@ -77,8 +81,8 @@ inline std::string state_in_words()
     Picture& document = *current_picture;
     const SelectionState& selection = document.selection;
     std::string words = "undo " + std::to_string(document.history.undo.size()) + ", outlines " +
-                        std::to_string(selection.friskets.size()) + ", mask kind " +
-                        (document.masks.current ? std::to_string(int(document.masks.current->kind)) : "none") + ", objects ";
+                        std::to_string(selection.friskets.size()) + ", mask " +
+                        (document.masks.current ? document.masks.current->name : "none") + ", objects ";
     for_each_cruiser_and_group_in(document, [&](Cruiser& object) {
         words += image_of(&object) ? 'f' : group_of(&object) ? 'g' : 's';
         words += &object == document.current_cruiser ? "!" : "";

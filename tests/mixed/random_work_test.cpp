@@ -210,10 +210,10 @@ struct RandomPainter : Painter {
     }
 
     // By design these change the picture without a step of their own: wet paint spreads by itself, Fade
-    // belongs to the step that it weakens, and a hidden floater and the wet fringe are matters of viewing.
+    // belongs to the step that it weakens, and hiding a floater is a matter of viewing.
     static bool changes_without_undo(std::string_view text)
     {
-        static constexpr std::string_view words[] = {"diffuse", "fade", "Fade", "floater_list_attributes", "wet_fringe_slider"};
+        static constexpr std::string_view words[] = {"diffuse", "fade", "Fade", "floater_list_attributes"};
         return std::ranges::any_of(words, [&](std::string_view word) { return text.starts_with(word) || text.ends_with(word); });
     }
 
