@@ -3,6 +3,7 @@
 #include "palettes/controls/control_drawing.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/construction.h"
+#include "palettes/windows/make_room.h"
 #include "palettes/windows/palette_window.h"
 #include "palettes/windows/typed_entry.h"
 #include "platform/controls/controls.h"
@@ -243,6 +244,7 @@ void open_drawer(PaletteRecord& palette, bool palette_level)
     add_shadows(page, drawer);
     switch_palette_state(palette, drawer.page_number, true);
     drawer.is_open = true;              // only now, or the switch would close it
+    make_room_for_palette(palette);
     show_toggle(drawer);
 }
 

@@ -5,6 +5,7 @@
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/layouts.h"
 #include "palettes/kit/palette_format.h"
+#include "palettes/windows/make_room.h"
 #include "palettes/windows/palette_window.h"
 #include "palettes/windows/torn_off_pages.h"
 #include "platform/files/files.h"
@@ -167,6 +168,7 @@ void place_palette(PaletteRecord& palette, const PaletteLayout& layout)
     if (entry.visible && !only_keeps_pages(palette)) {
         mtb_show_hide_window(palette.window, true);
         palette.window_object.visible = palette.window_object.shown_before_hiding = true;
+        make_room_for_palette(palette);
     }
 }
 

@@ -95,6 +95,7 @@ LayoutEntry entry_of(const PaletteRecord& palette, const PageContent& page, int1
     entry.visible = palette.window->visible;
     entry.current_page = state_number == 0 ? palette.current_state_number : 0;
     entry.rect = content_rect(*palette.window);
+    offset_rect(entry.rect, 0, -palette_shift(palette));
     entry.has_drawer = page.drawer != nullptr;
     if (!page.drawer)
         return entry;

@@ -7,6 +7,7 @@
 #include "palettes/custom/custom_palettes.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/bindings.h"
+#include "palettes/windows/make_room.h"
 #include "palettes/windows/palette_tips.h"
 #include "palettes/windows/typed_entry.h"
 #include "picture/tiles/tile_pool.h"
@@ -61,7 +62,10 @@ void size_palette_window(PaletteRecord& palette)
         height = page.collapsed_height;
     else if (page.collapsed && page.saved_width > 0)
         width = page.saved_width;
+    const bool new_height = height != rect_height(palette.window->port_rect);
     mtb_size_window(palette.window, width, height, true);
+    if (new_height)
+        make_room_for_palette(palette);
 
     const bool only_tabs = !palette.current_state && find_tab_group(palette);
     const bool unfolded = !page.collapsed && !only_tabs;
@@ -189,6 +193,7 @@ void set_palette_visible(PaletteRecord& palette, bool show)
     }
     mtb_show_hide_window(palette.window, show);
     palette.window_object.visible = palette.window_object.shown_before_hiding = show;
+    make_room_for_palette(palette);
     rebuild_custom_palette_menu();      // for its check marks
     adjust_menus();
 }

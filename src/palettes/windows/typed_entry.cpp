@@ -65,11 +65,15 @@ static void select_all(TextEdit& edit) { mtb_text_edit_set_select(0, int(edit.te
 
 void start_slider_entry(PaletteObject& slider, const Event& event)
 {
+    static uint32_t started = 0;        // ticks
     const PortScope port(slider.palette->window);
     if (pending == &slider && slider.edit) {
-        mtb_text_edit_click(event.where, event.modifiers & shift_key, *slider.edit);
+        // After a double click the whole number is still selected, so that typing replaces it.
+        if (event.when - started > mtb_get_double_click_time())
+            mtb_text_edit_click(event.where, event.modifiers & shift_key, *slider.edit);
         return;
     }
+    started = event.when;
     const Rect& frame = slider.hit_bounds;
     const Rect box = make_rect(frame.top + 3, frame.left + 3, frame.bottom - 1, frame.right - 2);
     set_readout_font();

@@ -364,7 +364,10 @@ FileReply put_file_dialog_with_types(std::string_view prompt, std::string_view d
     dialog_item(dialog, name_item).max_bytes = longest_path;
     if (types.size() > 1)
         fill_type_popup(dialog, save_type_item, {}, types);
-    offer_name(panel, default_name);
+    // Another type's extension stays in the name, so the user is shown what will become of it.
+    const bool of_other_type = default_name.find('.') != default_name.npos;
+    const std::string offered = of_other_type ? with_extension(std::string(default_name), reply.type) : std::string(default_name);
+    offer_name(panel, offered);
     mtb_show_window(dialog);
     for (bool done = false; !done;) {
         enable_dialog_item(dialog, panel_confirm, !is_blank(mtb_get_dialog_item_text(dialog, name_item)));
@@ -373,7 +376,7 @@ FileReply put_file_dialog_with_types(std::string_view prompt, std::string_view d
         if (item == save_type_item)
             change_type(panel, reply.type, types[size_t(dialog_item_value(dialog, item) - 1)]);
         else
-            done = save_item_hit(panel, item, default_name, reply);
+            done = save_item_hit(panel, item, offered, reply);
     }
     finish_file_panel(panel);
     return reply;

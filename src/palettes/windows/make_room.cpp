@@ -1,0 +1,75 @@
+#include "palettes/windows/make_room.h"
+
+#include "foundation/basics/rects.h"
+#include "palettes/drawers/drawer.h"
+#include "platform/controls/look.h"
+#include "platform/windows/windows.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace canvora {
+
+namespace {
+
+struct Place {
+    PaletteRecord* palette = nullptr;
+    Rect home;                  // its frame where the user put it
+    int drawer_height = 0;      // of the drawer that is open in it
+    int pushed = 0;             // by the drawers above it
+};
+
+Place place_of(PaletteRecord& palette)
+{
+    Place place = {&palette, window_frame(palette.window)};
+    offset_rect(place.home, 0, -palette_shift(palette));
+    if (const Drawer* drawer = shown_open_drawer(palette))
+        place.drawer_height = drawer->open_height;
+    return place;
+}
+
+bool hangs_below(const Place& lower, const Place& upper)
+{
+    constexpr int reach = 8;
+    return lower.home.left < upper.home.right - reach && upper.home.left < lower.home.right - reach
+        && std::abs(upper.home.bottom - upper.drawer_height - lower.home.top) <= reach;
+}
+
+void shift_palette(PaletteRecord& palette, int shift)
+{
+    Window& window = *palette.window;
+    if (const int step = shift - palette_shift(palette))
+        mtb_move_window(&window, window.origin.h, window.origin.v + step, false);
+    palette.shift = int16_t(shift);
+    palette.shifted_origin = window.origin;
+}
+
+}  // namespace
+
+void make_room_for_palette(PaletteRecord& resized)
+{
+    if (!resized.window->visible)
+        return;
+    std::vector<Place> places;
+    for (PaletteRecord* palette : all_palettes()) {
+        if (palette->window->visible)
+            places.push_back(place_of(*palette));
+    }
+    std::ranges::sort(places, {}, [](const Place& place) { return place.home.top; });
+
+    const Rect desktop = mtb_get_desktop_region().bounds;
+    for (auto place = places.begin(); place != places.end(); ++place) {
+        for (auto upper = places.begin(); upper != place; ++upper) {
+            if (hangs_below(*place, *upper))
+                place->pushed = std::max(place->pushed, upper->pushed + upper->drawer_height);
+        }
+        // Of one that is only pushed, the title bar stays in sight.
+        const bool show_whole = place->palette == &resized || palette_shift(*place->palette) < 0;
+        const int room_below = show_whole ? desktop.bottom - place->home.bottom
+                                          : std::max(0, desktop.bottom - look::palette_title_height - place->home.top);
+        const int room_above = std::max(0, place->home.top - desktop.top);
+        shift_palette(*place->palette, std::max(std::min(place->pushed, room_below), -room_above));
+    }
+}
+
+}  // namespace canvora
