@@ -15,7 +15,7 @@ namespace {
 struct Place {
     PaletteRecord* palette = nullptr;
     Rect home;                  // its frame where the user put it
-    int drawer_height = 0;      // of the drawer that is open in it
+    int drawer_height = 0;      // what its open drawer adds
     int pushed = 0;             // by the drawers above it
 };
 
@@ -23,8 +23,10 @@ Place place_of(PaletteRecord& palette)
 {
     Place place = {&palette, window_frame(palette.window)};
     offset_rect(place.home, 0, -palette_shift(palette));
-    if (const Drawer* drawer = shown_open_drawer(palette))
-        place.drawer_height = drawer->open_height;
+    if (const Drawer* drawer = shown_open_drawer(palette)) {
+        const PaletteState* page = find_palette_state(palette, drawer->return_page);
+        place.drawer_height = std::max(0, rect_height(palette.window->port_rect) - (page ? page->height : palette.height));
+    }
     return place;
 }
 
