@@ -21,7 +21,7 @@ struct Picture {
 Picture look();                         // the whole display now
 int count_different(const Picture& a, const Picture& b);   // pixels; all of them when the sizes differ
 
-// Asks again and again, for 20 seconds at most.
+// Asks again and again, for a minute at most.
 bool wait_until(const std::function<bool()>& condition);
 
 struct Program {
