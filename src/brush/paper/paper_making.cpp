@@ -16,7 +16,7 @@
 
 namespace canvora {
 
-static constexpr int untitled = 6, slider_label = 2;
+static constexpr int untitled = 6;
 
 static void add_and_choose(const PaperGrainBytes& grain, const std::string& name)
 {
@@ -46,7 +46,7 @@ static void draw_pattern_preview(Dialog* dialog, int item)
 static bool ask_make_paper_texture(std::string& name)
 {
     enum { spacing_slider = 4, angle_slider = 5, pattern_popup = 7, preview = 8 };
-    constexpr int16_t make_paper_dialog = 108, spacing_strings = 69, angle_strings = 70;
+    constexpr int16_t make_paper_dialog = 108;
     constexpr Fixed half_turn = 205'888, degree = 1143;
     constexpr int degrees_format = 1;
     Dialog* dialog = open_dialog(make_paper_dialog);
@@ -59,10 +59,8 @@ static bool ask_make_paper_texture(std::string& name)
         const PortScope scope(dialog);
         draw_pattern_preview(dialog, preview);
     };
-    new_dialog_slider(dialog, spacing_slider, {&spacing, fixed_one, 100 * fixed_one, fixed_one, integer_readout, take_values,
-                                               mtb_get_indexed_string(spacing_strings, slider_label)});
-    new_dialog_slider(dialog, angle_slider, {&angle, 0, half_turn, degree, readout_formatter(degrees_format), take_values,
-                                             mtb_get_indexed_string(angle_strings, slider_label)});
+    new_dialog_slider(dialog, spacing_slider, {&spacing, fixed_one, 100 * fixed_one, fixed_one, integer_readout, take_values});
+    new_dialog_slider(dialog, angle_slider, {&angle, 0, half_turn, degree, readout_formatter(degrees_format), take_values});
     mtb_set_popup_value(dialog, pattern_popup, kept_pattern.pattern);
     dialog_item(dialog, preview).draw = draw_pattern_preview;
     const bool accepted = run_name_dialog(dialog, name, [&](int) { take_values(); });
@@ -85,14 +83,13 @@ static int kept_cross_fade = 16;        // pixels
 
 static bool ask_capture_texture(std::string& name)
 {
-    constexpr int16_t capture_dialog = 98, cross_fade_strings = 66;
+    constexpr int16_t capture_dialog = 98;
     constexpr int fade_slider = 4;
     Dialog* dialog = open_dialog(capture_dialog);
     if (!dialog)
         return false;
     Fixed fade = kept_cross_fade * fixed_one;
-    new_dialog_slider(dialog, fade_slider, {&fade, 0, 100 * fixed_one, fixed_one, integer_readout, {},
-                                            mtb_get_indexed_string(cross_fade_strings, slider_label)});
+    new_dialog_slider(dialog, fade_slider, {&fade, 0, 100 * fixed_one, fixed_one, integer_readout});
     const bool accepted = run_name_dialog(dialog, name);
     mtb_dispose_dialog(dialog);
     if (accepted)

@@ -5,6 +5,7 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/sliders/dialog_sliders.h"
 #include "picture/pixels/color_math.h"
+#include "platform/controls/look.h"
 #include "platform/files/resources.h"
 #include "shell/commands/commands.h"
 
@@ -44,7 +45,7 @@ void fit_sliders(Dialog* dialog, int scale_item, int power_item, const Measure& 
 
 void clear_test_area(const Rect& rect)
 {
-    mtb_erase_rect(rect);
+    fill_rect(rect, look::white);
     mtb_frame_rect(rect);
 }
 
@@ -108,24 +109,21 @@ void run_brush_tracking()
 {
     constexpr int16_t tracking_dialog = 20;
     constexpr Fixed tenth = 6554, hundredth = 655;
-    constexpr int label = 2;
     Dialog* dialog = open_dialog(tracking_dialog);
     if (!dialog)
         return;
     struct {
         int item;
-        int16_t strings;
         Fixed& setting;
         Fixed least, most, step, value = setting;
     } sliders[] = {
-        {velocity_scale_item, 13, velocity_scale, tenth, 100 * fixed_one, fixed_one},
-        {velocity_power_item, 14, velocity_power, -4 * fixed_one, 4 * fixed_one, tenth},
-        {pressure_scale_item, 20, pressure_scale, hundredth, fixed_one, hundredth},
-        {pressure_power_item, 21, pressure_power, -4 * fixed_one, 4 * fixed_one, tenth},
+        {velocity_scale_item, velocity_scale, tenth, 100 * fixed_one, fixed_one},
+        {velocity_power_item, velocity_power, -4 * fixed_one, 4 * fixed_one, tenth},
+        {pressure_scale_item, pressure_scale, hundredth, fixed_one, hundredth},
+        {pressure_power_item, pressure_power, -4 * fixed_one, 4 * fixed_one, tenth},
     };
     for (auto& slider : sliders)
-        new_dialog_slider(dialog, slider.item, {&slider.value, slider.least, slider.most, slider.step, fixed2_readout, {},
-                                                mtb_get_indexed_string(slider.strings, label)});
+        new_dialog_slider(dialog, slider.item, {&slider.value, slider.least, slider.most, slider.step});
     dialog_item(dialog, test_area).draw = draw_test_area;
     dialog_item(dialog, test_area).click = track_test_stroke;
     mtb_show_window(dialog);

@@ -8,13 +8,13 @@ namespace canvora {
 
 constexpr int slider_height = 15;       // gives a frame of 10
 constexpr int readout_room = 42;        // six characters and the gap before them
-constexpr int label_gap = 3;
+constexpr int label_gap = 8;
 
 static int label_room(Dialog* dialog, int left)
 {
     PortScope port(dialog);
     StyleScope style;
-    set_palette_font();
+    set_dialog_label_font();
     int widest = 0;
     for (int item = 1; item <= dialog_item_count(dialog); ++item) {
         const Slider* slider = dialog_slider(dialog, item);
@@ -81,6 +81,7 @@ Slider& new_dialog_slider(Dialog* dialog, int item, SliderOptions options)
 {
     std::shared_ptr<Slider> slider = new_slider({}, options.minimum, options.maximum, options.value, dialog,
                                                 std::move(options.changed), options.label, options.readout, options.step);
+    slider->in_dialog = true;
     DialogItem& row = dialog_item(dialog, item);
     row.owned = slider;
     row.draw = draw_slider_item;

@@ -40,6 +40,8 @@ void set_palette_font()
 
 void set_readout_font() { set_font(readout_font_pair()); }
 
+void set_dialog_label_font() { set_font({0, 12}); }
+
 void set_control_font(int font, int size)
 {
     constexpr int largest_size = 72;    // definitions may come from the user's files

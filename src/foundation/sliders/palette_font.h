@@ -15,6 +15,7 @@ FontPair lookup_palette_font();
 constexpr FontPair readout_font_pair() { return {4, 9}; }
 
 void set_palette_font();        // labels, tips, list rows; looked up once
+void set_dialog_label_font();   // the larger one of dialogs
 void set_readout_font();        // numbers; all characters are equally wide
 // The font that a definition names. Font -1, and font 3 at size 9, mean the palette font.
 void set_control_font(int font, int size);

@@ -21,6 +21,7 @@ struct Slider {
     Rect track;
     int thumb_pos = 0;                  // 0 to the width of the track
     std::string label;
+    bool in_dialog = false;
 
     Fixed minimum = 0, maximum = 0;
     Fixed step = 0;                     // for one press of a step box

@@ -143,11 +143,14 @@ static void paint_readout(Slider& slider)
     slider.readout_chars = std::max(2, int(text.size()));
 }
 
-// The place of the label; sets its font.
+// The place of the label; sets its font, which in a dialog is that of the other labels.
 static Rect prepare_label(const Slider& slider)
 {
-    set_palette_font();
-    const int right = slider.frame.left - 5, baseline = slider.frame.bottom + 1;
+    if (slider.in_dialog)
+        set_dialog_label_font();
+    else
+        set_palette_font();
+    const int right = slider.frame.left - (slider.in_dialog ? 10 : 5), baseline = slider.frame.bottom + 1;
     return make_rect(baseline - 11, right - mtb_string_width(slider.label), baseline + 3, right);
 }
 

@@ -82,6 +82,8 @@ static void add_item(Dialog* dialog, const DialogPart& part, const Rect& rect)
 
 Dialog* new_dialog_from_plan(DialogPlan plan, Window* behind)
 {
+    if (plan.title.ends_with(':'))      // a prompt that serves as the title
+        plan.title.pop_back();
     std::vector<Rect> rects;
     {
         StyleScope style;
