@@ -61,6 +61,14 @@ TEST_F(FoundByChance, DrawingADissolvedFloaterLeavesTheRandomSequenceAlone)
     EXPECT_EQ(random_seed(), before);
 }
 
+TEST_F(FoundByChance, AShapeThatBecameTheSelectionIsNotCurrent)
+{
+    const Picture& document = new_colored_document();
+    ASSERT_TRUE(play("make_shape type 102 top 9 left 9 bottom 50 right 70 flags 0\ngenerate_selection 4\nconvert_to_selection"));
+    ASSERT_TRUE(list_is_empty(document.objects));
+    EXPECT_EQ(document.current_cruiser, nullptr);
+}
+
 TEST_F(FoundByChance, OutlinesSelectTheMarginsThatTheyReachInto)
 {
     const Picture& document = new_colored_document();

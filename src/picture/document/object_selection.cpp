@@ -87,7 +87,7 @@ void deselect_objects_of(Picture& document)
 void deselect_all_floaters(Picture& document)
 {
     const Selection selection = query_selection(&document);
-    if (selection.floating) {
+    if (selection.floating || document.current_cruiser) {       // an object stays current when pixels become the target
         for_each_selected_object([&](Cruiser& object) { redraw_floater(document, object); });
         target_object(document, nullptr);
         deselect_objects_of(document);
