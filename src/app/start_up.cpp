@@ -5,6 +5,7 @@
 #include "brush/looks/look_library.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
+#include "fileio/movies/frame_navigation.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/byte_order.h"
@@ -35,7 +36,6 @@
 #include "shell/commands/menu_bar.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/commands/program_menu.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/screen_mode.h"
@@ -186,7 +186,7 @@ bool quit_application()
 {
     if (quit_in_progress)
         return true;
-    if (movie_hooks.busy())
+    if (frame_stack_busy())
         return false;
     const MenuChoice quit = find_command_item(command_number("Quit"));
     if (quit.menu && !mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
@@ -228,7 +228,7 @@ bool start_program()
         return false;
     app_callbacks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
     // A document that opened now would get the script's steps.
-    app_callbacks.files_must_wait = [] { return playback_control.playing || movie_hooks.busy(); };
+    app_callbacks.files_must_wait = [] { return playback_control.playing || frame_stack_busy(); };
     host::session_may_end = all_is_saved;
     other_events = modal_event_filter;
     return machine_can_run_the_program() && init_application(preferences, damaged_preferences);

@@ -6,7 +6,6 @@
 #include "floaters/geometry/distortion.h"
 #include "floaters/geometry/flip.h"
 #include "floaters/geometry/rotate.h"
-#include "floaters/geometry/shape_geometry.h"
 #include "floaters/list/annotations.h"
 #include "floaters/list/floater_attributes.h"
 #include "floaters/list/floater_commands.h"
@@ -18,8 +17,6 @@
 #include "floaters/transforms/transform_commands.h"
 
 namespace canvora {
-
-ShapeGeometry shape_geometry;
 
 void register_floaters()
 {

@@ -8,6 +8,7 @@
 #include "picture/tiles/swap_file.h"
 #include "platform/files/resources.h"
 #include "script/sessions/script_library.h"
+#include "script/tokens/command_registry.h"
 #include "script/tokens/describe_rows.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
@@ -221,8 +222,9 @@ TEST_F(LostWork, AFailedAllocationEndsOnlyWhatAskedForIt)
     drag({{10, 10}, {30, 10}, {50, 10}});
     EXPECT_EQ(take_messages(), message(not_enough_memory));
 
-    brush_hooks.lacks_nozzle = []() -> bool { throw std::bad_alloc(); };
-    replay(store_script({"stroke_start", "close"}));
+    static const ScriptCommand failing[] = {{"pop_art", no_rule, "", {}, [](const PlayedToken&) -> bool { throw std::bad_alloc(); }}};
+    register_script_commands(failing);
+    replay(store_script({"pop_art", "close"}));
     EXPECT_EQ(take_messages(), message(not_enough_memory));
     EXPECT_FALSE(current_playback());
 

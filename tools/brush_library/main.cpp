@@ -14,8 +14,8 @@
 // brush_library --looks LIBRARY TEXT
 //
 // Makes a library of brushes from texts with one line for each variant; the head of
-// resources/libraries/brushes.txt tells how. Variants that this program can't paint with yet
-// are left out. The icon of a brush is a stroke of its first variant.
+// resources/libraries/brushes.txt tells how.
+// The icon of a brush is a stroke of its first variant.
 
 using namespace canvora;
 

@@ -1,6 +1,7 @@
 #include "brush/automatic/auto_painting.h"
 #include "brush/cloning/clone_mapping.h"
 #include "brush/strokes/stroke.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/sampling.h"
@@ -65,7 +66,7 @@ double dabs_to_cover(const Rect& area)
 {
     const BrushDabSettings& dab = current_brush.dab;
     const double radius = std::max((double(dab.min_size) + dab.max_size) / 2 / fixed_one, 0.5);
-    return double(rect_width(area)) * rect_height(area) / (std::numbers::pi * radius * radius * std::max(double(dab.squeeze) / fixed_one, 0.01));
+    return double(rect_width(area)) * rect_height(area) / (std::numbers::pi * radius * radius * std::max(fixed_to_real(dab.squeeze), 0.01));
 }
 
 void paint_random_dab(const Rect& area, int32_t number)

@@ -10,6 +10,7 @@
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
+#include "picture/undo/undo_messages.h"
 #include "platform/files/resources.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -27,7 +28,7 @@ namespace canvora {
 namespace {
 
 constexpr int painting_title = 4, contours_title = 833;
-constexpr int wet_brush_cannot_clone = 215, no_room_for_undo = 249, needs_plain_area = 832;     // messages
+constexpr int wet_brush_cannot_clone = 215, needs_plain_area = 832;     // messages
 constexpr int swirlen_undo_name = 106;
 constexpr int16_t placement_set = 1;
 
@@ -57,7 +58,7 @@ int repetitions_for(const Rect& area, size_t points)
     constexpr double coverage = 2;
     constexpr int full_tip = 4;
     const BrushDabSettings& dab = current_brush.dab;
-    const double radius = double(dab.min_size) / fixed_one * (dab.tip_profile == full_tip ? 0.75 : 0.5);
+    const double radius = fixed_to_real(dab.min_size) * (dab.tip_profile == full_tip ? 0.75 : 0.5);
     const double covered = std::max(std::numbers::pi * radius * radius * dab.squeeze / fixed_one, 0.01);
     return std::max(int(std::ceil(std::sqrt(coverage * rect_width(area) * rect_height(area) / covered / double(points)))), 1);
 }

@@ -3,6 +3,7 @@
 #include "brush/automatic/auto_painting.h"
 #include "brush/strokes/recorded_stroke.h"
 #include "brush/strokes/stroke.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
@@ -93,9 +94,9 @@ bool write_at_point(const Token& token, std::string& lines)
     if (!read_fields(token.body, *command_of(token), values))
         return false;
     lines += "stroke_playback x ";
-    write_number(lines, double(values[0].number) / fixed_one, 10, 5);
+    write_number(lines, fixed_to_real(values[0].number), 10, 5);
     lines += " y ";
-    write_number(lines, double(values[1].number) / fixed_one, 10, 5);
+    write_number(lines, fixed_to_real(values[1].number), 10, 5);
     lines += values[2].number ? " centered\n" : "\n";
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "brush/cloning/plane_maps.h"
 #include "brush/dabs/dab.h"
+#include "foundation/basics/fixed_math.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 
@@ -9,7 +10,7 @@ namespace canvora {
 
 namespace {
 
-PlanePoint plane_point(FixedPoint point) { return {double(point.x) / fixed_one, double(point.y) / fixed_one}; }
+PlanePoint plane_point(FixedPoint point) { return {fixed_to_real(point.x), fixed_to_real(point.y)}; }
 double dot(PlanePoint a, PlanePoint b) { return a.x * b.x + a.y * b.y; }
 double length_of(PlanePoint way) { return std::sqrt(dot(way, way)); }
 PlanePoint way_of(const ThickSegment& segment) { return plane_point(segment.end) - plane_point(segment.start); }
@@ -105,7 +106,7 @@ Rect paint_segment_joint(SegmentRenderer& renderer, FixedPoint point, Fixed radi
 {
     return paint_shape(renderer, {point, point, radius, radius}, style, [&](PlanePoint pixel) {
         const PlanePoint way = pixel - plane_point(point);
-        return dot(way, first) >= 0 && dot(way, second) >= 0 ? Across{length_of(way), double(radius) / fixed_one} : outside;
+        return dot(way, first) >= 0 && dot(way, second) >= 0 ? Across{length_of(way), fixed_to_real(radius)} : outside;
     });
 }
 
@@ -164,7 +165,7 @@ SegmentRenderer begin_plain_segment_buffer(std::span<uint32_t> buffer, int width
 
 Rect get_segment_bounds(const SegmentRenderer& renderer, const ThickSegment& segment, bool add_half)
 {
-    const auto reach = [&](Fixed radius) { return std::max(double(radius) / fixed_one + (add_half ? 0.5 : 0), 0.5); };
+    const auto reach = [&](Fixed radius) { return std::max(fixed_to_real(radius) + (add_half ? 0.5 : 0), 0.5); };
     const PlanePoint a = plane_point(segment.start), b = plane_point(segment.end);
     const double a_reach = reach(segment.start_radius), b_reach = reach(segment.end_radius);
     const auto low = [&](double at_a, double at_b) { return std::max(int(std::floor(std::min(at_a - a_reach, at_b - b_reach))), 0); };

@@ -96,7 +96,7 @@ static std::pair<int16_t, double> far_edge(int size)
     if (clone_source_picture != clone_state.pattern)
         return {int16_t(size - 1), size - 1};
     const int64_t unscaled = fixed_div((size - 1) * fixed_one, clone_state.pattern_scale);
-    return {cut_to_short(double(((unscaled + 0x8000) >> 16) - 1)), double(unscaled) / fixed_one - 1};
+    return {cut_to_short(double(((unscaled + 0x8000) >> 16) - 1)), fixed_to_real(unscaled) - 1};
 }
 
 ClonePoints clone_source_corners()

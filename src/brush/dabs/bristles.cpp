@@ -1,6 +1,7 @@
 #include "brush/dabs/bristles.h"
 
 #include "brush/dabs/point_sets.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/files/program_files.h"
 #include "platform/files/resources.h"
 
@@ -48,8 +49,7 @@ static void draw_hair(CoverageGrid& grid, double x, double y, double radius)
     }
 }
 
-static double real(Fixed value) { return double(value) / fixed_one; }
-static double part(Fixed value) { return std::clamp(real(value), 0.0, 1.0); }
+static double part(Fixed value) { return std::clamp(fixed_to_real(value), 0.0, 1.0); }
 
 static void point_set_generate(CoverageGrid& grid, const BrushDabSettings& settings, double radius, double x_phase,
                                double y_phase, double relative_size)
@@ -58,7 +58,7 @@ static void point_set_generate(CoverageGrid& grid, const BrushDabSettings& setti
     if (!load_point_set_marks())
         return;
     // A damaged variant may hold anything.
-    const double hair_scale = std::clamp(real(settings.bristle_hair_scale), 1.0, 100.0);
+    const double hair_scale = std::clamp(fixed_to_real(settings.bristle_hair_scale), 1.0, 100.0);
     const double between_hairs = std::max(hair_scale * std::pow(relative_size, part(settings.bristle_scale_size)), 0.25);
     const double period = between_hairs * std::sqrt(double(marks.size()));
     const double hair_radius = part(settings.bristle_thickness) * mean_mark_radius * period;
@@ -81,7 +81,7 @@ static void point_set_generate(CoverageGrid& grid, const BrushDabSettings& setti
 
 CoverageGrid point_set_grid(const BrushDabSettings& settings, Fixed size, Fixed x_phase, Fixed y_phase, double relative_size)
 {
-    const double radius = real(size), x = real(x_phase), y = real(y_phase);
+    const double radius = fixed_to_real(size), x = fixed_to_real(x_phase), y = fixed_to_real(y_phase);
     CoverageGrid grid{int(std::floor(-y - radius)) - 1, int(std::floor(-x - radius)) - 1};
     grid.height = int(std::ceil(radius - y)) + 1 - grid.top;
     grid.width = int(std::ceil(radius - x)) + 1 - grid.left;
@@ -92,7 +92,7 @@ CoverageGrid point_set_grid(const BrushDabSettings& settings, Fixed size, Fixed 
 CoverageGrid draw_point_set_preview(const BrushDabSettings& settings, Fixed size, int height, int width)
 {
     CoverageGrid grid{-(height / 2), -(width / 2), height, width};
-    point_set_generate(grid, settings, real(size), 0, 0, 1);
+    point_set_generate(grid, settings, fixed_to_real(size), 0, 0, 1);
     return grid;
 }
 

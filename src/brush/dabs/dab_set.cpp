@@ -8,6 +8,7 @@
 #include "foundation/dialogs/messages.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/playback.h"
+#include "shell/tools/brush_alerts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,7 +18,7 @@ namespace canvora {
 
 DabSet dab_set;
 
-static constexpr int no_captured_dab = 292, brush_cannot_paint = 611;
+static constexpr int no_captured_dab = 292;
 
 // From `from` to `to` in equal steps of about `wanted`.
 struct Steps {

@@ -84,7 +84,7 @@ static const RimProfile& rim_profile(Fixed size)
     if (wanted != made_for) {
         made_for = wanted;
         for (size_t i = 0; i < profile.size(); ++i)
-            profile[i] = rim_profile_value(double(i) / 16, double(wanted) / fixed_one);
+            profile[i] = rim_profile_value(double(i) / 16, fixed_to_real(wanted));
     }
     return profile;
 }

@@ -6,6 +6,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/masks.h"
 #include "picture/document/picture.h"
+#include "shell/tools/brush_alerts.h"
 
 #include <array>
 
@@ -94,7 +95,6 @@ bool brush_can_paint()
 
 bool brush_is_refused()
 {
-    constexpr int brush_cannot_paint = 611;
     if (brush_can_paint())
         return false;
     show_message(brush_cannot_paint);

@@ -2,8 +2,10 @@
 #include "brush/looks/look_library.h"
 #include "brush/looks/look_sample.h"
 #include "brush/nozzles/nozzle.h"
+#include "brush/nozzles/nozzle_commands.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_controls.h"
+#include "brush/strokes/brush_tool.h"
 #include "brush/strokes/pen_queue.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/dialog_tools.h"
@@ -14,8 +16,8 @@
 #include "platform/windows/cursors.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/commands.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/preferences/preferences.h"
+#include "shell/tools/brush_alerts.h"
 #include "shell/tools/brush_cursors.h"
 
 #include <algorithm>
@@ -120,15 +122,13 @@ void redraw_brush_preview()
 // Offers what the brush lacks.
 bool brush_is_ready()
 {
-    constexpr int16_t brush_is_stale = 3, no_nozzle = 136;
     if (dab_set_is_stale()) {
         if (show_caution_alert(brush_is_stale) == 1)
-            brush_hooks.build();
+            rebuild_brush();
         return false;
     }
-    if (brush_hooks.lacks_nozzle()) {
-        if (show_caution_alert(no_nozzle) == 1)
-            brush_hooks.load_nozzle();
+    if (brush_lacks_nozzle()) {
+        ask_for_missing_nozzle();
         return false;
     }
     return true;
@@ -198,7 +198,7 @@ bool follow_palettes(Dialog* dialog, Event& event, int& item)
 void save_look()
 {
     if (dab_set_is_stale())
-        brush_hooks.build();            // for its picture
+        rebuild_brush();            // for its picture
     std::string name;
     if (const int id = save_brush_look_stroke(name); id >= 0)
         store_brush_look_picture(id, name);

@@ -10,6 +10,7 @@
 #include "foundation/files/program_files.h"
 #include "materials/library_kinds.h"
 #include "palettes/drawers/drawer.h"
+#include "palettes/drawers/item_tools.h"
 #include "palettes/kit/control_procs.h"
 #include "platform/base/bytes.h"
 #include "platform/drawing/drawing.h"
@@ -187,18 +188,7 @@ bool select_brush_look_by_name(std::string_view name)
 static std::shared_ptr<Pic> make_brush_look_icon(std::span<const uint8_t> picture)
 {
     constexpr int height = 64, width = 65;
-    std::shared_ptr<Pic> icon = new_pic(height, width);
-    if (!icon)
-        return nullptr;
-    std::ranges::fill(icon->pixels, 0xFFFFFF);
-    PixMap map;
-    set_pixmap_pixels(map, height, width, icon->pixels.data());
-    Port port;
-    port.map = &map;
-    port.port_rect = map.bounds;
-    const PortScope scope(&port);
-    mtb_draw_picture(picture, map.bounds);
-    return icon;
+    return icon_of_stored_picture(picture, height, width);
 }
 
 static std::vector<LibraryEntry> build_brush_look_drawer()

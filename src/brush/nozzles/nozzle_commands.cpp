@@ -23,12 +23,13 @@
 #include "shell/commands/commands.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/preferences/saved_folders.h"
+#include "shell/tools/brush_alerts.h"
 
 namespace canvora {
 
 namespace {
 
-constexpr int16_t grid_dialog = 160, no_nozzle_alert = 136;
+constexpr int16_t grid_dialog = 160;
 constexpr int nozzle_prompt = 332, no_nozzle_chosen = 333, picture_is_no_nozzle = 334;      // messages
 constexpr int16_t name_label = 254, add_to_mask_label = 266, brush_grid_label = 267;
 
@@ -182,7 +183,7 @@ bool brush_lacks_nozzle() { return current_brush.method.stroke_type == nozzle_st
 bool ask_for_missing_nozzle()
 {
     constexpr int load_button = 1;
-    if (brush_hooks.lacks_nozzle() && show_caution_alert(no_nozzle_alert) == load_button)
+    if (brush_lacks_nozzle() && show_caution_alert(no_nozzle) == load_button)
         load_nozzle_file();
     return !brush_lacks_nozzle();
 }

@@ -7,6 +7,8 @@ namespace canvora {
 
 struct Recording;
 
+constexpr int too_many_elements = 831;      // message, when a nozzle is made
+
 // "Load Nozzle": asks for the file, and for its grid if the file doesn't tell it. Cancelling
 // leaves no nozzle.
 void load_nozzle_file();

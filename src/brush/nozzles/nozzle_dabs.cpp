@@ -5,6 +5,7 @@
 #include "brush/dabs/dab_walk.h"
 #include "brush/dabs/expressions.h"
 #include "brush/nozzles/nozzle.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
 
 #include <algorithm>
@@ -51,7 +52,7 @@ static int choose_element(const NozzleRanks& ranks, bool advance)
 // The top or left edge of an element of that size.
 static int element_edge(Fixed center, int size)
 {
-    const int pixel = int((int64_t(center) + 0x8000) >> 16);
+    const int pixel = round_fixed(center);
     return nozzle_use_brush_grid ? pixel - (pixel % size + size) % size : pixel - size / 2;
 }
 

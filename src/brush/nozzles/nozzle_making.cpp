@@ -1,6 +1,7 @@
 #include "brush/nozzles/nozzle_making.h"
 
 #include "brush/nozzles/nozzle.h"
+#include "brush/nozzles/nozzle_commands.h"
 #include "foundation/basics/frame_mapping.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
@@ -20,7 +21,7 @@
 
 namespace canvora {
 
-constexpr int group_in_group = 352, too_many_elements = 831;        // messages
+constexpr int group_in_group = 352;        // messages
 constexpr int16_t scale_group_dialog = 162;
 constexpr int scale_undo_name = 78;
 

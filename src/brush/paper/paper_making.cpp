@@ -1,5 +1,6 @@
 #include "brush/paper/paper_library.h"
 #include "brush/paper/paper_patterns.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/basics/memory_room.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
@@ -55,7 +56,7 @@ static bool ask_make_paper_texture(std::string& name)
     shown_pattern = kept_pattern;
     Fixed spacing = Fixed(std::lround(kept_pattern.spacing * fixed_one)), angle = Fixed(std::lround(kept_pattern.angle * fixed_one));
     const auto take_values = [&] {
-        shown_pattern = {double(spacing) / fixed_one, double(angle) / fixed_one, mtb_get_popup_value(dialog, pattern_popup)};
+        shown_pattern = {fixed_to_real(spacing), fixed_to_real(angle), mtb_get_popup_value(dialog, pattern_popup)};
         const PortScope scope(dialog);
         draw_pattern_preview(dialog, preview);
     };

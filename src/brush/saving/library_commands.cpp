@@ -14,6 +14,7 @@
 #include "picture/compositing/sampling.h"
 #include "platform/drawing/drawing.h"
 #include "shell/commands/commands.h"
+#include "shell/tools/brush_alerts.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -226,7 +227,6 @@ static bool check_brush_library_room(ResourceChanges& changes, size_t block_size
 
 bool save_pen_pack()
 {
-    constexpr int16_t brush_is_stale = 3;
     std::optional<BrushVariant> variant = stored_brush_variant();
     if (variant && dab_set_is_stale() && show_caution_alert(brush_is_stale) == ok)
         run_command_by_name("Build Brush", {});

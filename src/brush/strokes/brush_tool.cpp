@@ -17,6 +17,7 @@
 #include "shell/documents/committing.h"
 #include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
+#include "shell/tools/brush_alerts.h"
 #include "shell/tools/brush_draw_style.h"
 #include "shell/tools/tools.h"
 
@@ -36,14 +37,12 @@ struct PenTrail {
 }  // namespace
 static PenTrail trail;
 
-static constexpr int whole_pixel(Fixed value) { return (value + 0x8000) >> 16; }
-
 // Pens report many samples of nearly one place.
 static bool adds_nothing(const StrokePoint& sample)
 {
     constexpr int shortest_time = 3, shortest_way_squared = 10;
-    const int64_t dx = whole_pixel(sample.x) - whole_pixel(trail.newest.x);
-    const int64_t dy = whole_pixel(sample.y) - whole_pixel(trail.newest.y);
+    const int64_t dx = round_fixed(sample.x) - round_fixed(trail.newest.x);
+    const int64_t dy = round_fixed(sample.y) - round_fixed(trail.newest.y);
     return sample.time - trail.newest.time < shortest_time && dx * dx + dy * dy < shortest_way_squared;
 }
 
@@ -149,7 +148,6 @@ static void end_freehand()
 
 static bool brush_tool_mouse_down(Event& event)
 {
-    constexpr int brush_cannot_paint = 611;
     set_brush_method_procs();
     Cruiser* target = get_stroke_target();
     if (target && target != current_picture && needs_commit(*target)) {
@@ -185,11 +183,13 @@ static void brush_tool_mouse_up(Event&)
         end_freehand();
 }
 
-static bool clones()
+void rebuild_brush()
 {
-    const BrushMethodSettings& method = current_brush.method;
-    return is_clone_method(method.method) || method.use_clone_color;
+    (void)build_dab_set(current_brush.dab);
+    enable_brush_controls();
 }
+
+bool brush_paints_wet() { return is_wet_method(current_brush.method.method); }
 
 void register_brush_tool()
 {
@@ -200,12 +200,9 @@ void register_brush_tool()
     brush.leave = [](Picture*) { erase_brush_cursor_mark(); };
 
     brush_hooks.is_stale = dab_set_is_stale;
-    brush_hooks.build = [] {
-        (void)build_dab_set(current_brush.dab);
-        enable_brush_controls();
-    };
-    brush_hooks.clones = clones;
-    brush_hooks.paints_wet = [] { return is_wet_method(current_brush.method.method); };
+    brush_hooks.build = rebuild_brush;
+    brush_hooks.clones = brush_clones;
+    brush_hooks.paints_wet = brush_paints_wet;
     brush_hooks.erase_cursor_mark = erase_brush_cursor_mark;
     brush_hooks.end_line = end_brush_polyline;
 

@@ -7,6 +7,9 @@ namespace canvora {
 // the stroke.
 void register_brush_tool();
 
+void rebuild_brush();           // makes the dabs for the current settings; not recorded
+bool brush_paints_wet();
+
 struct StrokePoint;
 // Draws a sample of the pen towards its neighbors. Corners stay where they are.
 StrokePoint smooth_stroke_point(const StrokePoint& before, StrokePoint point, const StrokePoint& after);

@@ -2,6 +2,7 @@
 
 #include "brush/dabs/expressions.h"
 #include "brush/strokes/pen_queue.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/sliders/dialog_sliders.h"
 #include "picture/pixels/color_math.h"
@@ -89,10 +90,10 @@ bool track_test_stroke(Dialog* dialog, int item, Point)
             continue;
         if (before && point->time > before->time) {
             const double way = std::hypot(double(point->x) - before->x, double(point->y) - before->y) / fixed_one;
-            const double velocity = way / (point->time - before->time), pressure = double(point->pressure) / fixed_one;
+            const double velocity = way / (point->time - before->time), pressure = fixed_to_real(point->pressure);
             velocities.add(velocity);
             pressures.add(pressure);
-            paint_dot(area, double(point->x) / fixed_one + origin.h, double(point->y) / fixed_one + origin.v, pressure, velocity);
+            paint_dot(area, fixed_to_real(point->x) + origin.h, fixed_to_real(point->y) + origin.v, pressure, velocity);
         }
         before = point;
     }

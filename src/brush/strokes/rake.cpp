@@ -47,8 +47,7 @@ Fixed within_half_turn(Fixed angle) { return angle > half_turn ? angle - full_tu
 // Where the point is painted.
 DabPlace nearest_pixel(const StrokePoint& point)
 {
-    const auto rounded = [](int64_t value) { return int((value + 0x8000) >> 16); };
-    return {rounded(int64_t(point.y) + stroke.playback_offset.y), rounded(int64_t(point.x) + stroke.playback_offset.x)};
+    return {round_fixed(int64_t(point.y) + stroke.playback_offset.y), round_fixed(int64_t(point.x) + stroke.playback_offset.x)};
 }
 
 Fixed rake_width(Fixed pressure)

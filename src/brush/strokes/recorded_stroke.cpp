@@ -48,9 +48,8 @@ void center_recorded_stroke()
 
 Rect recorded_stroke_bounds()
 {
-    const auto rounded = [](int64_t value) { return int((value + 0x8000) >> 16); };
     const auto [min, max] = recorded_stroke.bounds;
-    return make_rect(rounded(min.y) - 1, rounded(min.x) - 1, rounded(max.y) + 1, rounded(max.x) + 1);
+    return make_rect(round_fixed(min.y) - 1, round_fixed(min.x) - 1, round_fixed(max.y) + 1, round_fixed(max.x) + 1);
 }
 
 static bool can_replay() { return !recorded_stroke.points.empty() && (!current_brush.method.use_clone_color || clone_source_picture); }

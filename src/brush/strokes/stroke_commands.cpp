@@ -1,6 +1,8 @@
 #include "brush/dabs/dab_set.h"
 #include "brush/dabs/methods.h"
 #include "brush/nozzles/nozzle_commands.h"
+#include "brush/settings/brush_controls.h"
+#include "brush/strokes/brush_tool.h"
 #include "brush/strokes/point_blocks.h"
 #include "brush/strokes/stroke.h"
 #include "brush/strokes/stroke_recording.h"
@@ -15,7 +17,6 @@
 #include "script/tokens/command_registry.h"
 #include "script/tokens/text_line.h"
 #include "shell/documents/committing.h"
-#include "shell/documents/document_hooks.h"
 
 #include <utility>
 
@@ -43,11 +44,11 @@ static StrokeCheck check_stroke()
 {
     if (dab_set_is_stale() && !build_dab_set(current_brush.dab))
         return StrokeCheck::refused;
-    if (brush_hooks.clones() && !clone_source_picture)
+    if (brush_clones() && !clone_source_picture)
         return tell(needs_clone_source);
     if (!ask_for_missing_nozzle())
         return StrokeCheck::stops;
-    if (brush_hooks.paints_wet() && !current_picture->wet.plane.table)
+    if (brush_paints_wet() && !current_picture->wet.plane.table)
         return tell(needs_wet_layer_alert);
     set_brush_method_procs();           // a wet brush paints beneath the objects, and commits none
     if (Cruiser* target = get_stroke_target(); target != current_picture) {
@@ -181,7 +182,7 @@ static bool parse_point(TextCursor& line, TokenName, Recording& out)
 static void write_part(std::string& lines, std::string_view word, Fixed value, int width)
 {
     lines += word;
-    write_number(lines, double(value) / fixed_one, width, 2);
+    write_number(lines, fixed_to_real(value), width, 2);
 }
 
 static bool write_points(const Token& token, std::string& lines)

@@ -99,7 +99,7 @@ void read_sliders(Panel& panel)
         const FieldType type = panel.type_of(knob);
         panel.values[knob.field] = type == FieldType::fixed  ? FieldValue(value)
                                    : type == FieldType::word ? FieldValue(fixed_mul(value, 100))
-                                                             : FieldValue(value / double(fixed_one));
+                                                             : FieldValue(fixed_to_real(value));
     }
 }
 

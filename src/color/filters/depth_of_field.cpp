@@ -1,5 +1,6 @@
 #include "color/effects/effect_list.h"
 #include "color/effects/using_sources.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 
@@ -38,7 +39,7 @@ struct BlurKernel {
 BlurKernel build_blur_kernel(Fixed radius)
 {
     const int reach = kernel_reach(radius), side = 2 * reach + 1;
-    const double g = radius / double(fixed_one);
+    const double g = fixed_to_real(radius);
     std::vector<Fixed> square;
     Fixed sum = 0;
     for (int y = -reach; y <= reach; ++y) {

@@ -108,7 +108,7 @@ Engine adjust_selected_colors_engine(const Values& values, const Target& target)
     };
 }
 
-constexpr double slider_end = double(largest_change) / fixed_one;
+constexpr double slider_end = fixed_to_real(largest_change);
 constexpr ScriptField hue_field = {FieldType::fixed, {-0.5, 0.5}, value_row(222, -0.5, 0.5)};
 constexpr ScriptField saturation_field = {FieldType::fixed, {-1.4, 1.4}, value_row(223, -slider_end, slider_end)};
 constexpr ScriptField value_field = {FieldType::fixed, {-1.4, 1.4}, value_row(224, -slider_end, slider_end)};

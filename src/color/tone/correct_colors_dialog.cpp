@@ -33,7 +33,6 @@ constexpr int16_t slider_labels = 2, radius_label = 135, contrast_label = 136, b
 constexpr int16_t first_channel_name = 473, input_label = 477, output_label = 478;      // general strings
 constexpr int16_t percent_picture = 2, levels_picture = 3;
 constexpr int16_t drawing_cursor = 2, grab_cursor = 205;
-constexpr int not_a_number = 12;
 
 // Kept from one use of the dialog to the next.
 Fixed drag_radius = 128 * fixed_one;
@@ -147,7 +146,7 @@ void read_point_fields(int edited)
             if (offset >= -100 && offset <= 100)
                 offset_of_field(item) = offset;
         } else if (item == edited && !text.empty() && text != "-") {
-            show_message(not_a_number);
+            show_message(not_a_whole_number);
         }
     }
     for (size_t channel = 0; channel < master_curve; ++channel)

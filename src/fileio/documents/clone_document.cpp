@@ -1,5 +1,6 @@
 #include "fileio/documents/clone_document.h"
 
+#include "brush/settings/method_choice.h"
 #include "fileio/documents/open_document.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/compositing.h"
@@ -9,7 +10,6 @@
 #include "platform/windows/events.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/commands.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/clone_source.h"
 
@@ -18,7 +18,7 @@
 namespace canvora {
 
 constexpr int16_t texts = 1;
-constexpr int clone_name = 5, clone_progress = 23, no_room = 73;
+constexpr int clone_name = 5, clone_progress = 23;
 constexpr size_t longest_name = 255;
 
 static void clone_from(Picture& source)
@@ -57,7 +57,7 @@ bool clone_document()
     file.name = cut_text(fill_format(mtb_get_indexed_string(texts, clone_name), {file.name}), longest_name);
     Owned<Picture> copy = new_document_picture(source.height, source.width, file);
     if (!copy) {
-        show_message(no_room);
+        show_message(no_memory_for_picture);
         return false;
     }
     copy->file.raw_rows = source.file.raw_rows;
@@ -94,7 +94,7 @@ void run_clone(const CommandArgs& args)
             return;
         record_command("clone_open", {current_picture->file.spec.name});
     }
-    brush_hooks.prepare_document();
+    ensure_wet_layer();
 }
 
 }  // namespace canvora

@@ -1,5 +1,6 @@
 #include "fileio/documents/document_scripts.h"
 
+#include "brush/settings/method_choice.h"
 #include "fileio/documents/clone_document.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/revert_document.h"
@@ -15,7 +16,6 @@
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 #include "script/tokens/tokens.h"
-#include "shell/documents/document_hooks.h"
 
 namespace canvora {
 
@@ -261,7 +261,7 @@ void record_opened_document()
 {
     const std::string path = file_path(current_picture->file.spec);
     record_token({open_command.code, has_path_choice, open_token_body(has_path_choice, convert_paths, path)});
-    brush_hooks.prepare_document();
+    ensure_wet_layer();
 }
 
 }  // namespace canvora

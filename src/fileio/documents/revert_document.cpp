@@ -9,8 +9,8 @@
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
 #include "selection/wand/magic_wand.h"
+#include "shapes/text/text_tool.h"
 #include "shell/documents/document_frame.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/zoom.h"
 #include "shell/tools/tools.h"
@@ -74,7 +74,7 @@ bool revert_document(Picture& document)
     const Owned<Picture> read = open_document_by_type(document.file.spec, true);
     if (!read)
         return false;
-    typing_hooks.end();
+    leave_text_insertion();
     hide_brush_cursor();
     reset_magic_wand();
     finish_undo_step();
@@ -100,8 +100,8 @@ void run_revert()
 {
     if (!current_picture || show_caution_alert(revert_alert) != 1)
         return;
-    const bool is_movie = movie_hooks.is_movie(*current_picture);
-    if (revert_document(*current_picture) && !is_movie)
+    const bool movie = is_movie(*current_picture);
+    if (revert_document(*current_picture) && !movie)
         record_command("revert");
 }
 

@@ -3,6 +3,7 @@
 #include "fileio/documents/document_scripts.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/formats/bmp_writer.h"
+#include "fileio/movies/frame_stack.h"
 #include "fileio/native/native_writer.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
@@ -11,7 +12,6 @@
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
 #include "shell/commands/menu_commands.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/zoom.h"
 #include "shell/preferences/saved_folders.h"
 
@@ -74,7 +74,7 @@ void rename_document(Picture& document, const FileSpec& spec)
 void take_file_from_others(const Picture& document, const FileSpec& spec)
 {
     for (Picture& other : list_items<Picture>(picture_list)) {
-        if (&other != &document && other.file.on_disk && !movie_hooks.is_movie(other) && same_file(other.file.spec, spec)) {
+        if (&other != &document && other.file.on_disk && !is_movie(other) && same_file(other.file.spec, spec)) {
             other.file.on_disk = false;
             other.changed = true;
         }
@@ -86,7 +86,7 @@ bool save_document_to(Picture& document, const FileSpec& spec)
     if (!write_with_progress(document, spec, native_type))
         return false;
     take_file_from_others(document, spec);
-    if (movie_hooks.is_movie(document))     // a copy of the frame that it shows
+    if (is_movie(document))     // a copy of the frame that it shows
         return true;
     rename_document(document, spec);
     DocumentFile& file = document.file;
@@ -126,8 +126,8 @@ bool save_document_as(Picture& document) { return ask_name_and_save(document, {n
 
 bool save_document(Picture& document)
 {
-    if (movie_hooks.is_movie(document))
-        return movie_hooks.store_frame(document);
+    if (is_movie(document))
+        return save_current_frame(*frame_stack_of(&document));
     const DocumentFile& file = document.file;
     return file.on_disk && !file.incomplete && file.format == native_format ? save_document_to(document, file.spec)
                                                                             : ask_name_and_save(document, {native_type});

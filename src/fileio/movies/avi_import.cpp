@@ -1,5 +1,6 @@
 #include "fileio/movies/avi_import.h"
 
+#include "brush/settings/method_choice.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
@@ -8,7 +9,6 @@
 #include "picture/document/picture.h"
 #include "platform/files/resources.h"
 #include "platform/host/host_video.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 
@@ -120,7 +120,7 @@ bool import_avi_movie(const FileSpec& spec)
     }
     show_frame(*stack, 0);
     record_stand_in();
-    brush_hooks.prepare_document();
+    ensure_wet_layer();
     if (!decodes)
         show_message(video_not_decoded);
     return decodes;

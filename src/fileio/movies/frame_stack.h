@@ -35,6 +35,7 @@ inline int shown_frame_count(const FrameStack& stack) { return std::max(stack.he
 
 // All three return null if there is none.
 FrameStack* frame_stack_of(const Picture* document_or_null);
+inline bool is_movie(const Picture& document) { return frame_stack_of(&document) != nullptr; }
 FrameStack* current_frame_stack();      // of the current document
 FrameStack* frame_stack_of_file(const FileSpec& spec);
 

@@ -287,14 +287,13 @@ void register_movie_commands()
     register_frames_window();
     movie_hooks = {
         .make = new_movie_document,
-        .is_movie = [](const Picture& document) { return frame_stack_of(&document) != nullptr; },
+        .is_movie = is_movie,
         .frame = describe_frame,
         .store_frame = [](Picture& document) { return save_current_frame(*frame_stack_of(&document)); },
         .reload_frame = [](Picture& document) { reload_current_frame(*frame_stack_of(&document)); },
         .close = dispose_document_frame_stack,
         .go_to_frame = step_by_key,
         .play = [] { play_movie(*current_frame_stack()); },
-        .busy = frame_stack_busy,
     };
     script_hooks.begin_movie = [] { return current_frame_stack() || make_movie_from_document(1); };
     script_hooks.next_frame = [] { return current_frame_stack() && next_frame(*current_frame_stack(), false); };

@@ -1,5 +1,6 @@
 #include "fileio/movies/movie_documents.h"
 
+#include "brush/settings/method_choice.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/movies/frame_stack.h"
 #include "foundation/dialogs/dialog_tools.h"
@@ -8,7 +9,6 @@
 #include "picture/document/picture.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 #include "shell/preferences/saved_folders.h"
@@ -150,7 +150,7 @@ bool open_frame_stack_document(const FileSpec& spec)
         return false;
     }
     record_stand_in();
-    brush_hooks.prepare_document();
+    ensure_wet_layer();
     return true;
 }
 

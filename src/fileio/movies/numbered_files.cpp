@@ -1,12 +1,12 @@
 #include "fileio/movies/numbered_files.h"
 
+#include "brush/settings/method_choice.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "platform/files/resources.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 
@@ -91,7 +91,7 @@ bool open_numbered_files_as_movie(const FileSpec& first, std::string_view last_n
     stack->document->name = cut_text(first.name, max_object_name);
     show_frame(*stack, 0);
     record_stand_in();
-    brush_hooks.prepare_document();
+    ensure_wet_layer();
     return stored == *count;
 }
 

@@ -2,8 +2,10 @@
 
 #include "brush/automatic/auto_painting.h"
 #include "brush/nozzles/nozzle.h"
+#include "brush/nozzles/nozzle_commands.h"
 #include "brush/nozzles/nozzle_making.h"
 #include "brush/paper/paper.h"
+#include "brush/settings/method_choice.h"
 #include "brush/strokes/recorded_stroke.h"
 #include "brush/strokes/stroke.h"
 #include "fileio/movies/frame_navigation.h"
@@ -16,7 +18,6 @@
 #include "script/recorder/playback.h"
 #include "selection/state/selection_changes.h"
 #include "shell/commands/menu_bar.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/events/event_loop.h"
 
@@ -28,7 +29,7 @@ GrainMotion grain_motion;
 
 namespace {
 
-constexpr int applying_script_title = 309, too_many_elements = 831;
+constexpr int applying_script_title = 309;
 
 // The paper begins at its origin, and lies there again afterwards.
 struct MovingGrain {
@@ -190,7 +191,7 @@ void make_nozzle_from_movie(FrameStack& stack)
     open_nozzle_sheet(std::move(sheet));
     if (current_picture != stack.document)
         record_stand_in();
-    brush_hooks.prepare_document();
+    ensure_wet_layer();
 }
 
 }  // namespace canvora

@@ -1,5 +1,6 @@
 #include "fileio/native/layer_reader.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "shapes/paths/shape_stream.h"
 #include <algorithm>
 #include <cmath>
@@ -22,7 +23,7 @@ static bool read_exactly(LayerReader& layer, std::span<uint8_t> out)
 
 static float stored_resolution(const LayerHeader& header)
 {
-    const double stored = header.resolution + header.resolution_fraction / 65536.0;
+    const double stored = header.resolution + fixed_to_real(header.resolution_fraction);
     if (stored == 0)
         return 72;
     if (!(header.flags & layer_resolution_per_cm))

@@ -5,8 +5,8 @@
 
 #include <memory>
 
-// Opens native documents. Objects that no feature knows yet are left out; the user hears of
-// it, and the document is marked as incomplete so that no save replaces its file.
+// Opens native documents. Plug-in floaters and objects of unknown kinds are left out; the user hears
+// of it, and the document is marked as incomplete so that no save replaces its file.
 
 namespace canvora {
 

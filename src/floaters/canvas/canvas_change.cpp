@@ -5,9 +5,9 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
-#include "picture/view/scrolling.h"
 #include "selection/state/marquee.h"
 #include "selection/state/selection_changes.h"
+#include "shell/documents/document_frame.h"
 
 #include <utility>
 
@@ -44,8 +44,7 @@ void show_new_canvas(Picture& document)
 {
     if (document.window) {
         refresh_view_transform(document);
-        if (scroll_bar_updater)
-            scroll_bar_updater(document);
+        update_document_scroll_bars(document);
     }
     finish_object_change(document);
 }

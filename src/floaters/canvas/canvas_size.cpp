@@ -1,5 +1,6 @@
 #include "floaters/canvas/canvas_size.h"
 
+#include "fileio/movies/frame_stack.h"
 #include "floaters/canvas/canvas_change.h"
 #include "floaters/geometry/planes.h"
 #include "floaters/geometry/replacing.h"
@@ -22,7 +23,6 @@
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
 #include "shell/commands/commands.h"
-#include "shell/documents/document_hooks.h"
 
 namespace canvora {
 
@@ -213,7 +213,7 @@ bool change_canvas_size(const EdgeDeltas* deltas_or_null)
         return false;
     Picture& document = *current_picture;
     const Cruiser* object = query_selection(&document).floating ? document.current_cruiser : nullptr;
-    if (object ? object->kind == ObjectKind::shape : movie_hooks.is_movie(document))
+    if (object ? object->kind == ObjectKind::shape : is_movie(document))
         return true;
     if (!object && document.wet.plane.table) {
         show_message(canvas_is_wet);

@@ -1,5 +1,6 @@
 #include "floaters/canvas/crop_tool.h"
 
+#include "fileio/movies/frame_stack.h"
 #include "floaters/canvas/canvas_size.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
@@ -119,8 +120,8 @@ void crop_to(const Picture& document, const Rect& rect)
 bool crop_tool_mouse_down(Event& event)
 {
     Picture& document = *current_picture;
-    if (movie_hooks.is_movie(document) || document.view.rotated) {
-        show_message(movie_hooks.is_movie(document) ? movies_cannot_be_cropped : view_is_rotated);
+    if (is_movie(document) || document.view.rotated) {
+        show_message(is_movie(document) ? movies_cannot_be_cropped : view_is_rotated);
         return false;
     }
     if (query_selection(&document).floating)

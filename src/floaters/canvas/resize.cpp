@@ -1,5 +1,6 @@
 #include "floaters/canvas/resize.h"
 
+#include "fileio/movies/frame_stack.h"
 #include "floaters/canvas/canvas_change.h"
 #include "floaters/geometry/planes.h"
 #include "floaters/geometry/replacing.h"
@@ -20,7 +21,6 @@
 #include "selection/state/selection_changes.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_edits.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/tools/tools.h"
 
 #include <cmath>
@@ -132,7 +132,7 @@ static bool scale_document(Picture& document, double scale, float resolution)
 
 bool resize_document(double scale, float resolution)
 {
-    if (movie_hooks.is_movie(*current_picture))     // all its frames have one size
+    if (is_movie(*current_picture))     // all its frames have one size
         return true;
     if (const RecordingPause pause; !scale_document(*current_picture, scale, resolution))
         return false;

@@ -3,6 +3,7 @@
 #include "floaters/geometry/planes.h"
 #include "floaters/geometry/replacing.h"
 #include "floaters/geometry/selected_floaters.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
@@ -78,8 +79,8 @@ static std::optional<Rect> bounds_around(const Quad& corners)
 static PointMap map_through(const Projection& forward, const Rect& from)
 {
     return [=](FixedPoint& point) {
-        point = to_fixed_point(project(forward, (double(point.x) / fixed_one - from.left) / std::max(rect_width(from), 1),
-                                       (double(point.y) / fixed_one - from.top) / std::max(rect_height(from), 1)));
+        point = to_fixed_point(project(forward, (fixed_to_real(point.x) - from.left) / std::max(rect_width(from), 1),
+                                       (fixed_to_real(point.y) - from.top) / std::max(rect_height(from), 1)));
     };
 }
 

@@ -88,7 +88,7 @@ FixedPoint to_fixed_point(RealPoint point) { return {real_to_fixed(point.x), rea
 RealPoint picture_point_of(const Event& event)
 {
     const FixedPoint point = window_point_to_picture_fixed(current_picture->view, event.where);
-    return {double(point.x) / fixed_one, double(point.y) / fixed_one};
+    return {fixed_to_real(point.x), fixed_to_real(point.y)};
 }
 
 bool hit_outline_corner(RealPoint corner, Point window_point)

@@ -3,6 +3,7 @@
 #include "floaters/list/floater_settings.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/name_dialog.h"
 #include "foundation/dialogs/number_fields.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -24,7 +25,7 @@ namespace {
 
 constexpr int16_t attributes_dialog = 128, method_menu = 132, object_strings = 25, note_text = 9, address_text = 10;
 constexpr int16_t top_label = 122, left_label = 123, name_label = 124;
-constexpr int name_too_long = 335, last_method = 25;
+constexpr int last_method = 25;
 constexpr TokenName options_token = "floating_name_and_options";
 
 // The object marks an area of a linked picture, in one of three forms. Only stored.

@@ -17,7 +17,6 @@
 #include "shell/commands/announcements.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_edits.h"
-#include "shell/documents/document_hooks.h"
 
 namespace canvora {
 
@@ -56,7 +55,6 @@ void restack(Cruiser& object, TokenName token, bool forwards, bool one_layer)
     else
         list_insert_after(forwards ? *passed : *passed->prev, object);
     document.changed = true;
-    typing_hooks.show_caret(false);
     redraw_floater(document, object);
     load_object_settings();
     adjust_menus();

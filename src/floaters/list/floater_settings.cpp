@@ -2,6 +2,7 @@
 
 #include "floaters/list/floater_commands.h"
 #include "floaters/pages/floater_list_page.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -10,6 +11,7 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
+#include "picture/undo/undo_messages.h"
 #include "platform/dialogs/dialogs.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -33,7 +35,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int no_room_for_undo = 249, floater_cannot_be_feathered = 348;
+constexpr int floater_cannot_be_feathered = 348;
 constexpr int16_t feather_limit_alert = 127, method_menu = 132;
 constexpr int method_step = 2, shape_method_step = 211, opacity_step = 212;       // names of undo steps
 constexpr int16_t first_masking_label = 114, marquee_label = 118, opacity_label = 119, feather_label = 120,
@@ -126,7 +128,7 @@ bool set_object_feather(Picture& floater, Fixed feather)
     }
     if (feather > state.feather_margin) {
         feather = state.feather_margin;
-        mtb_set_param_text(real_text(double(feather) / fixed_one, 1));
+        mtb_set_param_text(real_text(fixed_to_real(feather), 1));
         show_stop_alert(feather_limit_alert);
     }
     if (!begin_setting_undo(floater, undo_feather, feather_token.code, state.feather)) {

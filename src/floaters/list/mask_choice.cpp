@@ -3,6 +3,7 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/name_dialog.h"
 #include "foundation/sliders/dialog_sliders.h"
 #include "picture/document/picture.h"
 #include "platform/base/bytes.h"
@@ -22,7 +23,6 @@ namespace canvora {
 namespace {
 
 constexpr int16_t attributes_dialog = 523, overlay_color_prompt = 11;
-constexpr int name_too_long = 335;
 constexpr size_t max_typed_name = 31, max_stored_name = 63;
 constexpr int16_t opacity_label = 62, color_label = 65, name_label = 124, kind_label = 428, index_label = 429, shown_label = 434;
 

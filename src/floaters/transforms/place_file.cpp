@@ -1,5 +1,6 @@
 #include "floaters/transforms/place_file.h"
 
+#include "brush/settings/method_choice.h"
 #include "fileio/documents/open_document.h"
 #include "floaters/geometry/outline_dialog.h"
 #include "floaters/geometry/planes.h"
@@ -22,7 +23,6 @@
 #include "selection/outlines/frisket_tree.h"
 #include "selection/state/selection_changes.h"
 #include "selection/tools/outline_drawing.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/tools/tools.h"
 
 namespace canvora {
@@ -88,7 +88,7 @@ bool place_floater_at(const FileSpec& file, std::shared_ptr<TransformSource> sou
     finish_object_change(document);
     record_place(file_path(file), transform, retain_mask, with_pyramid);
     select_tool(floater_adjuster_tool);
-    brush_hooks.prepare_document();
+    ensure_wet_layer();
     return true;
 }
 

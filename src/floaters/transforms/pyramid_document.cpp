@@ -67,7 +67,7 @@ static bool pyramid_resolution_dialog(const TransformSource& pyramid, PyramidCho
     Dialog* dialog = show_dialog(resolution_dialog);
     if (!dialog)
         return false;
-    const auto in_unit = [](Fixed resolution, int unit) { return double(resolution) / fixed_one * (unit == 1 ? 1 : inches_per_cm); };
+    const auto in_unit = [](Fixed resolution, int unit) { return fixed_to_real(resolution) * (unit == 1 ? 1 : inches_per_cm); };
     const auto per_inch = [&](double typed) { return real_to_fixed(dialog_item_value(dialog, unit_popup) == 1 ? typed : inches_to_cm(typed)); };
     const PyramidLevel& full = pyramid.levels[0];
     const auto show_result = [&] {
@@ -86,7 +86,7 @@ static bool pyramid_resolution_dialog(const TransformSource& pyramid, PyramidCho
     mtb_set_dialog_item_text(dialog, file_memory, memory_size_text(4.0 * full.width * full.height));
     set_item_text_real(dialog, file_resolution, in_unit(pyramid.resolution, pyramid.resolution_unit));
     mtb_set_dialog_item_text(dialog, file_unit, mtb_get_indexed_string(unit_names, per_inch_name + pyramid.resolution_unit - 1));
-    set_item_text_real(dialog, sharpness_field, (0.5 - double(choice.level_bias) / fixed_one) * 100);
+    set_item_text_real(dialog, sharpness_field, (0.5 - fixed_to_real(choice.level_bias)) * 100);
     select_dialog_text(dialog, resolution_field, 0, INT16_MAX);
     int item = 0;
     double resolution = 0, sharpness = 0;

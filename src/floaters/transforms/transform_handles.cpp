@@ -1,16 +1,17 @@
 #include "floaters/transforms/transform_handles.h"
 
-#include "floaters/geometry/shape_geometry.h"
 #include "floaters/transforms/transform_math.h"
 #include "floaters/transforms/transform_source.h"
 #include "floaters/transforms/transformed_floater.h"
 #include "foundation/basics/fixed_math.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "selection/floating/object_picking.h"
 #include "selection/tools/outline_drawing.h"
+#include "shapes/objects/shape_transforms.h"
 #include "shapes/paths/shape.h"
 #include "shell/documents/document_hooks.h"
 
@@ -137,7 +138,7 @@ void follow_pointer(Point where)
     if (where == std::exchange(drag.last, where))
         return;
     if (drag.step != rotate_drag_step)
-        ruler_hooks.snap_to_guides(where);
+        snap_point_to_guides(where);
     const auto change = drag.step == scale_drag_step ? scale_transform_drag
                       : drag.step == rotate_drag_step ? rotate_transform_drag : edge_transform_drag;
     FloaterTransform transform = drag.before;
@@ -183,7 +184,7 @@ bool click_transform_handles(Event& event, bool& drags)
         pick_floater(document, *object, true, false);
     }
     if (!floater) {
-        drags = shape_geometry.press_handle && shape_geometry.press_handle(event, handle);
+        drags = press_shape_handle(event, handle);
         drag.kind = drags ? Drag::of_shapes : Drag::none;
         return true;
     }
@@ -198,7 +199,7 @@ bool click_transform_handles(Event& event, bool& drags)
 bool drag_transform_handle(Event& event)
 {
     if (drag.kind == Drag::of_shapes)
-        shape_geometry.drag_handle(event);
+        drag_shape_handle(event);
     else if (drag.kind == Drag::of_floater && floater_is_still_there())
         follow_pointer(event.where);
     return drag.kind != Drag::none;
@@ -208,7 +209,7 @@ bool release_transform_handle(Event& event)
 {
     const auto kind = std::exchange(drag.kind, Drag::none);
     if (kind == Drag::of_shapes)
-        shape_geometry.release_handle(event);
+        release_shape_handle(event);
     if (kind != Drag::of_floater)
         return kind != Drag::none;
     const bool goes_on = floater_is_still_there();

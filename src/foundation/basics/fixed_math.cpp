@@ -56,16 +56,16 @@ Fixed fixed_pow(Fixed a, Fixed b)
 {
     if (a <= 20)
         return 0;
-    return real_to_fixed(std::pow(a / 65536.0, b / 65536.0));
+    return real_to_fixed(std::pow(fixed_to_real(a), fixed_to_real(b)));
 }
 
-Fixed fixed_exp(Fixed a) { return real_to_fixed(std::exp(a / 65536.0)); }
+Fixed fixed_exp(Fixed a) { return real_to_fixed(std::exp(fixed_to_real(a))); }
 
 Fixed fixed_log(Fixed a)
 {
     if (a <= 0)
         return INT32_MIN;
-    return real_to_fixed(std::log(a / 65536.0));
+    return real_to_fixed(std::log(fixed_to_real(a)));
 }
 
 static int32_t to_int32(double value)

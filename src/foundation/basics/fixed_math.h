@@ -24,6 +24,9 @@ constexpr Fixed fixed_add(Fixed a, int64_t b) { return Fixed(std::clamp<int64_t>
 Fixed fixed_hypot(Fixed a, Fixed b);    // length of the vector (a, b)
 Fixed approx_distance(int dx, int dy);  // the same for whole numbers, from tables: good to 1/5,000
 
+constexpr int round_fixed(int64_t value) { return int((value + 0x8000) >> 16); }       // halves go up
+constexpr double fixed_to_real(Fixed value) { return double(value) / fixed_one; }
+
 // All below stop at the largest value.
 Fixed real_to_fixed(double value);      // adds a half and cuts towards zero, also below 0
 Fixed fixed_pow(Fixed a, Fixed b);      // 0 for an a of 20 or less, about 0.0003

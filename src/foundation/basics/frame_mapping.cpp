@@ -17,12 +17,6 @@ void map_fixed_point(const FrameMapping& mapping, FixedPoint& point)
     point.y = map(point.y, mapping.source_origin.y, mapping.scale_y, mapping.destination_origin.y);
 }
 
-void map_fixed_points(const FrameMapping& mapping, std::span<FixedPoint> points)
-{
-    for (FixedPoint& point : points)
-        map_fixed_point(mapping, point);
-}
-
 static int16_t round_coordinate(Fixed value) { return to_coordinate((int64_t(value) + 0x8000) >> 16); }
 
 void map_short_point(const FrameMapping& mapping, Point& point)
@@ -45,8 +39,8 @@ void map_real_point(const FrameMapping& mapping, double& x, double& y)
 {
     FixedPoint fixed{real_to_fixed(x), real_to_fixed(y)};
     map_fixed_point(mapping, fixed);
-    x = fixed.x / double(fixed_one);
-    y = fixed.y / double(fixed_one);
+    x = fixed_to_real(fixed.x);
+    y = fixed_to_real(fixed.y);
 }
 
 int16_t map_horizontal_length(const FrameMapping& mapping, int16_t length)

@@ -14,7 +14,6 @@ struct FrameMapping {
 };
 
 void map_fixed_point(const FrameMapping& mapping, FixedPoint& point);
-void map_fixed_points(const FrameMapping& mapping, std::span<FixedPoint> points);
 void map_short_point(const FrameMapping& mapping, Point& point);    // never below 0
 void map_short_rect(const FrameMapping& mapping, Rect& rect);
 void map_real_point(const FrameMapping& mapping, double& x, double& y);

@@ -7,7 +7,6 @@ namespace canvora {
 
 bool name_is_accepted(std::string_view name)
 {
-    constexpr int name_too_long = 335;
     if (name.size() <= max_item_name)
         return true;
     show_message(name_too_long);

@@ -8,6 +8,7 @@ namespace canvora {
 struct Dialog;
 
 constexpr size_t max_item_name = 31;    // bytes, for the items of all libraries
+constexpr int name_too_long = 335;      // message
 bool name_is_accepted(std::string_view name);       // false, after a message, if it is longer
 
 // Runs a dialog whose item 3 is a field for `name`, until the user gives one that is neither empty

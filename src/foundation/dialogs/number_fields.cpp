@@ -13,7 +13,6 @@
 
 namespace canvora {
 
-constexpr int not_a_whole_number = 12, out_of_range = 13, not_a_number = 87;     // messages
 
 static char separator = 0;      // 0: not looked up yet
 
@@ -116,7 +115,7 @@ bool parse_long_in_range(std::string_view text, int32_t& value, int32_t min, int
     if (!read_whole_number(text, number))
         return refuse(has_range, not_a_whole_number);
     if (has_range ? number < min || number > max : number != int32_t(number))
-        return refuse(has_range, out_of_range);
+        return refuse(has_range, number_out_of_range);
     value = int32_t(number);
     return true;
 }
@@ -135,7 +134,7 @@ bool parse_real_in_range(std::string_view text, double& value, double min, doubl
     if (!is_number || error == std::errc::invalid_argument || end != rest.data() + rest.size())
         return refuse(has_range, not_a_number);
     if (error != std::errc{} || (has_range && (number < min || number > max)))
-        return refuse(has_range, out_of_range);
+        return refuse(has_range, number_out_of_range);
     value = number;
     return true;
 }

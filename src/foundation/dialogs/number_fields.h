@@ -13,6 +13,8 @@ namespace canvora {
 
 struct Dialog;
 
+constexpr int not_a_whole_number = 12, number_out_of_range = 13, not_a_number = 87;      // messages
+
 char decimal_separator();
 void set_decimal_separator(char separator);     // 0: ask the system again
 

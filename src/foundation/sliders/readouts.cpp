@@ -1,5 +1,6 @@
 #include "foundation/sliders/readouts.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/number_fields.h"
 #include "platform/files/resources.h"
@@ -7,8 +8,6 @@
 #include <cmath>
 
 namespace canvora {
-
-static double to_real(Fixed value) { return double(value) / fixed_one; }
 
 // Right-aligned in at least `width` characters.
 static std::string padded_real(double value, size_t width, int decimals)
@@ -19,16 +18,16 @@ static std::string padded_real(double value, size_t width, int decimals)
 }
 
 // Stops at e^20, so that no value gives a text of hundreds of digits.
-static double exp_of(Fixed value) { return std::exp(std::min(to_real(value), 20.0)); }
+static double exp_of(Fixed value) { return std::exp(std::min(fixed_to_real(value), 20.0)); }
 
 std::string percent_readout(Fixed value, bool with_unit)
 {
     return format_short_number(int((int64_t(value) * 100 + 0x8000) >> 16), with_unit);
 }
 
-std::string fixed1_readout(Fixed value, bool) { return padded_real(to_real(value), 4, 1); }
-std::string fixed2_readout(Fixed value, bool) { return padded_real(to_real(value), 4, 2); }
-std::string fixed3_readout(Fixed value, bool) { return padded_real(to_real(value), 4, 3); }
+std::string fixed1_readout(Fixed value, bool) { return padded_real(fixed_to_real(value), 4, 1); }
+std::string fixed2_readout(Fixed value, bool) { return padded_real(fixed_to_real(value), 4, 2); }
+std::string fixed3_readout(Fixed value, bool) { return padded_real(fixed_to_real(value), 4, 3); }
 std::string exp_readout(Fixed value, bool) { return padded_real(exp_of(value), 4, 1); }
 std::string integer_readout(Fixed value, bool) { return std::to_string(int16_t((int64_t(value) + 0x8000) >> 16)); }
 
@@ -38,7 +37,7 @@ std::string format_angle_degrees(Fixed radians, bool with_unit)
     constexpr int degrees_format = 373;         // "%3d°"
     constexpr Fixed pi = 0x32440;
     const Fixed degrees = mtb_fixed_mul(radians, mtb_fixed_div(180 * fixed_one, pi));
-    const std::string number = format_short_number(int((int64_t(degrees) + 0x8000) >> 16));
+    const std::string number = format_short_number(round_fixed(degrees));
     std::string text = with_unit ? mtb_get_indexed_string(texts, degrees_format) : std::string();
     const size_t place = text.find("%3d");
     return place == text.npos ? number : text.replace(place, 3, number);
@@ -49,7 +48,7 @@ std::string format_size_ratio(Fixed value, bool) { return padded_real(exp_of(val
 
 std::string format_size_step_percent(Fixed value, bool with_unit)
 {
-    return format_short_number(int(to_real(value) * 100 - 99.5), with_unit);
+    return format_short_number(int(fixed_to_real(value) * 100 - 99.5), with_unit);
 }
 
 ReadoutProc readout_formatter(int format)

@@ -124,7 +124,7 @@ std::string color_set_text(const ColorSet& set)
         text += color;
         for (size_t i = 0; i < 3; ++i) {
             text += (i ? ", " : " ") + std::string(variance_labels[i]) + ':';
-            write_number(text, entry.variances[i] / 65536.0, 1, 2);
+            write_number(text, fixed_to_real(entry.variances[i]), 1, 2);
         }
         text += ' ' + entry.name + '\n';
     }

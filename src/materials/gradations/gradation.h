@@ -51,7 +51,6 @@ struct Gradation {
 };
 
 // The big-endian record of libraries and scripts. Reading returns nothing if it is damaged.
-constexpr int max_captured_colors = 32767;
 std::optional<Gradation> read_gradation(std::span<const uint8_t> stored);
 std::vector<uint8_t> write_gradation(const Gradation& gradation);
 

@@ -5,6 +5,7 @@
 #include "materials/libraries/item_library.h"
 #include "materials/records/library_items.h"
 #include "palettes/drawers/drawer.h"
+#include "palettes/drawers/item_tools.h"
 #include "palettes/kit/control_procs.h"
 #include "picture/document/floater_library.h"
 #include "picture/document/object_list.h"
@@ -15,7 +16,6 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/text_line.h"
-#include "selection/floating/floater_adjuster.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
@@ -68,14 +68,9 @@ Rect drag_outline(const DrawerItem& item)
 
 void floater_drop(const DrawerItem& item, Point where)
 {
-    Window* window = nullptr;
-    Picture* document = mtb_find_window(where, window) == in_content ? document_of(window) : nullptr;
+    const Picture* document = activate_document_at(where);
     if (!document)
         return;
-    if (document != current_picture)
-        activate_document(*document);
-    const PortScope port(window);
-    mtb_global_to_local(where);
     const Point at = window_point_to_picture_point(document->view, where);
     const Rect rect = item_rect(item);
     place_floater_item(at.v - rect.bottom / 2, at.h - rect.right / 2, std::string(item.name));
@@ -191,7 +186,6 @@ void register_floater_items()
     static constexpr PopupFill popups[] = {
         {"Current Floater", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Floater"); }}};
     register_popup_fills(popups);
-    is_over_floater_library = [](Point global) { return is_over_drawer("Floater", global); };
     floater_library = {[] { return portfolio.file != nullptr; },
                        [](std::string_view name) { return library_has_item(portfolio, name); },
                        [](const Cruiser& floater, std::string_view name) { return add_record_item(portfolio, floater, name); }};

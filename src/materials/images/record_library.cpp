@@ -1,6 +1,7 @@
 #include "materials/images/record_library.h"
 
 #include "brush/nozzles/nozzle.h"
+#include "brush/settings/method_choice.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
@@ -15,7 +16,6 @@
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "shell/commands/announcements.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/new_picture_dialog.h"
 
@@ -287,7 +287,7 @@ bool open_checked_out_item(Owned<Picture> document, const RecordLibrary& library
     document->file.spec.folder = library.file->spec.folder;
     if (!open_document_window(document.release()))
         return false;
-    brush_hooks.prepare_document();
+    ensure_wet_layer();
     rebuild_object_lists();
     load_object_settings();
     adjust_menus();

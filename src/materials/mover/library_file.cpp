@@ -12,7 +12,7 @@
 #include "materials/records/library_items.h"
 #include "materials/weaves/weave_library.h"
 #include "palettes/drawers/drawer.h"
-#include "script/recorder/script_hooks.h"
+#include "palettes/scripts/scripts_page.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
 #include "selection/library/path_library.h"
@@ -248,7 +248,7 @@ void refresh_kind_drawer(const LibraryFile& library)
     case LibraryKind::paper: refresh_paper_library(); break;
     case LibraryKind::path: open_path_library_file(library.spec); break;
     case LibraryKind::brush_look: refresh_library_drawer(find_library_drawer("Brush Look")); break;
-    case LibraryKind::script: script_hooks.library_changed(); break;
+    case LibraryKind::script: show_changed_script_library(); break;
     default: break;
     }
 }

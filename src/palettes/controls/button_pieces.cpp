@@ -65,7 +65,6 @@ bool load_button_pieces()
 }
 
 bool button_pieces_are_loaded() { return face.middle.has_value(); }
-int standard_button_height() { return face.left ? face.left->bounds.bottom : 0; }
 const Pic* choice_knob_piece() { return knob ? &*knob : nullptr; }
 
 void build_standard_button(Pic& picture) { compose(face, picture); }

@@ -7,7 +7,6 @@ namespace canvora {
 
 bool load_button_pieces();              // false when one is missing
 bool button_pieces_are_loaded();        // those of a button's face
-int standard_button_height();
 const Pic* choice_knob_piece();         // null when it is missing
 
 // Both fill the whole picture. A shadow is 8 pixels higher and wider than its button.

@@ -27,7 +27,7 @@ constexpr int16_t first_id = 10000, custom_half = 1000;     // the custom half's
 constexpr size_t most_arrangements = 16;
 constexpr int16_t layouts_menu = 201, remove_dialog = 518, name_dialog = 519, replace_alert = 217;
 constexpr std::string_view restore_command = "Clean Up Palettes";
-constexpr int untitled_text = 6, name_is_reserved = 595, name_too_long = 596, too_many_arrangements = 598,
+constexpr int untitled_text = 6, name_is_reserved = 595, layout_name_too_long = 596, too_many_arrangements = 598,
               arrangement_is_damaged = 686;
 constexpr int default_layout_text = 105;
 
@@ -153,7 +153,7 @@ bool ask_layout_name(std::string& name, NameOf what)
         typed = mtb_get_dialog_item_text(dialog, field);
         enable_dialog_item(dialog, ok, !typed.empty());
         if (item == ok && typed.size() > longest_name) {
-            show_message(name_too_long);
+            show_message(layout_name_too_long);
             offer_name();
             item = field;
         }

@@ -1,5 +1,6 @@
 #include "palettes/kit/bindings.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "foundation/basics/rects.h"
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/number_fields.h"
@@ -80,7 +81,7 @@ void show_field_fixed(PaletteObject& field, Fixed value)
 {
     double shown = 0;
     if (field.edit->text.empty() || (parse_real_in_range(field.edit->text, shown) && std::trunc(shown * fixed_one + 0.5) != value))
-        show_field_text(field, real_text(double(value) / fixed_one, 3));
+        show_field_text(field, real_text(fixed_to_real(value), 3));
 }
 
 void show_field_int(PaletteObject& field, int value)
@@ -123,7 +124,7 @@ void show_fixed(PaletteObject& control, Fixed value)
     case Kind::color_picker: refresh_color_picker(control); break;
     case Kind::picture_area: invalidate_bounds(control, control.bounds); break;
     case Kind::slider: show_slider_value(control, value); break;
-    case Kind::text_readout: show_readout_number(control, double(value) / fixed_one); break;
+    case Kind::text_readout: show_readout_number(control, fixed_to_real(value)); break;
     case Kind::numeric_field: show_field_fixed(control, value); break;
     default: break;
     }
@@ -314,8 +315,6 @@ void refresh_list_scroll_bar(PaletteObject& bar)
     mtb_highlight_control(bar.scroll_bar, hidden_rows ? int16_t(no_part) : control_inactive);
     mtb_set_control_value(bar.scroll_bar, scroll.first_row);
 }
-
-void refresh_slider(PaletteObject& slider) { show_slider_value(slider, slider.value); }
 
 bool control_can_run(const PaletteObject& control)
 {

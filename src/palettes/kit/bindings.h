@@ -29,7 +29,6 @@ void select_radio_item(RadioButtonGroup& group, int n);
 void show_popup_item(PaletteObject& popup, int chosen);     // from 0; the check mark follows
 void refresh_color_picker(PaletteObject& picker);
 void refresh_list_scroll_bar(PaletteObject& bar);
-void refresh_slider(PaletteObject& slider);                 // takes the value of its setting again
 
 bool control_can_run(const PaletteObject& control);        // false: nobody registered its command
 // A control that can't run stays disabled. A radio button takes its whole group along.

@@ -1,8 +1,8 @@
 #include "palettes/pages/brush_drawer.h"
 
 #include "brush/settings/brush_choice.h"
-#include "foundation/dialogs/pixmaps.h"
 #include "palettes/drawers/drawer.h"
+#include "palettes/drawers/item_tools.h"
 #include "palettes/kit/control_procs.h"
 #include "palettes/windows/palette_window.h"
 #include "platform/base/bytes.h"
@@ -16,20 +16,7 @@ static std::shared_ptr<Pic> brush_icon(const std::string& brush)
 {
     constexpr int side = 60;
     Resource* picture = mtb_get_named_resource(type_code("PICT"), brush);
-    std::shared_ptr<Pic> icon = picture && picture->file == brush_library.resources ? new_pic(side, side) : nullptr;
-    if (!icon)
-        return nullptr;
-    std::ranges::fill(icon->pixels, 0xFFFFFF);
-    PixMap map;
-    set_pixmap_pixels(map, side, side, icon->pixels.data());
-    Port port;
-    port.map = &map;
-    port.port_rect = map.bounds;
-    const PortScope scope(&port);
-    mtb_draw_picture(picture->data, map.bounds);
-    for (uint32_t& pixel : icon->pixels)
-        pixel &= 0xFFFFFF;
-    return icon;
+    return picture && picture->file == brush_library.resources ? icon_of_stored_picture(picture->data, side, side) : nullptr;
 }
 
 static std::vector<LibraryEntry> list_brushes()

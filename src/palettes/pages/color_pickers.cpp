@@ -1,4 +1,5 @@
 #include "color/active_colors.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/basics/rects.h"
 #include "palettes/controls/control_drawing.h"
 #include "palettes/kit/control_procs.h"
@@ -17,7 +18,6 @@ constexpr uint32_t transparent = 0xFF000000;
 
 static int active_hue() { return int(active_color().hls >> 24); }
 static uint32_t with_hue(int hue) { return (active_color().hls & 0x00FFFFFF) | uint32_t(hue) << 24; }
-static int round_fixed(Fixed value) { return (value + 0x8000) >> 16; }
 
 static void move_marker(PaletteObject& picker, int top, int left)
 {

@@ -1,6 +1,7 @@
 #include "palettes/pages/dab_preview.h"
 
 #include "brush/dabs/dab_set.h"
+#include "foundation/basics/fixed_math.h"
 #include "palettes/kit/control_procs.h"
 #include "picture/document/picture.h"
 #include "shell/commands/announcements.h"
@@ -66,7 +67,7 @@ static void draw_round_outline(Pic& picture, double smallest, double largest)
 // The same for a squeezed dab: distances are measured as if it were turned back and made round.
 static void draw_size_preview(Pic& picture, const BrushDabSettings& dab, double smallest, double largest)
 {
-    const double angle = double(dab.angle) / fixed_one, squeeze = double(std::max(dab.squeeze, 1)) / fixed_one;
+    const double angle = fixed_to_real(dab.angle), squeeze = double(std::max(dab.squeeze, 1)) / fixed_one;
     const double cosine = std::cos(angle), sine = std::sin(angle);
     fill_from_middle(picture, [&](int x, int y) {
         if (x == 0 && y == 0)

@@ -1,12 +1,12 @@
 #include "palettes/pages/path_page.h"
 
 #include "palettes/drawers/drawer.h"
+#include "palettes/drawers/item_tools.h"
 #include "palettes/kit/control_procs.h"
 #include "picture/document/picture.h"
 #include "platform/windows/windows.h"
 #include "selection/library/path_library.h"
 #include "selection/outlines/packed_friskets.h"
-#include "selection/tools/path_adjuster.h"
 #include "shell/documents/documents.h"
 
 #include <algorithm>
@@ -62,14 +62,9 @@ static Rect drag_outline(const DrawerItem& item)
 
 static void drop_path(const DrawerItem& item, Point where)
 {
-    Window* window = nullptr;
-    Picture* document = mtb_find_window(where, window) == in_content ? document_of(window) : nullptr;
+    const Picture* document = activate_document_at(where);
     if (!document)
         return;
-    if (document != current_picture)
-        activate_document(*document);
-    const PortScope port(window);
-    mtb_global_to_local(where);
     const FixedPoint at = window_point_to_picture_fixed(document->view, where), corner = bounds_of(item).min;
     const auto way = [](Fixed from, Fixed to) { return Fixed(std::clamp<int64_t>(int64_t(to) - from, -INT32_MAX, INT32_MAX)); };
     place_path(std::string(item.name), {way(corner.x, at.x), way(corner.y, at.y)});
@@ -86,7 +81,6 @@ void register_path_page()
     register_popup_fills(popups);
     static constexpr GroupClick double_clicks[] = {{"Path", [](int) { place_path(std::string(path_library.current), {}); }}};
     register_group_clicks(double_clicks);
-    path_drop_target = {[](Point global) { return is_over_drawer("Path", global); }, store_selected_friskets_as_path};
 }
 
 }  // namespace canvora

@@ -32,7 +32,7 @@ static void draw_icon(Tool tool, const Rect& rect)
 }
 
 // The palette is empty for a tool without a page.
-static void show_page(int page)
+void show_controls_page(int page)
 {
     PaletteRecord* controls = find_palette(controls_palette);
     if (!controls)
@@ -88,7 +88,7 @@ void register_tool_pages()
     register_popup_fills(fills);
     register_group_clicks(double_clicks);
     draw_tool_icon = draw_icon;
-    show_tool_page = show_page;
+    show_tool_page = show_controls_page;
 }
 
 void show_current_tool()
@@ -97,7 +97,7 @@ void show_current_tool()
         if (PaletteObject* button = button_of_tool(Tool(tool)))
             set_control_enabled(*button, tool_actions[tool].press != nullptr);
     }
-    show_page(page_of_tool(current_tool));
+    show_controls_page(page_of_tool(current_tool));
     set_current_tool(current_tool);
     announce_int("Brush Draw Style", int(brush_draw_style));
     announce_view_angle();

@@ -5,6 +5,7 @@
 namespace canvora {
 
 void register_tool_pages();
+void show_controls_page(int page);      // the empty page if there is no such one
 void show_current_tool();               // once the palettes are built; tools without a press are disabled
 
 }  // namespace canvora

@@ -1,5 +1,6 @@
 #include "palettes/rulers/guide_lines.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_redraw.h"
 #include "platform/windows/windows.h"
@@ -44,7 +45,7 @@ struct Line {
 
 Line line_of(const Picture& document, Ruler ruler, const Guide& guide)
 {
-    const double at = guide.position / 65536.0;
+    const double at = fixed_to_real(guide.position);
     const bool vertical = ruler == Ruler::top;
     return {picture_place_to_window(document.view, vertical ? Place{at, 0} : Place{0, at}),
             picture_place_to_window(document.view, vertical ? Place{at, double(document.height)} : Place{double(document.width), at})};

@@ -23,7 +23,7 @@ static double nearest_whole(double value) { return std::copysign(std::ceil(std::
 FixedPoint snap_point_to_grid(FixedPoint point)
 {
     const auto snapped = [](Fixed at, double offset, double spacing) {
-        return real_to_fixed(offset + spacing * nearest_whole((at / 65536.0 - offset) / spacing));
+        return real_to_fixed(offset + spacing * nearest_whole((fixed_to_real(at) - offset) / spacing));
     };
     const GridSettings& grid = layout_grid;
     if (snaps_to_grid() && (grid.kind == grid_both_ways || grid.kind == grid_vertical))
@@ -38,8 +38,8 @@ static Fixed guide_in_reach(Ruler ruler, Fixed position, Point window_point)
     const PictureView& view = current_picture->view;
     const std::vector<Guide>& guides = guides_of(*current_picture, ruler);
     for (auto guide = guides.rbegin(); guide != guides.rend(); ++guide) {
-        const double at = guide->position / 65536.0;
-        const double distance = view.rotated ? (at - position / 65536.0) * view_scale(view)
+        const double at = fixed_to_real(guide->position);
+        const double distance = view.rotated ? (at - fixed_to_real(position)) * view_scale(view)
                                              : window_pixel(along(ruler, picture_place_to_window(view, {at, at}))) - along(ruler, window_point);
         if (std::abs(distance) < guide_reach)
             return guide->position;
@@ -75,7 +75,7 @@ Point snap_rect_to_guides(const Rect& rect, Point grabbed, Point pointer)
         const int at = along(ruler, pointer), from = along(ruler, grabbed);
         const std::vector<Guide>& guides = guides_of(*current_picture, ruler);
         for (auto guide = guides.rbegin(); guide != guides.rend(); ++guide) {
-            const int line = int((int64_t(guide->position) + 0x8000) >> 16);
+            const int line = round_fixed(guide->position);
             for (const int offset : {near_edge - from, 0, far_edge - from}) {
                 if (std::abs(at + offset - line) < guide_reach)
                     return to_coordinate(line - offset);

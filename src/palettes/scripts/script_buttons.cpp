@@ -1,5 +1,6 @@
 #include "palettes/scripts/scripts_page.h"
 
+#include "brush/strokes/stroke.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "palettes/drawers/drawer.h"
@@ -73,7 +74,7 @@ void end_recording()
 {
     PlaybackState* playback = current_playback();
     if (playback && !playback->from_net && std::exchange(playback->in_stroke, false))
-        script_hooks.end_stroke();
+        end_stroke();
     save_recorded_session(std::move(script_recording));
 }
 

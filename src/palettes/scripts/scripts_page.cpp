@@ -192,6 +192,12 @@ bool select_script_by_name(std::string_view name)
 
 bool start_current_script() { return current >= 0 && play_script(listed[size_t(current)].number); }
 
+void show_changed_script_library()
+{
+    refresh_script_drawer();
+    close_script_if_gone();
+}
+
 void register_scripts_page()
 {
     register_drawer_kind({drawer_name, script_chunks.first, "Open Script Library", script_drawer_list,
@@ -202,10 +208,7 @@ void register_scripts_page()
     register_commands(commands);
     register_library_button_kind(script_buttons());
     register_script_buttons();
-    script_hooks.library_changed = [] {
-        refresh_script_drawer();
-        close_script_if_gone();
-    };
+    script_hooks.library_changed = show_changed_script_library;
 }
 
 }  // namespace canvora

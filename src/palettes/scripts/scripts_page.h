@@ -10,6 +10,7 @@ namespace canvora {
 bool select_script_by_name(std::string_view name);
 int current_script_index();             // among the drawer's items, from 0; -1 if there is none
 bool start_current_script();            // returns true when it plays
+void show_changed_script_library();     // another one is open, or scripts came or went
 
 void register_scripts_page();
 void register_script_buttons();         // called by the former

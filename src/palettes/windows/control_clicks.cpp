@@ -4,13 +4,13 @@
 #include "foundation/sliders/slider.h"
 #include "palettes/controls/control_drawing.h"
 #include "palettes/custom/button_gestures.h"
+#include "palettes/custom/tear_off_menu.h"
 #include "palettes/kit/bindings.h"
 #include "palettes/kit/control_procs.h"
 #include "palettes/windows/typed_entry.h"
 #include "platform/controls/menu_strips.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/menu_commands.h"
-#include "shell/events/feature_hooks.h"
 
 #include <algorithm>
 #include <utility>
@@ -202,7 +202,7 @@ static bool menu_strip_click(PaletteObject& strip, Event& event)
     if ((event.modifiers & tear_off) != tear_off || menu_choices_are_captured())
         do_menu_command(choice, event.modifiers, &strip);
     else if (choice.menu)
-        palette_hooks.tear_off_menu_item(choice);
+        run_tear_off_menu(choice);
     return true;
 }
 

@@ -44,7 +44,8 @@ void commit_pending_text_entry()
         const std::optional<int32_t> value = slider_value_from_text(typed, control->display);
         if (!value)
             return;
-        control_calls.move_slider(*control, *value);
+        set_slider_value_quietly(*control->slider, *value);
+        invalidate_control(*control);
     } else {
         double number = 0;
         if (!parse_real_in_range(typed, number))

@@ -4,8 +4,7 @@
 #include <cstdint>
 
 // What composing needs of the objects that features own: shapes and plug-in floaters. The
-// record of a feature begins with the one here, and the feature fills in the functions. Until
-// then no such object exists.
+// record of a feature begins with the one here, and the feature fills in the functions.
 
 namespace canvora {
 
@@ -25,6 +24,10 @@ struct DrawnShape : Cruiser {
     int point_count = 0;                                    // one point alone draws nothing
     Owned<Picture> fill_render, stroke_render;              // the parts as floaters, kept for a while
 };
+
+inline bool has_stroke(const DrawnShape& shape) { return shape.flags & shape_stroked && shape.stroke_width > 0; }
+inline bool is_painted(const DrawnShape& shape) { return shape.flags & shape_filled || has_stroke(shape); }
+inline bool draws_anything(const DrawnShape& shape) { return is_painted(shape) && shape.point_count != 1; }
 
 inline int composite_method_of(const DrawnShape& shape, ShapePart part)
 {

@@ -11,13 +11,6 @@
 
 namespace canvora {
 
-static bool has_stroke(const DrawnShape& shape) { return shape.flags & shape_stroked && shape.stroke_width > 0; }
-
-static bool draws_anything(const DrawnShape& shape)
-{
-    return (shape.flags & shape_filled || has_stroke(shape)) && shape.point_count != 1;
-}
-
 static void drop_renders(DrawnShape& shape)
 {
     shape.fill_render.reset();

@@ -19,7 +19,7 @@ ListLink picture_list;
 Picture* current_picture = nullptr;
 
 constexpr int max_side = 32767;
-constexpr int no_room_for_layer = 73, filling_title = 47;       // in general_strings
+constexpr int filling_title = 47;       // in general_strings
 constexpr int canvas_mask_name = 22;                            // in interface_strings
 
 Picture::Picture() : Group(ObjectKind::image) {}
@@ -98,7 +98,7 @@ bool resize_current_picture(int height, int width, bool drop)
         TiledBuffer image, wet_plane;
         if (!new_tiled_buffer(image, width, height) ||
             (wet && !new_tiled_buffer(wet_plane, width, height))) {
-            show_message(no_room_for_layer);
+            show_message(no_memory_for_picture);
             return false;
         }
         picture.image = std::move(image);

@@ -74,14 +74,6 @@ static bool change_column(TiledBuffer& plane, int row, int column, int count, Vi
     return complete;
 }
 
-// A wide image is read from more places at once than the processor can follow by itself, and
-// the next row is mostly wanted next: asking for it makes reading more than twice as fast.
-static void fetch_next_row(const uint32_t* pixels, int count)
-{
-    for (int i = 0; i < count; i += 16)
-        __builtin_prefetch(pixels + tile_side + i);
-}
-
 void read_tiled_row(const TiledBuffer& plane, int row, int column, std::span<uint32_t> out)
 {
     reserve_for_row<uint32_t>(plane, row, column, out.size());

@@ -130,12 +130,6 @@ void insert_menu_item(Menu* menu, MenuItem item, int after)
     menu->items.insert(menu->items.begin() + place, std::move(item));
 }
 
-void delete_menu_item(Menu* menu, int item)
-{
-    if (item_of(menu, item))
-        menu->items.erase(menu->items.begin() + item - 1);
-}
-
 std::string mtb_get_menu_item_text(const Menu* menu, int item)
 {
     const MenuItem* found = item_of(const_cast<Menu*>(menu), item);

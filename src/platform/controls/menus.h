@@ -42,7 +42,6 @@ const std::vector<Menu*>& menu_bar_menus();
 int mtb_count_menu_items(const Menu* menu);
 void append_menu_item(Menu* menu, MenuItem item);
 void insert_menu_item(Menu* menu, MenuItem item, int after);
-void delete_menu_item(Menu* menu, int item);
 std::string mtb_get_menu_item_text(const Menu* menu, int item);
 void mtb_set_menu_item_text(Menu* menu, int item, std::string_view text);   // verbatim
 void mtb_check_menu_item(Menu* menu, int item, bool on);

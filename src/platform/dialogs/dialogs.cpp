@@ -322,26 +322,6 @@ void show_dialog_item(Dialog* dialog, int number)
         redraw_item(dialog, number);
 }
 
-void move_dialog_item(Dialog* dialog, int number, const Rect& rect)
-{
-    DialogItem& item = dialog_item(dialog, number);
-    const bool hidden = dialog_item_hidden(dialog, number);
-    if (dialog->visible && !hidden) {
-        invalidate_dialog_item(dialog, number);
-        PortScope port(dialog);
-        mtb_invalidate_rect(rect);
-    }
-    item.rect = rect;
-    if (item.control)
-        item.control->rect = rect;
-    if (item.list)
-        item.list->rect = rect;
-    if (number > 0 && number == dialog->edit_field + 1)
-        place_field_text(item, *dialog->edit);
-    if (hidden)
-        shift_item(dialog, number, hidden_offset);
-}
-
 void enable_dialog_item(Dialog* dialog, int number, bool on)
 {
     DialogItem& item = dialog_item(dialog, number);

@@ -80,7 +80,6 @@ void select_dialog_text(Dialog* dialog, int item, int start, int end);  // makes
 void hide_dialog_item(Dialog* dialog, int item);
 void show_dialog_item(Dialog* dialog, int item);
 bool dialog_item_hidden(Dialog* dialog, int item);
-void move_dialog_item(Dialog* dialog, int item, const Rect& rect);
 void enable_dialog_item(Dialog* dialog, int item, bool on);
 int32_t dialog_item_value(Dialog* dialog, int item);    // of check boxes, radio buttons, popups; a list's row from 1
 void set_dialog_item_value(Dialog* dialog, int item, int32_t value);

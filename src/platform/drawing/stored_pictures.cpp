@@ -10,12 +10,6 @@
 
 namespace canvora {
 
-static uint32_t read_color(ByteReader& in)
-{
-    const uint32_t red = read_u16(in) >> 8, green = read_u16(in) >> 8, blue = read_u16(in) >> 8;
-    return red << 16 | green << 8 | blue;
-}
-
 static void read_pattern(ByteReader& in, StoredPattern& out)
 {
     out = {};
@@ -30,7 +24,7 @@ static bool read_pixel_pattern(ByteReader& in, StoredPattern& out)
     read_pattern(in, out);
     if (kind == 2) {
         out.colored = true;
-        out.rgb = read_color(in);
+        out.rgb = read_rgb(in);
     } else if (kind == 1) {
         StoredPixels pixels;
         if (!read_pixels_header(in, false, true, pixels))
@@ -182,8 +176,8 @@ static bool play_state(Player& p, uint16_t code)
     case 0x12: return read_pixel_pattern(in, p.back_pattern);
     case 0x13: return read_pixel_pattern(in, p.pen_pattern);
     case 0x14: return read_pixel_pattern(in, p.fill_pattern);
-    case 0x1A: p.fore = read_color(in); break;
-    case 0x1B: p.port.back = read_color(in); break;
+    case 0x1A: p.fore = read_rgb(in); break;
+    case 0x1B: p.port.back = read_rgb(in); break;
     default: return skip_code(p, code);
     }
     return !in.failed;

@@ -2,7 +2,7 @@
 
 namespace canvora {
 
-static uint32_t read_rgb(ByteReader& in)
+uint32_t read_rgb(ByteReader& in)
 {
     const uint32_t red = read_u16(in) >> 8, green = read_u16(in) >> 8, blue = read_u16(in) >> 8;
     return red << 16 | green << 8 | blue;

@@ -23,6 +23,8 @@ bool read_pixels_header(ByteReader& in, bool direct, bool packed, StoredPixels& 
 // Reads the next row, as wide as the bounds.
 bool read_pixel_row(ByteReader& in, const StoredPixels& pixels, std::span<uint32_t> row);
 
+uint32_t read_rgb(ByteReader& in);      // a color of three 16-bit channels
+
 inline Rect read_rect(ByteReader& in)
 {
     const int16_t top = read_i16(in), left = read_i16(in), bottom = read_i16(in), right = read_i16(in);

@@ -53,7 +53,6 @@ Area display();                     // the main one; empty: there is none
 bool open(const Area& place, const char* title);
 Area place();                       // where it stands when it isn't full screen
 void close();                       // also after display()
-void set_title(std::string_view title);
 void raise();
 void set_full_screen(bool on);
 
@@ -115,7 +114,6 @@ struct PathSegment {
 std::vector<PathSegment> glyph_outline(const Font& font, char32_t character, double& advance);
 std::vector<std::string> font_families();
 bool has_font_style(const std::string& family, bool bold, bool italic);    // as a face of its own
-bool add_font_file(const std::string& path);
 
 // In the user's browser.
 bool open_address(const std::string& address);  // http and https only

@@ -366,12 +366,6 @@ void close()
     application.reset();
 }
 
-void set_title(std::string_view title)
-{
-    if (window)
-        window->setTitle(QString::fromUtf8(title.data(), qsizetype(title.size())));
-}
-
 void raise()
 {
     if (!window)

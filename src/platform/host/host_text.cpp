@@ -392,14 +392,4 @@ bool has_font_style(const std::string& family, bool bold, bool italic)
     return found;
 }
 
-bool add_font_file(const std::string& path)
-{
-    if (!FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str())))
-        return false;
-    typefaces.clear();      // the new file may match better
-    sized_fonts.clear();
-    cached_bytes = 0;
-    return true;
-}
-
 }  // namespace canvora::host

@@ -3,6 +3,7 @@
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/name_dialog.h"
 #include "foundation/files/volumes.h"
 #include "picture/document/picture.h"
 #include "platform/base/time.h"
@@ -23,7 +24,7 @@ int session_keep_days = 1;
 std::unique_ptr<Recording> live_recording, script_recording;
 
 static constexpr int current_script_version = 5;
-static constexpr int name_too_long = 335, script_in_use = 583;
+static constexpr int script_in_use = 583;
 static constexpr int16_t script_name_dialog = 58, replace_script_alert = 83, look_name_dialog = 94, replace_look_alert = 95;
 static constexpr int16_t texts = 1, untitled_text = 6;
 

@@ -1,6 +1,7 @@
 #include "selection/fills/fill_command.h"
 
 #include "color/effects/effect_preview.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/sliders/dialog_sliders.h"
@@ -104,7 +105,7 @@ bool ask_fill_settings(const FillPlace& place)
     const double old_opacity = fill_opacity;
     Fixed opacity = Fixed(fill_opacity * fixed_one + 0.5);
     new_dialog_slider(dialog, opacity_item, {.value = &opacity, .readout = percent_readout, .changed = [&] {
-        fill_opacity = double(opacity) / fixed_one;
+        fill_opacity = fixed_to_real(opacity);
         update_effect_preview();
     }});
     fill_dialog = dialog;

@@ -1,6 +1,7 @@
 #include "selection/fills/paint_bucket.h"
 
 #include "color/active_colors.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/windows/cursors.h"
@@ -12,7 +13,6 @@
 #include "selection/outlines/frisket_geometry.h"
 #include "selection/tools/outline_drawing.h"
 #include "shell/documents/committing.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/tools/tools.h"
 
 #include <algorithm>
@@ -77,7 +77,7 @@ LimitDrag limit_drag;
 
 Point snapped_picture_point(Point where)
 {
-    ruler_hooks.snap_to_guides(where);
+    snap_point_to_guides(where);
     return window_point_to_picture_point(current_picture->view, where);
 }
 

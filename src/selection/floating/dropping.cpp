@@ -11,7 +11,7 @@
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
 #include "selection/state/selection_changes.h"
-#include "shell/documents/document_hooks.h"
+#include "shapes/painting/shape_drawing.h"
 
 namespace canvora {
 
@@ -71,12 +71,11 @@ void composite_image(Picture& document, const Picture& floater, const Rect& boun
 
 bool composite_shape(Picture& document, DrawnShape& shape, UndoRecord* record, ProgressRange range)
 {
-    const bool stroked = shape.flags & shape_stroked && shape.stroke_width > 0;
-    if (!(shape.flags & shape_filled || stroked) || shape.point_count == 1)
+    if (!draws_anything(shape))
         return true;
     get_object_bounds(shape);
     Owned<Picture> parts[2];
-    if (!shape_drawing.render(shape, parts[0], parts[1]))
+    if (!render_shape_to_floaters(static_cast<Shape&>(shape), 0, parts[0], parts[1]))
         return false;
     for (int i = 0; i < 2; ++i) {
         if (parts[i])
@@ -153,7 +152,6 @@ bool drop_objects(Picture& document, const Drop& drop)
     }
     check_selection_outlines(true);
     show_selection_bounds();
-    typing_hooks.show_caret(false);
     return true;
 }
 
@@ -227,7 +225,6 @@ bool drop_floating_selection_now(Picture& document, bool masked)
     (masked ? paste_floater_masked : paste_floater_plain)(document, *floater, record);
     document.changed = true;
     adjust_menus();
-    typing_hooks.show_caret(false);
     record_command("drop_floating_selection", {masked});
     return true;
 }

@@ -1,6 +1,7 @@
 #include "selection/floating/floater_adjuster.h"
 
 #include "floaters/transforms/transform_handles.h"
+#include "palettes/drawers/drawer.h"
 #include "palettes/rulers/snapping.h"
 #include "picture/document/floater_library.h"
 #include "picture/document/object_list.h"
@@ -16,7 +17,6 @@
 #include "selection/tools/outline_drawing.h"
 #include "selection/tools/rectangle_selection.h"
 #include "shell/documents/document_edits.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/tools.h"
 
@@ -29,7 +29,7 @@
 
 namespace canvora {
 
-bool (*is_over_floater_library)(Point global) = [](Point) { return false; };
+static bool is_over_floater_library(Point global) { return is_over_drawer("Floater", global); }
 
 namespace {
 
@@ -189,7 +189,7 @@ void release_objects(Point where)
 
 Point snapped(Point point)
 {
-    ruler_hooks.snap_to_guides(point);
+    snap_point_to_guides(point);
     return point;
 }
 

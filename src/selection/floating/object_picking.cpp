@@ -1,13 +1,14 @@
 #include "selection/floating/object_picking.h"
 
+#include "palettes/pages/tool_pages.h"
 #include "picture/compositing/object_drawing.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "selection/floating/selection_paths.h"
 #include "selection/state/selection_changes.h"
+#include "shapes/painting/shape_drawing.h"
 #include "shapes/points/point_hits.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/tools/tools.h"
 
 namespace canvora {
@@ -45,9 +46,9 @@ static bool shape_shows_at(Shape& shape, Point point)
     const FixedPoint at = {point.h * fixed_one, point.v * fixed_one};
     if (!is_painted(shape))
         return shape_outline_hit(at, shape);
-    if (shape.flags & shape_filled && shape.fill_opacity != 0 && shape_drawing.contains(shape, ShapePart::fill, at))
+    if (shape.flags & shape_filled && shape.fill_opacity != 0 && shape_part_contains(shape, ShapePart::fill, at))
         return true;
-    return shape.flags & shape_stroked && shape.stroke_opacity != 0 && shape_drawing.contains(shape, ShapePart::stroke, at);
+    return shape.flags & shape_stroked && shape.stroke_opacity != 0 && shape_part_contains(shape, ShapePart::stroke, at);
 }
 
 static bool shows_at(const Picture& document, Cruiser& object, Point point)
@@ -77,7 +78,7 @@ void show_page_of_current_object(const Picture& document)
 {
     constexpr int shape_page = 15;
     if (const Cruiser* current = document.current_cruiser)
-        show_tool_page(current->kind == ObjectKind::shape ? shape_page : page_of_tool(floater_adjuster_tool));
+        show_controls_page(current->kind == ObjectKind::shape ? shape_page : page_of_tool(floater_adjuster_tool));
 }
 
 void pick_floater(Picture& document, Cruiser& object, bool show_page, bool extend)
@@ -136,8 +137,7 @@ void deselect_floater_tree(Picture& document)
 
 Rect get_floater_redraw_rect(const Picture& document, const Cruiser& object)
 {
-    std::array<FixedPoint, 4> corners;
-    const bool has_handles = object.kind != ObjectKind::image || floater_hooks.transformed_corners(object, corners);
+    const bool has_handles = object.kind != ObjectKind::image || has_pending_transform(object);
     const int margin = has_handles ? 4 : 2;
     Rect rect = bounds_of_corners(picture_rect_corners_to_window(document.view, object.bounds));
     mtb_inset_rect(rect, -margin, -margin);

@@ -24,13 +24,6 @@ CANVORA_WIDE_LOOPS static void set_top_bytes(uint32_t* __restrict pixels, const 
         pixels[i] = (pixels[i] & 0xFFFFFF) | uint32_t(bytes[i]) << 24;
 }
 
-// The processor can't follow a row through dozens of tiles by itself.
-static void fetch_next_row(const uint32_t* pixels, int count)
-{
-    for (int i = 0; i < count; i += 16)
-        __builtin_prefetch(pixels + tile_side + i);
-}
-
 // Returns the part of the run that lies inside the plane, and moves `column` to its start.
 template <class Byte>
 static std::span<Byte> clip_run(const BytePlane& plane, int row, int& column, std::span<Byte> run)

@@ -1,5 +1,6 @@
 #include "selection/masks/mask_dialogs.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -180,7 +181,7 @@ bool ask_for_feather(bool selection)
         return false;
     const int title = selection ? feather_select_title : feather_mask_title;
     mtb_set_window_title(dialog, mtb_get_indexed_string(interface_strings, title));
-    double amount = double(mask_settings.feather) / fixed_one;
+    double amount = fixed_to_real(mask_settings.feather);
     set_item_text_real(dialog, field, amount, 2);
     select_dialog_text(dialog, field, 0, INT16_MAX);
     const bool accepted = run_dialog(dialog, [&](int item) {

@@ -1,5 +1,6 @@
 #include "selection/outlines/frisket_text.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "script/tokens/text_line.h"
 #include "selection/outlines/packed_friskets.h"
 
@@ -13,7 +14,7 @@ static void print_point(std::string& lines, std::string_view prefix, FixedPoint 
 {
     for (const auto& [axis, value] : {std::pair{"x ", point.x}, {"y ", point.y}}) {
         lines.append(" ").append(prefix).append(axis);
-        write_number(lines, value / double(fixed_one), width, precision);
+        write_number(lines, fixed_to_real(value), width, precision);
     }
 }
 

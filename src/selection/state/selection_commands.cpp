@@ -38,7 +38,7 @@ namespace canvora {
 
 constexpr int clear_mask_step = 142, widen_step = 231, smooth_step = 232, delete_step = 251, contract_step = 280,
               border_step = 281, convert_step = 285, feather_step = 295;        // names of undo steps
-constexpr int number_out_of_range = 13, pixels_have_no_feather = 355;           // messages
+constexpr int pixels_have_no_feather = 355;           // messages
 constexpr int16_t amount_dialog = 124, first_amount_title = 68, first_amount_prompt = 71;
 
 uint32_t mask_color = 0xFF0000;

@@ -1,5 +1,6 @@
 #include "selection/state/selection_scripts.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
@@ -113,7 +114,7 @@ bool write_frisket_selection(const Token& token, std::string& lines)
     lines += fill_format(" top %d left %d bottom %d right %d count %d feather ",
                          {std::to_string(bounds.top), std::to_string(bounds.left), std::to_string(bounds.bottom),
                           std::to_string(bounds.right), std::to_string(friskets->size())});
-    write_number(lines, feather / double(fixed_one), 7, 2);
+    write_number(lines, fixed_to_real(feather), 7, 2);
     lines += '\n';
     print_friskets(*friskets, lines);
     return true;

@@ -3,12 +3,14 @@
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "palettes/drawers/drawer.h"
 #include "palettes/rulers/snapping.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/windows/windows.h"
+#include "selection/library/path_library.h"
 #include "selection/outlines/frisket_tree.h"
 #include "selection/state/selection_changes.h"
 #include "selection/state/selection_commands.h"
@@ -25,8 +27,6 @@
 // A drag only shows what it would do. The friskets change at the release, in one undo step.
 
 namespace canvora {
-
-PathDropTarget path_drop_target;
 
 constexpr int move_step = 240, rotate_step = 248, scale_step = 249, skew_step = 250;    // names of undo steps
 
@@ -118,7 +118,7 @@ static bool adjustment_goes_on()
 
 static FixedPoint snapped_point(Point where)
 {
-    ruler_hooks.snap_to_guides(where);
+    snap_point_to_guides(where);
     return window_point_to_picture_fixed(current_picture->view, where);
 }
 
@@ -241,7 +241,7 @@ static FixedPoint dragged_point(Point where)
 
 static bool drops_on_drawer(Point global)
 {
-    return adjustment.kind == Adjustment::outlines && adjustment.drag.kind == HandleDrag::move && path_drop_target.contains(global);
+    return adjustment.kind == Adjustment::outlines && adjustment.drag.kind == HandleDrag::move && is_over_drawer("Path", global);
 }
 
 static void drag_adjuster(Event& event)
@@ -302,7 +302,7 @@ static void release_adjuster(Event& event)
         else if (adjustment.kind == Adjustment::pixels)
             finish_pixel_drag();
         else if (drops_on_drawer(global))
-            path_drop_target.store_selected_friskets();
+            store_selected_friskets_as_path();
         else
             finish_frisket_transform();
     }

@@ -17,13 +17,6 @@ void deselect_all_friskets();
 bool edit_selected_friskets(int undo_name, const std::function<void(FrisketList&)>& edit);
 void delete_selected_friskets(int undo_name);
 
-// Where dragged outlines can be dropped, in global coordinates. Filled by the path library.
-struct PathDropTarget {
-    bool (*contains)(Point global) = [](Point) { return false; };
-    void (*store_selected_friskets)() = [] {};
-};
-extern PathDropTarget path_drop_target;
-
 void register_path_adjuster();
 
 }  // namespace canvora

@@ -1,6 +1,7 @@
 #include "selection/tools/rectangle_selection.h"
 
 #include "foundation/dialogs/messages.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
@@ -145,7 +146,7 @@ static bool begin_band(Event& event, bool oval)
     const Picture& document = *current_picture;
     const uint16_t keys = query_selection(&document) ? event.modifiers : 0;
     const CombineMode mode = keys & shift_key ? CombineMode::add : keys & command_key ? CombineMode::subtract : CombineMode::replace;
-    ruler_hooks.snap_to_guides(event.where);
+    snap_point_to_guides(event.where);
     band = {&document, oval, mode, window_point_to_picture_point(document.view, event.where), mode != CombineMode::add, {}};
     return true;
 }
@@ -157,7 +158,7 @@ static void drag_band(Event& event)
     const Picture& document = *current_picture;
     const bool shift = event.modifiers & shift_key;
     band.shift_constrains |= !shift;
-    ruler_hooks.snap_to_guides(event.where);
+    snap_point_to_guides(event.where);
     const int step = get_zoom_reduction(document.view) >> 16;
     const Point from = clamp_square_to_picture(document, band.anchor, step);
     const Point to = clamp_square_to_picture(document, window_point_to_picture_point(document.view, event.where), step);

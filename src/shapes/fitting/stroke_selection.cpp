@@ -1,6 +1,10 @@
 #include "shapes/fitting/stroke_selection.h"
 
+#include "brush/dabs/dab_set.h"
 #include "brush/dabs/methods.h"
+#include "brush/nozzles/nozzle_commands.h"
+#include "brush/settings/brush_controls.h"
+#include "brush/strokes/brush_tool.h"
 #include "brush/strokes/stroke.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/sampling.h"
@@ -8,34 +12,31 @@
 #include "selection/outlines/mask_tracing.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/committing.h"
-#include "shell/documents/document_hooks.h"
+#include "shell/tools/brush_alerts.h"
 
 #include <utility>
 
 namespace canvora {
 
 constexpr int stroke_selection_step = 151;
-constexpr int16_t brush_is_stale = 3, no_clone_source = 30, no_wet_layer = 51, wet_brush_on_floater = 130, no_nozzle = 136;    // alerts
 
 // Asks what a press of the brush asks, but goes on when the user accepts the cure.
 static bool prepare_brush(Picture& document)
 {
-    if (brush_hooks.is_stale()) {
+    if (dab_set_is_stale()) {
         if (show_caution_alert(brush_is_stale) != 1)
             return false;
-        brush_hooks.build();
+        rebuild_brush();
     }
-    if (brush_hooks.clones() && !clone_source_picture) {
+    if (brush_clones() && !clone_source_picture) {
         show_stop_alert(no_clone_source);
         return false;
     }
-    if (brush_hooks.paints_wet() && (!document.wet.plane.table || document.current_cruiser)) {
+    if (brush_paints_wet() && (!document.wet.plane.table || document.current_cruiser)) {
         show_stop_alert(document.wet.plane.table ? wet_brush_on_floater : no_wet_layer);
         return false;
     }
-    if (brush_hooks.lacks_nozzle() && show_caution_alert(no_nozzle) == 1)
-        brush_hooks.load_nozzle();
-    if (brush_hooks.is_stale() || brush_hooks.lacks_nozzle())
+    if (!ask_for_missing_nozzle() || dab_set_is_stale())
         return false;
     if (Cruiser* object = document.current_cruiser; object && (group_of(object) || !confirm_commit_before_edit(*object)))
         return false;

@@ -1,7 +1,9 @@
 #include "shapes/objects/rect_oval_tools.h"
 
 #include "color/active_colors.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/undo/undo.h"
+#include "platform/windows/events.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
@@ -11,7 +13,6 @@
 #include "shapes/paths/shape_changes.h"
 #include "shapes/shape_preferences.h"
 #include "shell/commands/announce_bounds.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/tools/tools.h"
 
 #include <utility>
@@ -44,7 +45,7 @@ static struct {
 static bool rect_oval_tool_click(Event& event, ShapeType type)
 {
     Point start = event.where;
-    ruler_hooks.snap_to_guides(start);
+    snap_point_to_guides(start);
     band = {current_picture, type, window_point_to_picture_point(current_picture->view, start), event.where, {}};
     return true;
 }
@@ -55,7 +56,7 @@ static void drag_band(Event& event)
         return;
     const Picture& document = *current_picture;
     Point pointer = event.where;
-    ruler_hooks.snap_to_guides(pointer);
+    snap_point_to_guides(pointer);
     const int step = get_zoom_reduction(document.view) >> 16;
     const Point from = clamp_square_to_picture(document, band.anchor, step);
     const Point to = clamp_square_to_picture(document, window_point_to_picture_point(document.view, pointer), step);

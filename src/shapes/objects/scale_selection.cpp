@@ -53,8 +53,8 @@ Owned<Picture> scale_floater_picture(Picture& floater, double sx, double sy)
     });
     end_progress();
     map_picture_points(*scaled, [&](FixedPoint& point) {
-        point = {real_to_fixed((double(point.x) / fixed_one - floater.width / 2.0) * sx + width / 2.0),
-                 real_to_fixed((double(point.y) / fixed_one - floater.height / 2.0) * sy + height / 2.0)};
+        point = {real_to_fixed((fixed_to_real(point.x) - floater.width / 2.0) * sx + width / 2.0),
+                 real_to_fixed((fixed_to_real(point.y) - floater.height / 2.0) * sy + height / 2.0)};
     });
     return good ? std::move(scaled) : nullptr;
 }

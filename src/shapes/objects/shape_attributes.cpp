@@ -1,6 +1,7 @@
 #include "shapes/objects/shape_attributes.h"
 
 #include "color/active_colors.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "palettes/kit/control_procs.h"
 #include "picture/document/object_selection.h"
@@ -218,9 +219,9 @@ void write_value(std::string& lines, size_t attribute, const AttributeToken& tok
     else if (form.type == word)
         lines += std::to_string(value);
     else if (token.defaults && attribute == attr_flatness)
-        write_number(lines, double(value) / fixed_one, 3, 0);
+        write_number(lines, fixed_to_real(value), 3, 0);
     else
-        write_number(lines, double(value) / fixed_one, form.width, form.precision);
+        write_number(lines, fixed_to_real(value), form.width, form.precision);
 }
 
 bool write_attributes(const Token& stored, std::string& lines)

@@ -1,8 +1,8 @@
 #include "shapes/objects/shape_transforms.h"
 
-#include "floaters/geometry/shape_geometry.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
+#include "palettes/rulers/snapping.h"
 #include "picture/undo/undo.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
@@ -10,7 +10,6 @@
 #include "script/tokens/command_registry.h"
 #include "shapes/paths/shape_changes.h"
 #include "shell/commands/announce_bounds.h"
-#include "shell/documents/document_hooks.h"
 
 #include <utility>
 
@@ -88,23 +87,6 @@ struct Drag {
 
 Fixed ratio(int64_t a, int64_t b, Fixed otherwise) { return b == 0 ? otherwise : fixed_add(0, a * fixed_one / b); }
 
-bool press_handle(Event& event, int handle)
-{
-    constexpr int across[] = {-1, -1, -1, 0, 1, 1, 1, 0}, down[] = {1, 0, -1, -1, -1, 0, 1, 1};
-    drag = {current_picture, undo_step_serial, across[handle], down[handle]};
-    for_each_selected_shape([](Shape& shape) { fixed_rect_union_into(shape.fixed_bounds, drag.bounds); });
-    drag.press = window_point_to_picture_fixed(current_picture->view, event.where);
-    drag.pointer = event.where;
-    const auto [min, max] = drag.bounds;
-    const TransformKind kind = !(event.modifiers & command_key) ? scaling : handle % 2 ? skewing : rotating;
-    const auto opposite = [&](Fixed low, Fixed high, int side) {
-        const Fixed middle = Fixed((int64_t(low) + high) / 2);
-        return kind == rotating || (side == 0 && kind == scaling) ? middle : side < 0 ? high : low;
-    };
-    drag.transform = {.kind = kind, .anchor = {opposite(min.x, max.x, drag.across), opposite(min.y, max.y, drag.down)}};
-    return drag.bounds != FixedRect{};
-}
-
 // None when the pointer's place gives no usable transform.
 std::optional<ShapeTransform> transform_for(FixedPoint pointer, bool keeps_proportions)
 {
@@ -154,41 +136,6 @@ void begin_step()
 
 bool drag_is_alive() { return current_picture && current_picture == drag.document && drag.serial == undo_step_serial; }
 
-void drag_handle(Event& event)
-{
-    if (!drag_is_alive() || std::exchange(drag.pointer, event.where) == event.where)
-        return;
-    Picture& document = *current_picture;
-    Point where = event.where;
-    if (drag.transform.kind != rotating)
-        ruler_hooks.snap_to_guides(where);
-    const auto transform = transform_for(window_point_to_picture_fixed(document.view, where), event.modifiers & shift_key);
-    if (!transform)
-        return;
-    if (drag.shapes.empty())
-        begin_step();
-    drag.transform = *transform;
-    Rect covered;
-    for (DraggedShape& dragged : drag.shapes) {
-        update_shape_bounds(document, *dragged.shape);
-        size_t index = 0;
-        walk_shape(*dragged.shape, [&](Shape& path) { path.points = dragged.paths[index++]; });
-        map_shape(*dragged.shape, drag.transform);
-        mtb_union_rect(covered, dragged.shape->bounds, covered);
-    }
-    settle_object_bounds(document);
-    announce_floater_bounds(covered);
-}
-
-void release_handle(Event& event)
-{
-    drag_handle(event);
-    if (drag_is_alive() && !drag.shapes.empty())
-        record_transform(drag.transform, drag.across != 0, drag.down != 0);
-    drag = {};
-    adjust_menus();
-}
-
 constexpr int16_t x_label = 591, y_label = 592, x_factor_label = 593, y_factor_label = 594, matrix_label = 597;
 constexpr int16_t center_x_label = 595, center_y_label = 596;
 constexpr ScriptField anchor_x = {FieldType::fixed, {}, value_row(center_x_label)};
@@ -221,10 +168,61 @@ constexpr ScriptCommand script_commands[] = {
 
 }  // namespace
 
+bool press_shape_handle(Event& event, int handle)
+{
+    constexpr int across[] = {-1, -1, -1, 0, 1, 1, 1, 0}, down[] = {1, 0, -1, -1, -1, 0, 1, 1};
+    drag = {current_picture, undo_step_serial, across[handle], down[handle]};
+    for_each_selected_shape([](Shape& shape) { fixed_rect_union_into(shape.fixed_bounds, drag.bounds); });
+    drag.press = window_point_to_picture_fixed(current_picture->view, event.where);
+    drag.pointer = event.where;
+    const auto [min, max] = drag.bounds;
+    const TransformKind kind = !(event.modifiers & command_key) ? scaling : handle % 2 ? skewing : rotating;
+    const auto opposite = [&](Fixed low, Fixed high, int side) {
+        const Fixed middle = Fixed((int64_t(low) + high) / 2);
+        return kind == rotating || (side == 0 && kind == scaling) ? middle : side < 0 ? high : low;
+    };
+    drag.transform = {.kind = kind, .anchor = {opposite(min.x, max.x, drag.across), opposite(min.y, max.y, drag.down)}};
+    return drag.bounds != FixedRect{};
+}
+
+void drag_shape_handle(Event& event)
+{
+    if (!drag_is_alive() || std::exchange(drag.pointer, event.where) == event.where)
+        return;
+    Picture& document = *current_picture;
+    Point where = event.where;
+    if (drag.transform.kind != rotating)
+        snap_point_to_guides(where);
+    const auto transform = transform_for(window_point_to_picture_fixed(document.view, where), event.modifiers & shift_key);
+    if (!transform)
+        return;
+    if (drag.shapes.empty())
+        begin_step();
+    drag.transform = *transform;
+    Rect covered;
+    for (DraggedShape& dragged : drag.shapes) {
+        update_shape_bounds(document, *dragged.shape);
+        size_t index = 0;
+        walk_shape(*dragged.shape, [&](Shape& path) { path.points = dragged.paths[index++]; });
+        map_shape(*dragged.shape, drag.transform);
+        mtb_union_rect(covered, dragged.shape->bounds, covered);
+    }
+    settle_object_bounds(document);
+    announce_floater_bounds(covered);
+}
+
+void release_shape_handle(Event& event)
+{
+    drag_shape_handle(event);
+    if (drag_is_alive() && !drag.shapes.empty())
+        record_transform(drag.transform, drag.across != 0, drag.down != 0);
+    drag = {};
+    adjust_menus();
+}
+
 void register_shape_transforms()
 {
     register_script_commands(script_commands);
-    shape_geometry = {press_handle, drag_handle, release_handle};
 }
 
 }  // namespace canvora

@@ -16,10 +16,10 @@
 #include "shapes/painting/shape_drawing.h"
 #include "shapes/painting/stroke_outliner.h"
 #include "shapes/paths/shape_changes.h"
+#include "shapes/text/text_tool.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
 #include "shell/documents/committing.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/preferences/preferences.h"
 
 #include <utility>
@@ -131,7 +131,7 @@ void convert_shapes_to_selection()
 {
     if (!current_picture)
         return;
-    typing_hooks.end();
+    leave_text_insertion();
     std::vector<Shape*> closed;
     bool skipped = false;
     for_each_selected_shape([&](Shape& shape) {
@@ -302,7 +302,7 @@ static void convert_selected_to_floaters()
 {
     if (!query_selection(current_picture).floating || !current_picture->current_cruiser)
         return;
-    typing_hooks.end();
+    leave_text_insertion();
     std::optional<UndoRecord*> record;
     bool good = true;
     for_each_selected_object([&](Cruiser& object) {
@@ -365,7 +365,7 @@ void register_shape_conversions()
     });
     for (const ObjectKind kind : {ObjectKind::shape, ObjectKind::group}) {
         object_commits[int(kind)].commit = [](Cruiser& object) {
-            typing_hooks.end();
+            leave_text_insertion();
             std::optional<UndoRecord*> record;
             return convert_object_to_floater(object, record);
         };

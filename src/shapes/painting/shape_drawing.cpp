@@ -146,7 +146,7 @@ bool render_shape_to_floaters(const Shape& shape, int margin, Owned<Picture>& fi
     return !has_stroke(shape) || (stroke = render_part(shape, ShapePart::stroke, margin));
 }
 
-static bool shape_contains(const DrawnShape& drawn, ShapePart part, FixedPoint point)
+bool shape_part_contains(const DrawnShape& drawn, ShapePart part, FixedPoint point)
 {
     const auto& shape = static_cast<const Shape&>(drawn);
     if (!fixed_rect_contains_point(point, shape.fixed_bounds))
@@ -163,7 +163,7 @@ void register_shape_drawing()
         .render = [](DrawnShape& shape, Owned<Picture>& fill, Owned<Picture>& stroke) {
             return render_shape_to_floaters(static_cast<Shape&>(shape), 0, fill, stroke);
         },
-        .contains = shape_contains,
+        .contains = shape_part_contains,
     };
 }
 

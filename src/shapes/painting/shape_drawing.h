@@ -13,6 +13,8 @@ void scan_convert_shape(const Shape& shape, ShapePart part, const Rect& rect, in
 // shape paints nothing or there is no room; no message. May evict.
 bool render_shape_to_floaters(const Shape& shape, int margin, Owned<Picture>& fill, Owned<Picture>& stroke);
 
+bool shape_part_contains(const DrawnShape& shape, ShapePart part, FixedPoint point);
+
 void register_shape_drawing();
 
 }  // namespace canvora

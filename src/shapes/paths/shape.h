@@ -73,8 +73,6 @@ inline Shape* shape_of(Cruiser* object)
 }
 
 inline bool is_open(const Shape& shape) { return shape.flags & shape_open; }
-inline bool has_stroke(const Shape& shape) { return shape.flags & shape_stroked && shape.stroke_width > 0; }
-inline bool is_painted(const Shape& shape) { return shape.flags & shape_filled || has_stroke(shape); }
 inline void set_shape_flag(Shape& shape, uint32_t flag, bool on) { shape.flags = on ? shape.flags | flag : shape.flags & ~flag; }
 
 // The attributes that new shapes begin with. It has no points and is in no list.

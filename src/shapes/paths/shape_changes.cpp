@@ -90,15 +90,6 @@ Shape& add_shape(Picture& document, UndoRecord* record_or_null, Owned<Shape> sha
     return added;
 }
 
-Shape* top_level_shape_of(Picture& document, const Shape& path)
-{
-    Shape* found = nullptr;
-    for_each_shape_in(document, [&](Shape& shape) {
-        walk_shape(shape, [&](Shape& other) { found = &other == &path ? &shape : found; });
-    });
-    return found;
-}
-
 // A document is of the kind image, as floaters are, but only a document has members.
 void for_each_shape_in(Cruiser& object, const ShapeVisitor& visit)
 {

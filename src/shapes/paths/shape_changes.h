@@ -31,9 +31,6 @@ void update_shape_bounds(Picture& document, const Shape& shape);
 // Puts a new shape on top, noted as added, and makes it the current object instead of all others.
 Shape& add_shape(Picture& document, UndoRecord* record_or_null, Owned<Shape> shape);
 
-// The shape whose sub-path this is, at any depth, or itself. Null if it is not in the document.
-Shape* top_level_shape_of(Picture& document, const Shape& path);
-
 using ShapeVisitor = std::function<void(Shape& shape)>;
 void for_each_shape_in(Cruiser& object, const ShapeVisitor& visit);     // itself, or those of a group or document
 void for_each_selected_shape(const ShapeVisitor& visit);                // of the current document; enters selected groups

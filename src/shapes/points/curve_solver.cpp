@@ -1,5 +1,6 @@
 #include "shapes/points/curve_solver.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "shapes/points/point_geometry.h"
 
 namespace canvora {
@@ -60,7 +61,7 @@ std::optional<CurveSegment> solve_curve_drag(const CurveSegment& curve, Fixed fi
 {
     constexpr double nearly_parallel = 0.9;         // the cosine between the handles
     const auto [start, control1, control2, end] = curve;
-    const double t = double(fixed_t) / fixed_one;
+    const double t = fixed_to_real(fixed_t);
     const Offset way = offset_between({}, fixed_way);
     if (control1 == start) {
         const auto handle = solve_one_handle_drag(start, control2, end, t, way);

@@ -1,5 +1,6 @@
 #include "shapes/points/path_drags.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "platform/windows/events.h"
@@ -107,8 +108,8 @@ bool write_wing_change(const Token& token, std::string& lines)
 {
     const WingChange change = read_wing_change(token);
     std::string head = "control_point_wing_change delta_x ";
-    write_number(head, double(change.delta.x) / fixed_one, 8, 5);
-    write_number(head += " delta_y ", double(change.delta.y) / fixed_one, 8, 5);
+    write_number(head, fixed_to_real(change.delta.x), 8, 5);
+    write_number(head += " delta_y ", fixed_to_real(change.delta.y), 8, 5);
     head += " corner " + std::to_string(change.corner) + " preserve " + std::to_string(change.preserve) + " size ";
     return write_string_data(lines, head, change.reference);
 }

@@ -113,25 +113,15 @@ void set_caret(bool shown)
     insertion.caret_tick = mtb_tick_count();
 }
 
-void draw_caret(bool after_redraw)
+void draw_caret()
 {
-    if (!after_redraw || !is_typing() || mtb_empty_rect(insertion.caret))
+    if (!is_typing() || mtb_empty_rect(insertion.caret))
         return;
     const OutlinePen pen(*current_picture, pen_xor, solid_pattern);
     const Point top = picture_fixed_to_window_point(current_picture->view, insertion.caret_top);
     const Point bottom = picture_fixed_to_window_point(current_picture->view, insertion.caret_bottom);
     mtb_move_to(top.h, top.v);
     mtb_line_to(bottom.h, bottom.v);
-}
-
-void leave_text_insertion()
-{
-    for (Picture& document : list_items<Picture>(picture_list)) {       // it may have been closed
-        if (&document == insertion.document)
-            set_caret(false);
-    }
-    insertion = {};
-    typing_text = false;
 }
 
 void text_caret_idle()
@@ -227,6 +217,16 @@ constexpr ScriptCommand script_commands[] = {
 
 }  // namespace
 
+void leave_text_insertion()
+{
+    for (Picture& document : list_items<Picture>(picture_list)) {       // it may have been closed
+        if (&document == insertion.document)
+            set_caret(false);
+    }
+    insertion = {};
+    typing_text = false;
+}
+
 void register_text_tool()
 {
     register_script_commands(script_commands);
@@ -234,7 +234,7 @@ void register_text_tool()
     tool_actions[text_tool].enter = [](Picture*) { text_font(); };
     tool_actions[text_tool].leave = [](Picture*) { leave_text_insertion(); };
     typing_hooks.text_tool = {is_typing, add_text_character, delete_last_text_character, text_new_line};
-    typing_hooks.show_caret = draw_caret;
+    typing_hooks.draw_caret = draw_caret;
     typing_hooks.blink_caret = text_caret_idle;
     typing_hooks.end = leave_text_insertion;
 }

@@ -5,6 +5,8 @@
 
 namespace canvora {
 
+void leave_text_insertion();        // stops typing and takes the caret away
+
 void register_text_tool();
 
 }  // namespace canvora

@@ -12,6 +12,7 @@
 #include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
 #include "shell/events/feature_hooks.h"
+#include "shell/tools/brush_alerts.h"
 #include "shell/tools/tools.h"
 
 // A press in a document goes to the current tool, or to the one that the keys held with it
@@ -20,8 +21,7 @@
 namespace canvora {
 
 static constexpr int mask_is_hidden = 301;
-static constexpr int16_t brush_is_stale = 3, no_clone_source = 30, no_wet_layer = 51, wet_brush_on_floater = 130,
-                         no_nozzle = 136, wet_brush_in_mask = 218, group_is_current = 219;     // alerts
+static constexpr int16_t group_is_current = 219;     // alerts
 
 static constexpr uint16_t floater_adjuster_chord = command_key | shift_key | option_key;    // with any tool
 

@@ -6,9 +6,9 @@
 #include <cstdint>
 #include <string>
 
-// What document windows, their keys and their cursors ask of features. Each feature puts its
-// own functions in at start-up; a row that nobody filled acts as if nothing of the kind
-// existed. Points are those of the current document's window unless they say otherwise.
+// What document windows, their keys and their cursors ask of the features above them, which put
+// their functions in at start-up and never call through these records. The defaults let the shell
+// run alone in tests. Points are those of the current document's window unless they say otherwise.
 
 namespace canvora {
 
@@ -32,7 +32,7 @@ struct MovieFrame {
     int number = 0, count = 0;
 };
 struct MovieHooks {
-    bool (*make)(const NewDocument& wanted, int frames) = nullptr;     // null: there are no movies
+    bool (*make)(const NewDocument& wanted, int frames) = [](const NewDocument&, int) { return false; };
     bool (*is_movie)(const Picture& document) = [](const Picture&) { return false; };
     // The next four are called for movies only.
     MovieFrame (*frame)(const Picture& document) = [](const Picture&) { return MovieFrame{}; };
@@ -41,7 +41,6 @@ struct MovieHooks {
     void (*close)(Picture& document) = [](Picture&) {};
     void (*go_to_frame)(int key) = [](int) {};              // char_home, char_end, char_page_up, char_page_down
     void (*play)() = [] {};
-    bool (*busy)() = [] { return false; };                  // true while the program must not quit
 };
 extern MovieHooks movie_hooks;
 
@@ -127,7 +126,7 @@ struct TypingHooks {
         void (*end_line)() = [] {};
     };
     Text chat, text_tool;
-    void (*show_caret)(bool on) = [](bool) {};              // around a redraw of the document
+    void (*draw_caret)() = [] {};                           // after a redraw of the document
     void (*blink_caret)() = [] {};
     void (*end)() = [] {};                                  // the text tool stops typing
 };

@@ -41,14 +41,11 @@ void paint_outside_picture(const Picture& document)
 // is drawn all the same: the part that is left gets it again, the rest would never have it.
 static void draw_document(Picture& document, Region* undrawn)
 {
-    const bool current = &document == current_picture;
-    if (current)
-        typing_hooks.show_caret(false);
     paint_outside_picture(document);
     draw_picture_rect(document, nullptr, undrawn);
     draw_update_overlays(document);
-    if (current)
-        typing_hooks.show_caret(true);
+    if (&document == current_picture)
+        typing_hooks.draw_caret();
     draw_document_window_frame(document);
 }
 

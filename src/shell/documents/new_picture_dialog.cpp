@@ -26,7 +26,7 @@ NewPictureChoice new_picture_choice;
 namespace {
 
 constexpr int16_t new_dialog = 9;
-constexpr int color_prompt = 86, memory_label = 522, no_movies = 640;
+constexpr int color_prompt = 86, memory_label = 522;
 enum Item {
     ok_item = 1, cancel_item, width_field, height_field, resolution_field, width_units, height_units, resolution_units,
     picture_item = 12, movie_item, frames_field, frames_label, color_item, size_item
@@ -181,7 +181,6 @@ void set_up(Dialog* dialog)
     show_resolution(dialog, document.resolution);
     set_item_text_int(dialog, frames_field, edited.frames);
     choose_kind(dialog, false);
-    enable_dialog_item(dialog, movie_item, movie_hooks.make != nullptr);
 
     DialogItem& color = dialog_item(dialog, color_item);
     color.draw = draw_color;
@@ -230,10 +229,7 @@ bool make_new_picture()
 {
     if (!new_picture_choice.movie)
         return new_untitled_document(new_picture_choice.document);
-    if (movie_hooks.make)
-        return movie_hooks.make(new_picture_choice.document, new_picture_choice.frames);
-    show_message(no_movies);
-    return false;
+    return movie_hooks.make(new_picture_choice.document, new_picture_choice.frames);
 }
 
 void run_new_file()

@@ -263,8 +263,6 @@ Window* last_floating_window()
     return last;
 }
 
-int count_window_objects() { return list_count(window_ring); }
-
 void select_document_window(Window* window)
 {
     mtb_bring_to_front(window);

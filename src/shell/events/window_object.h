@@ -74,7 +74,6 @@ bool is_document_window(const Window* window);
 bool is_floating_window(const Window* window);
 Window* first_document_window();                // the frontmost
 Window* last_floating_window();                 // the lowest one above the first document window
-int count_window_objects();
 
 void select_window_object(Window* window);      // brings it to the front
 void select_document_window(Window* window);    // the same for documents, below floating windows

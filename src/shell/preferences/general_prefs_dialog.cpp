@@ -1,3 +1,4 @@
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/number_fields.h"
 #include "platform/base/bytes.h"
@@ -126,7 +127,7 @@ void show_prefs(Dialog* dialog)
     }
     for (const auto& box : check_boxes)
         set_dialog_item_value(dialog, box.item, general_prefs.*box.on);
-    set_item_text_real(dialog, margin, double(general_prefs.floater_margin) / fixed_one);
+    set_item_text_real(dialog, margin, fixed_to_real(general_prefs.floater_margin));
     set_item_text_int(dialog, keep_days, general_prefs.session_keep_days);
     auto volumes = std::make_unique<Menu>();
     const int volume = add_volumes(*volumes);

@@ -110,7 +110,7 @@ TEST_F(ControlDrawing, ShadowsOfDrawersFadeFromHalfToNothing)
 
 TEST_F(ControlDrawing, AButtonIsMadeOfItsEndsAndAMiddleColumn)
 {
-    const std::unique_ptr<Pic> face = new_pic(standard_button_height(), 60);
+    const std::unique_ptr<Pic> face = new_pic(20, 60);      // as high as the pieces
     build_standard_button(*face);
     EXPECT_GT(face->pixels[0] >> 24, 240u);         // round corners
     EXPECT_EQ(face->pixels[59], face->pixels[0]);

@@ -1,9 +1,10 @@
+#include "palettes/drawers/drawer.h"
+#include "palettes/kit/palette.h"
 #include "picture/document/floater_library.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "platform/windows/windows.h"
 #include "selection/floating/dropping.h"
-#include "selection/floating/floater_adjuster.h"
 #include "selection/floating/object_picking.h"
 #include "selection/floating/selection_paths.h"
 #include "selection/tools/rectangle_selection.h"
@@ -238,15 +239,18 @@ TEST_F(Floating, TheLibraryTakesAFloaterOrItsCopy)
     static int stored_count = 0;
     floater_library = {[] { return true; }, [](std::string_view) { return false; },
                        [](const Cruiser&, std::string_view) { return ++stored_count > 0; }};
-    is_over_floater_library = [](Point global) { return global.h > current_picture->window->origin.h + 150; };
+    run("Show Floaters Palette");
+    const PaletteObject& drawer = *find_library_drawer("Floater")->toggle;
+    const Point palette = drawer.palette->window->origin, window = document.window->origin;
+    const At on_drawer = {double(palette.h + drawer.bounds.left - window.h), double(palette.v + drawer.bounds.top - window.v)};
     select_tool(floater_adjuster_tool);
     const auto before = contents();
     answer_dialog(1);
-    drag({{15, 15}, {100, 100}, {180, 50}}, host::alt);
+    drag({{15, 15}, {100, 100}, on_drawer}, host::alt);
     EXPECT_TRUE(contents() == before);
     EXPECT_EQ(document.history.undo.size(), 1u);
     answer_dialog(1);
-    expect_one_step([] { drag({{15, 15}, {100, 100}, {180, 50}}); });
+    expect_one_step([&] { drag({{15, 15}, {100, 100}, on_drawer}); });
     EXPECT_EQ(stored_count, 2);
     EXPECT_EQ(object_count(), 0);
     expect_same_replay();

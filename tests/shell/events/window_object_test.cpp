@@ -39,7 +39,7 @@ struct WindowObjects : testing::Test {
             }
             delete object;
         }
-        EXPECT_EQ(count_window_objects(), 0);
+        EXPECT_EQ(first_document_window(), nullptr);
     }
 
     std::vector<WindowObject*> opened;
