@@ -146,7 +146,7 @@ bool run_mask_attributes_dialog(Picture& document, Mask& mask)
     MaskPlane& plane = *mask.plane;
     Fixed opacity = plane.opacity;
     swatch_color = plane.color & 0xFFFFFF;
-    new_dialog_slider(dialog, opacity_slider, {.value = &opacity});
+    new_dialog_slider(dialog, opacity_slider, {.value = &opacity, .readout = percent_readout});
     dialog_item(dialog, swatch).draw = draw_swatch;
     std::string name = mask.name;
     mtb_set_dialog_item_text(dialog, name_field, name);
