@@ -112,7 +112,6 @@ private:
         "adjust_shape_handles x_apply 1 y_apply {0|1} x_factor {-1|0.5|1.5} y_factor {0|2} anchor_x # anchor_y #",
         "{rotate_shapes|skew_shapes} matrix_xx 0.8 matrix_xy {0|0.6} matrix_yx -0.6 matrix_yy 0.8 anchor_x # anchor_y #",
         "fill",
-        "floating_duplicate_selection",
         "float_move @",
         "grain_position oper 0 row {0|7} column {0|31}",
         "grid_paper kind {0|1|2|3} offset x 2 y 0 spacing x {7|10} y 20 thickness {1|2.5} units x 1 y 1 thickness 1"
