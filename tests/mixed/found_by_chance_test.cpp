@@ -69,6 +69,13 @@ TEST_F(FoundByChance, AShapeThatBecameTheSelectionIsNotCurrent)
     EXPECT_EQ(document.current_cruiser, nullptr);
 }
 
+TEST_F(FoundByChance, UndoOfAFeatherBringsBackTheEdgeOfAScaledFloater)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("place_path \"Star\" x 0 y 0\nfloat_selection top 0 left 0 bottom 1 right 1\nscale_selection xfactor 140 yfactor 50"));
+    expect_one_step([] { EXPECT_TRUE(play("floating_feather 3")); });
+}
+
 TEST_F(FoundByChance, OutlinesSelectTheMarginsThatTheyReachInto)
 {
     const Picture& document = new_colored_document();

@@ -131,10 +131,15 @@ bool set_object_feather(Picture& floater, Fixed feather)
         mtb_set_param_text(real_text(fixed_to_real(feather), 1));
         show_stop_alert(feather_limit_alert);
     }
-    if (!begin_setting_undo(floater, undo_feather, feather_token.code, state.feather)) {
-        show_message(no_room_for_undo);
+    // The outlines alone would not bring its transparency back: a fill or a change of size may have touched it since.
+    UndoRecord* record = save_floater_undo(*current_picture, feather_token.code);
+    if (!record) {
+        if (!std::exchange(user_abort, false))
+            show_message(no_room_for_undo);
         return false;
     }
+    record->code = undo_feather;
+    keep_selection_in_undo(record);
     state.feather = feather;
     state.feather_on = true;
     set_feather(state.friskets, feather);

@@ -281,11 +281,8 @@ static void replay_opacity(UndoRecord& record)
 
 static void replay_feather(UndoRecord& record)
 {
-    Picture& floater = *image_of(record.cruiser);
-    exchange_setting(floater.selection.feather, record.saved_value);
-    set_feather(floater.selection.friskets, floater.selection.feather);
+    replay_pixels(record);
     load_object_settings();
-    selection_restored(floater, false);
 }
 
 static void replay_composite_method(UndoRecord& record)

@@ -534,9 +534,10 @@ TEST_F(Undo, BringsTheFeatherBackToAllOutlinesOfAFloater)
     Picture& floater = *new_image_floater(*current_picture, 0, 0, 50, 50);
     FrisketList& outlines = floater.selection.friskets;
     outlines.emplace_back().children.emplace_back();
-    UndoRecord* record = begin_undo(*current_picture, undo_feather, 97);
-    record->cruiser = &floater;
-    record->saved_value = std::exchange(floater.selection.feather, 5 * fixed_one);
+    UndoRecord* record = save_floater_undo(*current_picture, 97);
+    record->code = undo_feather;
+    keep_selection_in_undo(record);
+    floater.selection.feather = 5 * fixed_one;
     set_feather(outlines, 5 * fixed_one);
     for (const Fixed expected : {0, 5 * fixed_one}) {
         expected == 0 ? perform_undo() : perform_redo();
