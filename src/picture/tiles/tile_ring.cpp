@@ -60,6 +60,8 @@ int reserve_tile_memory(int tiles)
         if (memory != MAP_FAILED) {
             headers = static_cast<Tile*>(memory);
             pixel_blocks = reinterpret_cast<uint32_t*>(static_cast<char*>(memory) + header_bytes(capacity));
+            // A tile spans 14 ordinary pages, and the first use of each costs more than filling it.
+            madvise(pixel_blocks, block_bytes(capacity), MADV_HUGEPAGE);
             break;
         }
     }
