@@ -1,7 +1,8 @@
 #include "picture/tiles/tiled_buffer.h"
 
+#include "platform/base/cpu.h"
+
 #include <algorithm>
-#include <cstring>
 
 namespace canvora {
 
@@ -74,12 +75,21 @@ static bool change_column(TiledBuffer& plane, int row, int column, int count, Vi
     return complete;
 }
 
+// After a short run the next row would be wanted before it has come, so the eighth is asked for.
+static void fetch_rows_below(const uint32_t* pixels, int count, size_t whole_run)
+{
+    const uint32_t* above = whole_run > 4 * tile_side ? pixels : pixels + 7 * tile_side;
+    fetch_next_row(above, count);
+    fetch_next_row(above + count - 1, 1);
+}
+
+// Here and below not memcpy: knowing that the piece is short, the compiler makes a slow string instruction of that.
 void read_tiled_row(const TiledBuffer& plane, int row, int column, std::span<uint32_t> out)
 {
     reserve_for_row<uint32_t>(plane, row, column, out.size());
     visit_row(plane, row, column, int(out.size()), [&](const uint32_t* pixels, int index, int count) {
-        fetch_next_row(pixels, count);
-        std::memcpy(&out[index], pixels, count * sizeof *pixels);
+        fetch_rows_below(pixels, count, out.size());
+        std::copy_n(pixels, count, &out[index]);
     });
 }
 
@@ -92,8 +102,8 @@ void read_tiled_column(const TiledBuffer& plane, int row, int column, std::span<
 bool write_tiled_row(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels)
 {
     return change_row(plane, row, column, int(pixels.size()), [&](uint32_t* stored, int index, int count) {
-        fetch_next_row(stored, count);
-        std::memcpy(stored, &pixels[index], count * sizeof *stored);
+        fetch_rows_below(stored, count, pixels.size());
+        std::copy_n(&pixels[index], count, stored);
     });
 }
 
@@ -103,12 +113,17 @@ bool write_tiled_column(TiledBuffer& plane, int row, int column, std::span<const
                                    [&](uint32_t& stored, int index) { stored = pixels[index]; });
 }
 
+CANVORA_WIDE_LOOPS static void copy_colors(const uint32_t* __restrict colors, int count, uint32_t* __restrict stored)
+{
+    for (int i = 0; i < count; ++i)
+        stored[i] = (stored[i] & ~color_bits) | (colors[i] & color_bits);
+}
+
 bool write_tiled_row_keep_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels)
 {
     return change_row(plane, row, column, int(pixels.size()), [&](uint32_t* stored, int index, int count) {
-        const uint32_t* colors = &pixels[index];
-        for (int i = 0; i < count; ++i)
-            stored[i] = (stored[i] & ~color_bits) | (colors[i] & color_bits);
+        fetch_rows_below(stored, count, pixels.size());
+        copy_colors(&pixels[index], count, stored);
     });
 }
 
@@ -116,14 +131,14 @@ void read_plane_row(const TiledBuffer& plane, int row, int column, std::span<uin
 {
     reserve_for_row<uint8_t>(plane, row, column, out.size());
     visit_row<uint8_t>(plane, row, column, int(out.size()), [&](const uint8_t* bytes, int index, int count) {
-        std::memcpy(&out[index], bytes, count);
+        std::copy_n(bytes, count, &out[index]);
     });
 }
 
 bool write_plane_row(TiledBuffer& plane, int row, int column, std::span<const uint8_t> bytes)
 {
     return change_row<uint8_t>(plane, row, column, int(bytes.size()), [&](uint8_t* stored, int index, int count) {
-        std::memcpy(stored, &bytes[index], count);
+        std::copy_n(&bytes[index], count, stored);
     });
 }
 
