@@ -79,35 +79,88 @@ struct RowStream {
 
 static int32_t step_between(int from, int to) { return to > 0 ? mtb_fixed_ratio(from, to) : 0; }
 
-// Each result pixel is the mean of the source pixels under it, the outer ones by their part.
-template <int channels>
-CANVORA_WIDE_LOOPS static void shrink_row_channel(const int32_t* in, int16_t* out, int from_width, int to_width)
+// Several rows are made narrower at once. Their pixels of one column lie side by side, so that
+// one step has enough to do for the processor's widest instructions.
+constexpr int band_rows = 16, band_lanes = 4 * band_rows;
+
+CANVORA_WIDE_LOOPS static void rows_to_columns(const uint32_t* __restrict rows, size_t width, uint32_t* __restrict columns)
 {
-    using Value = canvora::Value<channels>;
+    for (size_t x = 0; x < width; ++x) {
+        for (size_t y = 0; y < band_rows; ++y)
+            columns[x * band_rows + y] = rows[y * width + x];
+    }
+}
+
+CANVORA_WIDE_LOOPS static void columns_to_rows(const uint32_t* __restrict columns, size_t width, uint32_t* __restrict rows)
+{
+#pragma GCC ivdep
+    for (size_t x = 0; x < width; ++x) {
+        for (size_t y = 0; y < band_rows; ++y)
+            rows[y * width + x] = columns[x * band_rows + y];
+    }
+}
+
+// Each result pixel is the mean of the source pixels under it, the outer ones by their part.
+CANVORA_WIDE_LOOPS static void shrink_row_channel(const uint8_t* __restrict in, uint8_t* __restrict out, int from_width,
+                                                  int to_width)
+{
     if (from_width == to_width) {
-        std::copy_n(in, to_width * channels, out);
+        std::copy_n(in, to_width * band_lanes, out);
         return;
     }
     const int64_t step = mtb_fixed_ratio(from_width, to_width);
     const int32_t scale = mtb_fixed_ratio(to_width, from_width);
-    int64_t start = 0;
-    for (int column = 0; column < to_width; ++column, start += step) {
-        const int64_t end = start + step;
-        const int first = int(start >> 16), last = int(end >> 16);
-        Value value = load<Value>(in + first * channels);
-        if (first != last) {
-            // Only the differences from the first pixel are summed, so a flat area keeps its value.
-            auto sum = ((load<Value>(in + last * channels) - value) * int32_t(end & 0xFFFF) + 0x8000) >> 16;
-            for (int i = first + 1; i < last; ++i)
-                sum += load<Value>(in + i * channels) - value;
-            value += (sum * scale + 0x8000) >> 16;
-            value = value < 0 ? 0 : value > 255 ? 255 : value;
+    const auto column_at = [&](int64_t x) { return in + std::min<int64_t>(x >> 16, from_width) * band_lanes; };
+    for (int64_t end = step; end <= to_width * step; end += step, out += band_lanes) {
+        const uint8_t *first = column_at(end - step), *last = column_at(end);
+        const int32_t part = int32_t(end & 0xFFFF);
+        // Only the differences from the first pixel are summed, so a flat area keeps its value.
+        int32_t sums[band_lanes];
+        for (int i = 0; i < band_lanes; ++i)
+            sums[i] = ((last[i] - first[i]) * part + 0x8000) >> 16;
+        for (const uint8_t* between = first + band_lanes; between < last; between += band_lanes) {
+            for (int i = 0; i < band_lanes; ++i)
+                sums[i] += between[i] - first[i];
         }
-        store(value, out + column * channels);
+        for (int i = 0; i < band_lanes; ++i)
+            out[i] = uint8_t(std::min(std::max(first[i] + ((sums[i] * scale + 0x8000) >> 16), 0), 255));
     }
 }
 
-CANVORA_WIDE_LOOPS static void add_row(uint32_t* __restrict sums, const int16_t* __restrict row, int count, uint16_t weight)
+static uint8_t* bytes_of(std::vector<uint32_t>& pixels) { return reinterpret_cast<uint8_t*>(pixels.data()); }
+
+// The source's rows at their new width.
+struct NarrowRows {
+    const ResampleSize from;
+    const size_t width;
+    const RowSource& source;
+
+    const size_t wide = size_t(from.width) + 1;     // the last pixel repeats
+    std::vector<uint32_t> rows = std::vector<uint32_t>(band_rows * wide), columns = rows;
+    std::vector<uint32_t> narrow_columns = std::vector<uint32_t>(band_rows * width), narrow_rows = narrow_columns;
+    const uint8_t* row = nullptr;                   // the one taken last
+    int rows_taken = 0;
+
+    // Beyond the last row it repeats.
+    void take_next()
+    {
+        if (rows_taken == from.height)
+            return;
+        if (rows_taken % band_rows == 0) {
+            for (int y = 0; y < std::min(band_rows, from.height - rows_taken); ++y) {
+                const std::span<uint32_t> pixels(&rows[y * wide], wide);
+                source(pixels.first(wide - 1));
+                pixels[wide - 1] = pixels[wide - 2];
+            }
+            rows_to_columns(rows.data(), wide, columns.data());
+            shrink_row_channel(bytes_of(columns), bytes_of(narrow_columns), from.width, int(width));
+            columns_to_rows(narrow_columns.data(), width, narrow_rows.data());
+        }
+        row = bytes_of(narrow_rows) + rows_taken++ % band_rows * 4 * width;
+    }
+};
+
+CANVORA_WIDE_LOOPS static void add_row(uint32_t* __restrict sums, const uint8_t* __restrict row, int count, uint16_t weight)
 {
     for (int i = 0; i < count; ++i)
         sums[i] += uint16_t(row[i] * weight);
@@ -127,25 +180,25 @@ static ResampleResult shrink_rows(RowStream<channels> rows)
 {
     constexpr int64_t whole_row = 256;
     const int64_t step = mtb_fixed_ratio(rows.from.height, rows.to.height);
-    const int count = rows.to.width * channels;
+    const int count = rows.to.width * 4;
     std::vector<uint32_t> sums(count);
-    std::vector<int16_t> reduced(count);
+    NarrowRows narrow{rows.from, size_t(rows.to.width), rows.source};
     int64_t done = 0, taken = 0;        // in weights from the top
     for (int row = 0; row < rows.to.height; ++row) {
         const int64_t start = done, end = ((row + 1) * step + 0x80) >> 8;
         std::fill(sums.begin(), sums.end(), 0);
         while (done < end) {
             if (done == taken) {
-                // Beyond the last row it repeats.
-                if (taken < rows.from.height * whole_row)
-                    shrink_row_channel<channels>(rows.read(), reduced.data(), rows.from.width, rows.to.width);
+                narrow.take_next();
                 taken += whole_row;
             }
             const int64_t weight = std::min(end, taken) - done;
-            add_row(sums.data(), reduced.data(), count, uint16_t(weight));
+            add_row(sums.data(), narrow.row, count, uint16_t(weight));
             done += weight;
         }
-        divide_row(sums.data(), rows.result(), count, uint32_t(end - start));
+        divide_row(sums.data(), bytes_of(rows.out), count, uint32_t(end - start));
+        if constexpr (channels == 1)
+            std::ranges::transform(rows.out, rows.result(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
         if (const ResampleResult result = rows.write(); result != ResampleResult::done)
             return result;
     }
