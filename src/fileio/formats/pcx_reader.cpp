@@ -1,6 +1,7 @@
 #include "fileio/formats/import.h"
 #include "fileio/formats/pixel_rows.h"
 #include "fileio/formats/readers.h"
+#include "platform/base/cpu.h"
 
 #include <bit>
 
@@ -68,11 +69,52 @@ void choose_palette(BufferedReader& file, PcxHeader& header)
     }
 }
 
-// One row of all planes. A run may reach beyond its end, and begins the next row then.
+constexpr size_t block_size = 64;       // coded bytes that are decoded at once
+
+// One row of all planes. What was decoded beyond its end begins the next row.
 struct ScanLine {
     size_t size = 0, filled = 0;
-    std::vector<uint8_t> bytes = std::vector<uint8_t>(size + longest_run + 1);
+    std::vector<uint8_t> bytes = std::vector<uint8_t>(size + (block_size / 2 + 2) * (longest_run + 1));
 };
+
+// Returns a bit for each byte of the block that begins a run.
+uint64_t find_runs(const uint8_t* block)
+{
+    uint64_t high = 0;                  // bytes with both top bits set
+    for (size_t i = 0; i < block_size; i += 8) {
+        const uint64_t eight = little_u32(block + i) | uint64_t(little_u32(block + i + 4)) << 32;
+        high |= (eight & eight << 1 & 0x8080808080808080) * 0x0002040810204081 >> 56 << i;
+    }
+    // Where such bytes follow each other they are counts and values in turn. Adding its first bit
+    // clears each series that begins at an even place: its counts are the even ones.
+    constexpr uint64_t even = 0x5555555555555555;
+    const uint64_t odd_series = high & (high + (high & ~(high << 1) & even));
+    return high & (odd_series ^ even);
+}
+
+// Goes from run to run: in a photograph nobody can predict which byte begins one. Copies have fixed
+// lengths, so it reads and writes up to a block more than it uses. Returns the coded bytes used.
+CANVORA_WIDE_LOOPS size_t decode_block(const uint8_t* block, uint8_t*& place)
+{
+    uint8_t* out = place;
+    constexpr size_t usual_length = 16;
+    size_t used = 0;
+    for (uint64_t runs = find_runs(block); runs != 0; runs &= runs - 1) {
+        const size_t run = size_t(std::countr_zero(runs)), plain = run - used, count = block[run] & longest_run;
+        std::memcpy(out, block + used, usual_length);
+        std::memset(out + plain, block[run + 1], usual_length);
+        if (plain > usual_length || count > usual_length) {
+            std::memcpy(out, block + used, block_size);
+            std::memset(out + plain, block[run + 1], longest_run + 1);
+        }
+        out += plain + count;
+        used = run + 2;
+    }
+    const size_t end = std::max(used, block_size);
+    std::memcpy(out, block + used, block_size);
+    place = out + (end - used);
+    return end;
+}
 
 bool decode_line(BufferedReader& file, ScanLine& line)
 {
@@ -80,31 +122,19 @@ bool decode_line(BufferedReader& file, ScanLine& line)
     if (line.filled > line.size)
         out = std::copy(last, first + line.filled, first);
     while (out < last) {
-        const std::span<const uint8_t> coded = peek_buffered(file, 2);
-        const uint8_t *in = coded.data(), *const end = in + coded.size();
-        if (coded.empty() || (coded.size() == 1 && *in >= 0xC0))
-            return false;
-        if (coded.size() == 1)
-            *out++ = *in++;
-        while (out < last && end - in >= 2) {
-            // Up to eight plain bytes at once: those before the first with both top bits set.
-            if (last - out > 8 && end - in >= 10) {
-                const uint64_t eight = little_u32(in) | uint64_t(little_u32(in + 4)) << 32;
-                const int plain = std::countr_zero(eight & eight << 1 & 0x8080808080808080) / 8;
-                std::memcpy(out, in, 8);
-                out += plain;
-                in += plain;
-            }
-            // Without a branch: in a photograph nobody can predict whether a run comes.
-            const size_t is_run = (size_t(in[0]) + 0x40) >> 8, count = 1 + (-is_run & (size_t(in[0]) - 0xC1));
-            const uint8_t value = in[is_run];
-            std::memset(out, value, 8);
-            if (count > 8)
-                std::memset(out, value, longest_run + 1);
-            out += count;
-            in += 1 + is_run;
+        constexpr size_t block_reach = 2 * block_size + 1;
+        const std::span<const uint8_t> coded = peek_buffered(file, block_reach);
+        size_t used = 0;
+        while (out < last && used + block_reach <= coded.size())
+            used += decode_block(&coded[used], out);
+        if (used == 0) {                // near the end of the file
+            const bool is_run = !coded.empty() && coded[0] >= 0xC0;
+            used = is_run ? 2 : 1;
+            if (coded.size() < used)
+                return false;
+            out = std::fill_n(out, is_run ? coded[0] & longest_run : 1, coded[used - 1]);
         }
-        skip_buffered(file, in - coded.data());
+        skip_buffered(file, int64_t(used));
     }
     line.filled = size_t(out - first);
     return true;

@@ -67,6 +67,29 @@ TEST_F(Readers, ReadWhatOtherProgramsWrote)
     }
 }
 
+TEST_F(Readers, DecodePcxRunsWhereverTheyBegin)
+{
+    // Runs of every length, with values that look like counts, between few and many plain bytes.
+    constexpr int width = 50, height = 900;
+    Bytes file = pcx(3, 8, 1, width, height, width);
+    Pixels expected;
+    uint32_t seed = 1;
+    const auto below = [&](uint32_t limit) { return uint8_t(((seed = seed * 1664525 + 1013904223) >> 16) % limit); };
+    while (expected.size() < width * height) {
+        const uint8_t count = below(below(4) ? 3 : 64), value = below(2) ? uint8_t(0xC0 + below(64)) : below(256);
+        file.insert(file.end(), {uint8_t(0xC0 + count), value});
+        expected.insert(expected.end(), count, 0xFF000000 | value * 0x010101u);
+        for (int plain = below(below(20) ? 2 : 150); plain > 0; --plain) {
+            file.push_back(below(0xC0));
+            expected.push_back(0xFF000000 | file.back() * 0x010101u);
+        }
+    }
+    const Owned<Picture> picture = import("runs.pcx", file);
+    ASSERT_TRUE(picture);
+    for (int y = 0; y < height; ++y)
+        ASSERT_EQ(row_of(*picture, y), Pixels(expected.begin() + y * width, expected.begin() + (y + 1) * width)) << y;
+}
+
 TEST_F(Readers, ReadRareLayouts)
 {
     const Bytes white_2_black_3 = {0x7A}, white_0_black_5 = {0x35, 0x30};
