@@ -41,25 +41,33 @@ Rect grown_inside(const Target& target, int rows, int columns)
 // Rounds down; exact for every width that the largest radius gives.
 inline uint8_t box_mean(int32_t sum, float reciprocal) { return uint8_t(int32_t((float(sum) + 0.5f) * reciprocal)); }
 
-// `in` has `width - 1` pixels more than `out`, and one that is not used. `sums` has room for four for each of them.
-CANVORA_WIDE_LOOPS void box_filter_run(const uint8_t* __restrict in, uint8_t* __restrict out, int count, int width,
-                                       int32_t* __restrict sums)
+// `in` has `width - 1` pixels more than `out`, and one that is not used.
+CANVORA_WIDE_LOOPS void box_filter_run(const uint8_t* __restrict in, uint8_t* __restrict out, int count, int width)
 {
     using Channels = int32_t __attribute__((vector_size(16), aligned(4), may_alias));
     Channels sum = {};
     for (int i = 0; i < 4 * width; i += 4)
         sum += Channels{in[i], in[i + 1], in[i + 2], in[i + 3]};
-    const uint8_t* entering = in + 4 * width;
-    for (int i = 0; i < 4 * count; ++i)
-        sums[i] = entering[i] - in[i];
-    for (Channels *at = reinterpret_cast<Channels*>(sums), *end = at + count; at != end; ++at) {
-        const Channels change = *at;
-        *at = sum;
-        sum += change;
-    }
     const float reciprocal = 1.f / float(width);
-    for (int i = 0; i < 4 * count; ++i)
-        out[i] = box_mean(sums[i], reciprocal);
+    constexpr int piece = 256;          // its sums stay in the nearest cache
+    alignas(64) int32_t sums[4 * piece] = {};
+    for (; count > 0; count -= piece, in += 4 * piece, out += 4 * piece) {
+        const int pixels = std::min(count, piece);
+        const uint8_t* entering = in + 4 * width;
+        for (int i = 0; i < 4 * pixels; ++i)
+            sums[i] = entering[i] - in[i];
+        // Four pixels at a time: each addition to `sum` must wait for the one before.
+        for (Channels *at = reinterpret_cast<Channels*>(sums), *end = at + (pixels + 3) / 4 * 4; at != end; at += 4) {
+            const Channels one = at[0], two = one + at[1], three = two + at[2], four = three + at[3];
+            at[0] = sum;
+            at[1] = sum + one;
+            at[2] = sum + two;
+            at[3] = sum + three;
+            sum += four;
+        }
+        for (int i = 0; i < 4 * pixels; ++i)
+            out[i] = box_mean(sums[i], reciprocal);
+    }
 }
 
 // Adds a row to the column sums, writes their means, and takes another row out.
@@ -85,10 +93,9 @@ void soften_rows(const BoxPass& pass, const Rect& area)
 {
     const int count = rect_width(area), width = 2 * pass.half + 1;
     std::vector<uint32_t> in(size_t(count + width)), out(size_t(count), 0);
-    std::vector<int32_t> sums(size_t(4 * count));
     for (int y = area.top; y < area.bottom && pass.goes_on(y - area.top, rect_height(area)); ++y) {
         Source{pass.target}.read_row(y, area.left - pass.half, in, pass.wrap);
-        box_filter_run(bytes_of(in.data()), bytes_of(out.data()), count, width, sums.data());
+        box_filter_run(bytes_of(in.data()), bytes_of(out.data()), count, width);
         write_row(pass, y, area.left, out);
     }
 }
@@ -96,10 +103,11 @@ void soften_rows(const BoxPass& pass, const Rect& area)
 // In strips of one tile's width.
 void soften_columns(const BoxPass& pass, const Rect& area)
 {
+    constexpr int strip_width = 128;    // whole vectors; what lies beyond the tile is not written
     const Picture& picture = *pass.target.picture;
     const int width = 2 * pass.half + 1, rows = rect_height(area) + width - 1;
-    std::vector<uint32_t> strip(size_t(rows) * tile_side);
-    const auto strip_row = [&](int index) { return &strip[size_t(index) * tile_side]; };
+    std::vector<uint32_t> strip(size_t(rows) * strip_width);
+    const auto strip_row = [&](int index) { return &strip[size_t(index) * strip_width]; };
     for (int left = area.left; left < area.right && pass.goes_on(left - area.left, rect_width(area));) {
         const int count = std::min(tile_side - left % tile_side, area.right - left);
         for (int i = 0; i < rows; ++i) {
@@ -107,15 +115,15 @@ void soften_columns(const BoxPass& pass, const Rect& area)
             const int inside = pass.wrap ? (y % picture.height + picture.height) % picture.height : std::clamp(y, 0, picture.height - 1);
             read_tiled_row(picture.image, inside, left, {strip_row(i), size_t(count)});
         }
-        int32_t sums[4 * tile_side] = {};
+        alignas(64) int32_t sums[4 * strip_width] = {};
         for (int i = 0; i < width - 1; ++i) {
             const uint8_t* bytes = bytes_of(strip_row(i));
-            for (int x = 0; x < 4 * tile_side; ++x)
+            for (int x = 0; x < 4 * strip_width; ++x)
                 sums[x] += bytes[x];
         }
         for (int i = 0; i < rect_height(area); ++i) {
-            uint32_t out[tile_side];
-            slide_down(sums, bytes_of(strip_row(i + width - 1)), bytes_of(strip_row(i)), 4 * count, 1.f / float(width), bytes_of(out));
+            alignas(64) uint32_t out[strip_width];
+            slide_down(sums, bytes_of(strip_row(i + width - 1)), bytes_of(strip_row(i)), 4 * strip_width, 1.f / float(width), bytes_of(out));
             write_row(pass, area.top + i, left, {out, size_t(count)});
         }
         left += count;
