@@ -4,6 +4,9 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <thread>
+
 using namespace canvora;
 
 TEST(Frame, OpensAndQuitsCleanly)
@@ -28,4 +31,23 @@ TEST(Frame, ASecondStartLeavesItToTheFirst)
     EXPECT_EQ(desktop::result_of(second), 0);
     desktop::act("windowfocus --sync " + first.window + " key ctrl+q");
     EXPECT_EQ(desktop::result_of(first), 0);
+}
+
+TEST(Frame, SleepsWhenLeftAloneAndWakesForTheUser)
+{
+    desktop::Program program = desktop::start_program({});
+    ASSERT_FALSE(program.window.empty());
+    const auto times_it_slept = [&] {
+        std::ifstream status("/proc/" + std::to_string(program.process) + "/status");
+        std::string line;
+        while (std::getline(status, line) && !line.starts_with("voluntary_ctxt_switches")) {}
+        return line;
+    };
+    EXPECT_TRUE(desktop::wait_until([&] {
+        const std::string before = times_it_slept();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+        return !before.empty() && times_it_slept() == before;
+    }));
+    desktop::act("windowfocus --sync " + program.window + " key ctrl+q");
+    EXPECT_EQ(desktop::result_of(program), 0);
 }

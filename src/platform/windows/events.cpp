@@ -1,6 +1,7 @@
 #include "platform/base/time.h"
 #include "platform/drawing/drawing.h"
 #include "platform/windows/input.h"
+#include "platform/windows/resting.h"
 #include "platform/windows/tablet.h"
 #include "platform/windows/windows.h"
 
@@ -164,6 +165,16 @@ bool mtb_wait_next_event(uint16_t mask, Event& out, uint32_t sleep, const Region
         pass_unwanted_holds(mask);
         take_input(int(std::min<int64_t>(left, 60000)));
     }
+}
+
+void rest_until_input()
+{
+    constexpr int an_hour = 3'600'000;
+    Event event;
+    if (quit_requested || clock_is_simulated() || find_event(every_event, event, false) || !input.app_events.empty())
+        return;
+    show_screen();
+    take_input(an_hour);
 }
 
 void wait_for_input(uint16_t mask, Event& out, int timeout_ms)

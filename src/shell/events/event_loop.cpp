@@ -5,6 +5,7 @@
 #include "platform/base/time.h"
 #include "platform/controls/menus.h"
 #include "platform/windows/cursors.h"
+#include "platform/windows/resting.h"
 #include "script/recorder/playback.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/document_hooks.h"
@@ -41,6 +42,7 @@ struct LoopState {
     Window* last_window_under_mouse = nullptr;
     bool user_event_seen = false;
     uint32_t last_user_event_tick = 0;
+    bool may_rest = false;              // nothing will change before the next input
 };
 LoopState loop;
 }  // namespace
@@ -71,7 +73,7 @@ static void build_mouse_region(Point global)
 
 int adjust_cursor(Event& event)
 {
-    int sleep = std::min(selection_hooks.animate_marquee(), floater_hooks.animate_crop_marquee());
+    const int sleep = std::min(selection_hooks.animate_marquee(), floater_hooks.animate_crop_marquee());
     Window* under = nullptr;
     const int part = mtb_find_window(event.where, under);
     if (!under && palette_hooks.tooltip_shown()) {
@@ -81,8 +83,6 @@ int adjust_cursor(Event& event)
     }
     if (under != loop.last_window_under_mouse)
         palette_hooks.close_tooltip();
-    else if (palette_hooks.tooltip_shown())
-        sleep = 1;
     loop.last_mouse = event.where;
     loop.last_window_under_mouse = under;
     if (part != in_content && part != in_grow) {
@@ -245,17 +245,30 @@ static bool run_idle_object(Event& event)
     return false;
 }
 
+// A drag, a script, marching ants, a caret, or a tooltip that is about to appear.
+static bool something_goes_on()
+{
+    for (const WindowObject& object : list_items<WindowObject>(window_ring)) {
+        if (object.wants_idle)
+            return true;
+    }
+    return playback_is_running() || poll_net_events || loop.sleep < longest_sleep || typing_hooks.palette_waits() ||
+           typing_hooks.text_tool.active();
+}
+
 static void after_quiet_wait(Event& event)
 {
     loop.sleep = longest_sleep;
     if (!quit_in_progress && in_foreground)
         loop.sleep = std::min<uint32_t>(loop.sleep, uint32_t(adjust_cursor(event)));
     const bool long_quiet = !in_foreground || mtb_tick_count() - loop.last_user_event_tick > quiet_ticks;
-    if (run_idle_steps(long_quiet) && in_foreground)
+    const bool more_steps = run_idle_steps(long_quiet);
+    if (more_steps && in_foreground)
         loop.sleep = 0;
     palette_hooks.blink_caret();
     if (!quit_in_progress && loop.sleep > 0)
         typing_hooks.blink_caret();
+    loop.may_rest = long_quiet && !more_steps && !something_goes_on();
 }
 
 // True when the loop should wait for the rest of the last sleep instead of starting anew.
@@ -344,6 +357,8 @@ static bool run_one_pass(bool waiting_on)
             loop.sleep = 0;
         if (!quit_in_progress && loop.sleep > 0)
             build_mouse_region(loop.last_mouse);
+        if (std::exchange(loop.may_rest, false))
+            rest_until_input();
         if (!net_editing_allowed())
             loop.sleep = std::min<uint32_t>(loop.sleep, 3);
         loop.wait_start = mtb_tick_count();
