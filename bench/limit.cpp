@@ -1,5 +1,7 @@
 #include "bench.h"
 
+#include "platform/base/cpu.h"
+
 #include <cstdint>
 #include <cstring>
 #include <vector>
@@ -30,10 +32,25 @@ static double copy_pixels()
     return side * side / seconds / 1e6;
 }
 
+// What compositing costs at the least: it reads two pictures, and its result stays in the cache.
+CANVORA_WIDE_LOOPS static uint32_t sum_of_both()
+{
+    uint32_t sum = 0;
+    for (size_t i = 0; i < from.size(); ++i)
+        sum += from[i] ^ to[i];
+    return sum;
+}
+
+static double read_two()
+{
+    return side * side / seconds_of([] { to[0] = sum_of_both(); }) / 1e6;
+}
+
 std::span<const Workload> limit_workloads()
 {
     static constexpr Workload rows[] = {
         {"limit.copy", "Mpx/s", copy_pixels, make_buffers, free_buffers},
+        {"limit.read_two", "Mpx/s", read_two, make_buffers, free_buffers},
     };
     return rows;
 }

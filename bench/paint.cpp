@@ -27,11 +27,8 @@ namespace canvora::bench {
 static constexpr int side = 4000;
 static Owned<Picture> picture;
 
-static bool open_canvas()
+static bool make_canvas()
 {
-    memory_budget = {5'000 * tile_bytes + 500'000, 0};
-    if (!init_tile_pool(false))
-        return false;
     set_undo_levels(1);                 // steps take the memory of those before
     init_noise_tables();
     picture = new_document_picture(side, side, {});
@@ -41,6 +38,14 @@ static bool open_canvas()
     current_picture = picture.get();
     return true;
 }
+
+static bool open_canvas()
+{
+    memory_budget = {5'000 * tile_bytes + 500'000, 0};
+    return init_tile_pool(false) && make_canvas();
+}
+
+static bool open_canvas_and_palettes() { return start_whole_program() && make_canvas(); }
 
 static void close_canvas()
 {
@@ -149,9 +154,9 @@ static double swirlen_seconds()
     return take_variant("Cloners", "Short Strokes") ? seconds_of([] { run_command_by_name("Auto Swirlen"); }) : 0;
 }
 
-static bool open_window()
+template <bool (*open)() = open_canvas> static bool open_window()
 {
-    if (!open_canvas())
+    if (!open())
         return false;
     show_document(*picture, 0, 0);
     return true;
@@ -174,27 +179,33 @@ static void close_window()
 }
 
 // From a point of a large brush in a quick hand, 1,800 pixels a second, until it is drawn in the
-// window. The slowest of a thousand.
-static double slowest_point()
+// window. Returns the milliseconds of a thousand points, sorted.
+static std::vector<double> time_points()
 {
+    std::vector<double> times(1000);
     if (!choose_brush_in_drawer(50))
-        return 0;
+        return times;
     set_brush_method_procs();
     const auto at = [](int i) {
         const double turn = i * 0.1;
         return StrokePoint{Fixed((2000 + 300 * std::cos(turn)) * fixed_one), Fixed((2000 + 300 * std::sin(turn)) * fixed_one), i, fixed_one};
     };
-    double slowest = 0;
     begin_stroke(at(0));
     for (int i = 1; i <= 1000; ++i) {
-        slowest = std::max(slowest, seconds_of([&] {
+        times[size_t(i - 1)] = 1000 * seconds_of([&] {
             continue_stroke(at(i));
             flush_stroke_damage();
-        }));
+        });
     }
     end_stroke();
-    return slowest * 1000;
+    std::ranges::sort(times);
+    return times;
 }
+
+static double slowest_point() { return time_points().back(); }
+
+// The slowest point mostly shows what else the machine did, so small differences are seen only here.
+static double median_point() { return time_points()[500]; }
 
 static double build_set()
 {
@@ -207,6 +218,7 @@ std::span<const Workload> paint_workloads()
     static constexpr Workload rows[] = {
         {"paint.r5", "dabs/s", paint_stroke<5>, open_canvas, close_canvas},
         {"paint.r20", "dabs/s", paint_stroke<20>, open_canvas, close_canvas},
+        {"paint.r20.palettes", "dabs/s", paint_stroke<20>, open_canvas_and_palettes, end_whole_program},
         {"paint.r100", "dabs/s", paint_stroke<100>, open_canvas, close_canvas},
         {"paint.smear.r20", "dabs/s", paint_stroke<20, 17>, open_canvas, close_canvas},
         {"paint.clone.r20", "dabs/s", clone_stroke<clone_offset>, open_canvas, close_canvas},
@@ -216,6 +228,10 @@ std::span<const Workload> paint_workloads()
         {"auto.swirlen", "s", swirlen_seconds, open_documents, end_whole_program},
         {"paint.latency", "ms", slowest_point, open_window, close_window},
         {"paint.latency.guides", "ms", slowest_point, open_window_with_guides, close_window},
+        {"paint.latency.palettes", "ms", slowest_point, open_window<open_canvas_and_palettes>, end_whole_program},
+        {"paint.median", "ms", median_point, open_window, close_window},
+        {"paint.median.guides", "ms", median_point, open_window_with_guides, close_window},
+        {"paint.median.palettes", "ms", median_point, open_window<open_canvas_and_palettes>, end_whole_program},
         {"brush.build", "ms", build_set},
     };
     return rows;

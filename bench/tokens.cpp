@@ -17,8 +17,9 @@ static constexpr int tokens_in_run = 200'000;
 static int played = 0;
 static std::vector<uint8_t> recorded;
 
+// Under a keyword for which the program has no command.
 static constexpr ScriptCommand counting_command[] = {
-    {"bleed_slider", no_rule, "%d percent", {{FieldType::fixed, {0, 1}}},
+    {"blobs", no_rule, "%d percent", {{FieldType::fixed, {0, 1}}},
      [](const PlayedToken& token) {
          played += token.number(0) == 0x8000;
          return true;
@@ -37,7 +38,7 @@ static double record()
     recording->active = true;
     const double seconds = seconds_of([] {
         for (int i = 0; i < tokens_in_run; ++i)
-            record_command("bleed_slider", {0x8000});
+            record_command("blobs", {0x8000});
     });
     recorded = std::move(recording->tokens);
     return tokens_in_run / seconds / 1e6;
@@ -49,6 +50,8 @@ static bool prepare_tokens()
     record();
     return recorded.size() == 12 * tokens_in_run;
 }
+
+static bool prepare_tokens_and_palettes() { return prepare_tokens() && start_whole_program(); }
 
 static double play()
 {
@@ -110,6 +113,7 @@ static double write_lines()
 static constexpr Workload workloads[] = {
     {"tokens.record", "Mtokens/s", record, register_command},
     {"tokens.play", "Mtokens/s", play, prepare_tokens},
+    {"tokens.play.palettes", "Mtokens/s", play, prepare_tokens_and_palettes, end_whole_program},
     {"tokens.text.read", "klines/s", read_lines, prepare_lines},
     {"tokens.text.write", "klines/s", write_lines, prepare_lines},
 };
