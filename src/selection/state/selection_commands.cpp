@@ -25,6 +25,7 @@
 #include "selection/tools/path_adjuster.h"
 #include "shapes/paths/point_paths.h"
 #include "shapes/points/point_marks.h"
+#include "shapes/text/text_tool.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
@@ -108,7 +109,7 @@ void set_path_feather(Fixed feather)
 void clear_all_friskets()
 {
     Picture& document = *current_picture;
-    typing_hooks.end();
+    leave_text_insertion();
     if (!document.selection.pixel_selection) {
         delete_selected_friskets(delete_step);
         return;
