@@ -168,14 +168,14 @@ static bool close_all_documents()
     while (current_picture) {
         if (!close_document())
             return false;
-        record_closed_document();
+        record_delete();
     }
     return true;
 }
 
 static void save_preferences()
 {
-    store_palette_layout();
+    save_palette_locations();
     store_saved_folders();
     store_undo_levels();
     save_sample_stroke();
@@ -188,7 +188,7 @@ bool quit_application()
         return true;
     if (frame_stack_busy())
         return false;
-    const MenuChoice quit = find_command_item(command_number("Quit"));
+    const MenuChoice quit = find_bound_menu_item(command_number("Quit"));
     if (quit.menu && !mtb_is_menu_item_enabled(mtb_get_menu_handle(quit.menu), quit.item))
         return false;                   // something runs that must end first
     if (current_picture && dialog_is_open()) {      // it may be about the document

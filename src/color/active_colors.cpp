@@ -72,7 +72,7 @@ static void change_color(ColorSide side, uint32_t rgb)
     show_colors();
 }
 
-static void record_color(ColorSide side)
+static void record_color_command(ColorSide side)
 {
     static constexpr TokenName names[] = {"background_color", "color"};
     record_command(names[int(side)], {color_of(side).rgb});
@@ -81,7 +81,7 @@ static void record_color(ColorSide side)
 void set_color(ColorSide side, uint32_t rgb)
 {
     change_color(side, rgb);
-    record_color(side);
+    record_color_command(side);
 }
 
 void set_active_color(uint32_t rgb) { set_color(active_colors.active, rgb); }
@@ -93,7 +93,7 @@ void set_active_hls(uint32_t hls)
     show_colors();
 }
 
-void finish_color_choice() { record_color(active_colors.active); }
+void finish_color_choice() { record_color_command(active_colors.active); }
 
 void propagate_active_color() { change_color(active_colors.active, active_color().rgb); }
 
@@ -108,8 +108,8 @@ void swap_colors()
     std::swap(active_colors.current, active_colors.background);
     hand_out_colors();
     show_colors();
-    record_color(ColorSide::current);
-    record_color(ColorSide::background);
+    record_color_command(ColorSide::current);
+    record_color_command(ColorSide::background);
 }
 
 uint32_t varied_current_color()

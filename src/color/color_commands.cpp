@@ -84,7 +84,7 @@ void set_color_variability(Variability which, Fixed amount)
     announce_fixed(row.shown_as, amount);
     show_colors();
     record_command(row.token, {amount});
-    note_brush_change();
+    deselect_brush_look();
 }
 
 template <int i> static void choose_variability(const CommandArgs& args)
@@ -154,7 +154,7 @@ static bool play_random_cloning(const PlayedToken& token)
     const bool on = token.number(0) != 0;
     flags = uint16_t(on ? flags | method_random_clone_source : flags & ~method_random_clone_source);
     announce_state("Clone Source Random", on);
-    note_brush_change();
+    deselect_brush_look();
     return true;
 }
 

@@ -94,7 +94,7 @@ bool open_palettes()
     return true;
 }
 
-void store_palette_layout()
+void save_palette_locations()
 {
     write_palette_layout(palette_layout_id(), "Palette Default Locations", false);
     if (!custom_palette_ring.empty())       // only their places are new; all other changes were saved at once

@@ -11,6 +11,6 @@ void announce_when_palettes_open(void (*announce)());
 // and lets them show the program's state. False after a message.
 bool open_palettes();
 bool palettes_are_open();               // false while they are being built
-void store_palette_layout();            // into the preferences, which are still to be written; saves the custom palettes
+void save_palette_locations();          // into the preferences, which are still to be written; saves the custom palettes
 
 }  // namespace canvora

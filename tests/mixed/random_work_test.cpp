@@ -189,7 +189,7 @@ struct RandomPainter : Painter {
         }
         for (;;) {
             const std::string_view name = lines.choose(names, std::identity());
-            if (find_command_item(command_number(name)).menu && is_enabled(name))
+            if (find_bound_menu_item(command_number(name)).menu && is_enabled(name))
                 return step(std::string(name), [&] { run(name); });
         }
     }

@@ -24,7 +24,7 @@ TEST_F(IconSheets, BecomeResourcesWhenTheirNotesAreRight)
     EXPECT_EQ(fault(), "unrecognized non-group at top level of icons file");
     ASSERT_TRUE(group_selected_floaters());
     EXPECT_EQ(fault(), "syntax: IL #");
-    find_parent_group(document, &icon)->note = "il 1";
+    containing_group_of(document, &icon)->note = "il 1";
     EXPECT_EQ(fault(), "");
 
     const Resource* stored = mtb_get_resource(type_code("QVBI"), 77);

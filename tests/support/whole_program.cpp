@@ -182,7 +182,7 @@ bool WholeProgram::is_enabled(std::string_view command)
 {
     adjust_menus();
     update_menus();
-    const MenuChoice item = find_command_item(command_number(command));
+    const MenuChoice item = find_bound_menu_item(command_number(command));
     EXPECT_NE(item.menu, 0) << "No menu has " << command;
     return item.menu && mtb_is_menu_item_enabled(mtb_get_menu_handle(item.menu), item.item);
 }

@@ -90,7 +90,7 @@ bool paint_along_contours(const Rect& area, const BrightnessPlane& plane, const 
 // Returns true if the area was painted; otherwise the picture is as it was.
 bool auto_swirlen_area(const Rect& area)
 {
-    const std::vector<SetPoint> points = read_point_set(mtb_get_resource_any(point_set_type, placement_set));
+    const std::vector<SetPoint> points = load_point_set(mtb_get_resource_any(point_set_type, placement_set));
     const std::optional<BrightnessPlane> plane = points.empty() ? std::nullopt : blurred_brightness(area);
     if (!plane || !begin_automatic_painting(swirlen_undo_name))
         return false;

@@ -46,7 +46,7 @@ void set_option(const Option& option, bool on)
     record_command(option.token, {on});
     announce_state(option.shown_as, on);
     announce_redraw("Pattern Preview");
-    note_brush_change();
+    deselect_brush_look();
 }
 
 template <const Option& option> void run_option(const CommandArgs& args)
@@ -103,7 +103,7 @@ void announce_clone_settings()
     announce_int("Clone Type", current_brush.method.clone_type);
     for (const Option& option : {obey_option, copy_option, tiling_option})
         announce_state(option.shown_as, current_brush.method.clone_options & option.bit);
-    note_brush_change();
+    deselect_brush_look();
 }
 
 void set_clone_type(int type)

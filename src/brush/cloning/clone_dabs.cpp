@@ -50,7 +50,7 @@ static DabPlace trailing_offset(Fixed pressure)
 static void update_clone_offset(const StrokePoint& pen)
 {
     const BrushMethodSettings& method = current_brush.method;
-    if (developer_flag && stroke.direction != no_direction)
+    if (pressure_clone_offset && stroke.direction != no_direction)
         clone_state.offset = trailing_offset(pen.pressure);
     const int range = method.clone_location_randomness;
     if (range <= 0 || (last_jump && int64_t(pen.time) - *last_jump <= method.clone_time_randomness))
@@ -113,28 +113,28 @@ static void read_source(const DabMask& mask, const DabArea& area, const Picture&
     });
 }
 
-void write_dab_from_source(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
+void write_dab_from_source(const DabMask& mask, DabPlace place, Picture& target, const DabPaintParams& params)
 {
     if (!clone_source_picture || paints_a_mask() || !make_room_for_source(mask))
         return;
     update_clone_offset(params.pen);
     place_paper_grain();
     mark_document_changed();
-    read_source(mask, dab_area(mask, place), target, *clone_source_picture);
+    read_source(mask, dab_rect_at_point(mask, place), target, *clone_source_picture);
     for_each_dab_tile(mask, place, target, target.image,
                       [&](const DabTile& tile) { method_procs.drive_rows(mask, tile, params); });
 }
 
-void drive_rows_clone(const DabMask& mask, const DabTile& tile, const DabParams& params)
+void drive_rows_clone(const DabMask& mask, const DabTile& tile, const DabPaintParams& params)
 {
     drive_rows<false>(mask, tile, params, source_pixels.data());
 }
 
-void drive_rows_clone_grain(const DabMask& mask, const DabTile& tile, const DabParams& params)
+void drive_rows_clone_grain(const DabMask& mask, const DabTile& tile, const DabPaintParams& params)
 {
     drive_rows<true>(mask, tile, params, source_pixels.data());
 }
 
-void drive_rows_none(const DabMask&, const DabTile&, const DabParams&) {}
+void drive_rows_none(const DabMask&, const DabTile&, const DabPaintParams&) {}
 
 }  // namespace canvora

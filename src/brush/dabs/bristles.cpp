@@ -17,7 +17,7 @@ bool load_point_set_marks()
 {
     if (marks.empty()) {
         const ResFileScope scope(app_res_file);
-        marks = read_point_set(mtb_get_named_resource(point_set_type, "Mark25"));
+        marks = load_point_set(mtb_get_named_resource(point_set_type, "Mark25"));
         for (const SetPoint& mark : marks)
             mean_mark_radius += std::sqrt(mark.area) / double(marks.size());
     }

@@ -16,7 +16,7 @@
 
 namespace canvora {
 
-DabParams dab_params;
+DabPaintParams dab_params;
 StrokeState stroke;
 Fixed current_dab_size = 20 * fixed_one;
 

@@ -95,7 +95,7 @@ void set_paint_color(uint32_t color);
 void set_paint_color2(uint32_t color);
 
 // How the pixels of a dab are painted: the one record that every span reads.
-struct DabParams {
+struct DabPaintParams {
     uint32_t paint_color = 0, second_color = 0xFFFFFF;
     uint32_t paper_color = 0xFFFFFFFF;
     ScaledLevel grain, opacity;
@@ -109,6 +109,6 @@ struct DabParams {
     // For masks: bytes from one value to the next, and the offset of the value in its pixel.
     int channel_step = 4, channel_offset = 0;
 };
-extern DabParams dab_params;
+extern DabPaintParams dab_params;
 
 }  // namespace canvora

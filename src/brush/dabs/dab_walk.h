@@ -17,7 +17,7 @@ struct DabArea {
     int top, left, bottom, right;
 };
 
-inline DabArea dab_area(const DabMask& mask, DabPlace place)
+inline DabArea dab_rect_at_point(const DabMask& mask, DabPlace place)
 {
     const int top = place.row - mask.origin_row, left = place.column - mask.origin_column;
     return {top, left, top + mask.height, left + mask.width};
@@ -35,7 +35,7 @@ template <typename Pixel = uint32_t, typename Visit>
 void for_each_dab_tile(const DabMask& mask, DabPlace place, const Picture& target, TiledBuffer& plane, Visit&& visit)
 {
     constexpr int tile_width = tile_width_of<Pixel>;
-    const DabArea area = dab_area(mask, place);
+    const DabArea area = dab_rect_at_point(mask, place);
     const int first_column = std::max(area.left, 0) / tile_width, first_row = std::max(area.top, 0) / tile_side;
     const int right = std::min(area.right, target.width), bottom = std::min(area.bottom, target.height);
     for (int row = first_row; row * tile_side < bottom; ++row) {
@@ -77,12 +77,12 @@ void for_each_run(const DabMask& mask, DabPlace place, int height, int width, Vi
 }
 
 // Spans write back pixels beyond the end of a run. At the end of a tile there are none.
-void paint_span_in_copy(const SpanRecord& span, const DabParams& params);
+void paint_span_in_copy(const SpanRecord& span, const DabPaintParams& params);
 
 // Hands the runs in a tile of 32-bit pixels to the span function. `source`, for cloning, has a
 // pixel for each byte of the mask's coverage.
 template <bool with_grain, bool with_canvas = false>
-void drive_rows(const DabMask& mask, const DabTile& tile, const DabParams& params, const uint32_t* source = nullptr)
+void drive_rows(const DabMask& mask, const DabTile& tile, const DabPaintParams& params, const uint32_t* source = nullptr)
 {
     SpanFunction* const paint = method_procs.paint_span;
     const uint8_t* const coverage = mask.coverage.data();

@@ -43,7 +43,7 @@ void Surroundings::read(const Picture& picture, const DabArea& area)
     }
 }
 
-void write_dab_image(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
+void write_dab_image(const DabMask& mask, DabPlace place, Picture& target, const DabPaintParams& params)
 {
     if (paints_a_mask())
         return;
@@ -53,14 +53,14 @@ void write_dab_image(const DabMask& mask, DabPlace place, Picture& target, const
                       [&](const DabTile& tile) { method_procs.drive_rows(mask, tile, params); });
 }
 
-void write_dab_wet(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
+void write_dab_wet(const DabMask& mask, DabPlace place, Picture& target, const DabPaintParams& params)
 {
     if (paints_a_mask() || !target.wet.plane.table)
         return;
     place_paper_grain();
     mark_document_changed();
     mark_undo_wet_layer(stroke.undo);
-    DabParams wet_params = params;
+    DabPaintParams wet_params = params;
     wet_params.wet_flag = current_brush.method.wet_diffusion > 0 ? 0 : wet_settled >> 24;
     for_each_dab_tile(mask, place, target, target.wet.plane, [&](DabTile& tile) {
         const TilePin pin(tile.tile);
@@ -71,14 +71,14 @@ void write_dab_wet(const DabMask& mask, DabPlace place, Picture& target, const D
 }
 
 // The transparency of a floater lies in the top bytes of its pixels.
-void write_dab_channel(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
+void write_dab_channel(const DabMask& mask, DabPlace place, Picture& target, const DabPaintParams& params)
 {
     if (!paints_a_mask())
         return;
     place_paper_grain();
     mark_document_changed();
     MaskPlane* stored = stroke.mask->plane;
-    DabParams byte_params = params;
+    DabPaintParams byte_params = params;
     byte_params.paint_color = luminance_of(params.paint_color);
     byte_params.channel_step = stored ? 1 : 4;
     byte_params.channel_offset = stored || std::endian::native == std::endian::big ? 0 : 3;
@@ -89,7 +89,7 @@ void write_dab_channel(const DabMask& mask, DabPlace place, Picture& target, con
         for_each_dab_tile(mask, place, target, target.image, drive);
 }
 
-void paint_span_in_copy(const SpanRecord& span, const DabParams& params)
+void paint_span_in_copy(const SpanRecord& span, const DabPaintParams& params)
 {
     std::array<uint32_t, tile_side + run_slack> pixels;
     std::copy_n(span.pixels, span.count, pixels.begin());
@@ -99,22 +99,22 @@ void paint_span_in_copy(const SpanRecord& span, const DabParams& params)
     std::copy_n(pixels.begin(), span.count, span.pixels);
 }
 
-void drive_rows_image(const DabMask& mask, const DabTile& tile, const DabParams& params)
+void drive_rows_image(const DabMask& mask, const DabTile& tile, const DabPaintParams& params)
 {
     drive_rows<false>(mask, tile, params);
 }
 
-void drive_rows_image_grain(const DabMask& mask, const DabTile& tile, const DabParams& params)
+void drive_rows_image_grain(const DabMask& mask, const DabTile& tile, const DabPaintParams& params)
 {
     drive_rows<true>(mask, tile, params);
 }
 
-void drive_rows_wet(const DabMask& mask, const DabTile& tile, const DabParams& params)
+void drive_rows_wet(const DabMask& mask, const DabTile& tile, const DabPaintParams& params)
 {
     drive_rows<true, true>(mask, tile, params);
 }
 
-template <bool with_grain> static void drive_byte_rows(const DabMask& mask, const DabTile& tile, const DabParams& params)
+template <bool with_grain> static void drive_byte_rows(const DabMask& mask, const DabTile& tile, const DabPaintParams& params)
 {
     uint8_t* const bytes = reinterpret_cast<uint8_t*>(tile.tile->pixels) + params.channel_offset;
     for_each_run(mask, tile.dab, tile.height, tile.width, [&](const ClippedRun& run) {
@@ -126,12 +126,12 @@ template <bool with_grain> static void drive_byte_rows(const DabMask& mask, cons
     });
 }
 
-void drive_rows_channel(const DabMask& mask, const DabTile& tile, const DabParams& params)
+void drive_rows_channel(const DabMask& mask, const DabTile& tile, const DabPaintParams& params)
 {
     drive_byte_rows<false>(mask, tile, params);
 }
 
-void drive_rows_channel_grain(const DabMask& mask, const DabTile& tile, const DabParams& params)
+void drive_rows_channel_grain(const DabMask& mask, const DabTile& tile, const DabPaintParams& params)
 {
     drive_byte_rows<true>(mask, tile, params);
 }

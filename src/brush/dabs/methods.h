@@ -16,8 +16,8 @@ struct DabPlace {
     int row = 0, column = 0;
 };
 
-using DabWriter = void(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params);
-using RowDriver = void(const DabMask& mask, const DabTile& tile, const DabParams& params);
+using DabWriter = void(const DabMask& mask, DabPlace place, Picture& target, const DabPaintParams& params);
+using RowDriver = void(const DabMask& mask, const DabTile& tile, const DabPaintParams& params);
 
 struct BrushMethodProcs {
     DabWriter* write_dab = nullptr;     // null: the method can't paint

@@ -7,7 +7,7 @@
 namespace canvora {
 
 // The resource comes in the machine's byte order: a count, then three fractions for each point.
-std::vector<SetPoint> read_point_set(const Resource* resource)
+std::vector<SetPoint> load_point_set(const Resource* resource)
 {
     int16_t count = 0;
     uint32_t fractions[3];

@@ -17,6 +17,6 @@ struct SetPoint {
 };
 
 // Returns no points if the resource is missing or damaged.
-std::vector<SetPoint> read_point_set(const Resource* resource_or_null);
+std::vector<SetPoint> load_point_set(const Resource* resource_or_null);
 
 }  // namespace canvora

@@ -100,7 +100,7 @@ struct Smear {
     bool selected;                      // the selection counts
     SmearAxis across, down;
 
-    Smear(int method, const Picture& target, const DabParams& params)
+    Smear(int method, const Picture& target, const DabPaintParams& params)
         : grainy(method == smear_smooth_grain_method || method == smear_rough_grain_method),
           smooth(method == smear_smooth_method || method == smear_smooth_grain_method),
           selected(params.selection_mode != SelectionMode::everywhere)
@@ -210,7 +210,7 @@ CANVORA_WIDE_LOOPS void store_colors(uint32_t* __restrict pixels, const uint32_t
 
 }  // namespace
 
-void write_dab_direct(const DabMask& mask, DabPlace place, Picture& target, const DabParams& params)
+void write_dab_direct(const DabMask& mask, DabPlace place, Picture& target, const DabPaintParams& params)
 {
     static Surroundings window;
     static MovedPixels moved;
@@ -219,7 +219,7 @@ void write_dab_direct(const DabMask& mask, DabPlace place, Picture& target, cons
         return;
     place_paper_grain();
     mark_document_changed();
-    const DabArea area = dab_area(mask, place);
+    const DabArea area = dab_rect_at_point(mask, place);
     if (area.right <= 0 || area.bottom <= 0 || area.left >= target.width || area.top >= target.height)
         return;
 

@@ -142,7 +142,7 @@ static void show_current_look()
         show_drawer_item(*drawer, index + 1);
 }
 
-void note_brush_change()
+void deselect_brush_look()
 {
     if (chosen.name.empty() || chosen.settings == LookSettings{})
         return;

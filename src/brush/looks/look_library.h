@@ -23,7 +23,7 @@ bool select_brush_look_by_name(std::string_view name);  // false after a message
 bool store_brush_look_picture(int id, const std::string& name);
 
 // To be called after a change of the brush or the paper: it is then no longer the look that was chosen.
-void note_brush_change();
+void deselect_brush_look();
 
 void register_look_library();
 void register_look_editor();

@@ -71,7 +71,7 @@ void use_nozzle(Owned<Picture> picture, const NozzleGrid& grid, bool from_file)
     dispose_cruiser(nozzle.picture);
     nozzle = {picture.release(), grid, from_file, {}};
     announce_text("Nozzle Name", nozzle.picture ? nozzle.picture->name : "");
-    note_brush_change();
+    deselect_brush_look();
     adjust_menus();
 }
 

@@ -193,7 +193,7 @@ void set_nozzle_use_brush_grid(bool on)
     nozzle_use_brush_grid = on;
     record_command("use_brush_grid", {on});
     announce_state("Nozzle Use Brush Grid", on);
-    note_brush_change();
+    deselect_brush_look();
 }
 
 void set_nozzle_add_to_mask(bool on)
@@ -201,7 +201,7 @@ void set_nozzle_add_to_mask(bool on)
     nozzle_add_to_mask = on;
     record_command("add_to_mask", {on});
     announce_state("Nozzle Add To Mask", on);
-    note_brush_change();
+    deselect_brush_look();
 }
 
 void put_load_nozzle(Recording& recording)

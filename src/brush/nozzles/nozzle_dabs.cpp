@@ -61,7 +61,7 @@ static bool varies(ExpressionSource source, const ScaledLevel& level) { return s
 // Less grain gives the element more of the second color.
 static void draw_element_row(uint32_t* pixels, uint32_t* element, int count)
 {
-    const DabParams& params = dab_params;
+    const DabPaintParams& params = dab_params;
     if (params.grain.fraction < 0xFFFF) {
         std::array<uint32_t, tile_side> second;
         std::array<uint16_t, tile_side> weights;

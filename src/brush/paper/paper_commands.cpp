@@ -22,7 +22,7 @@ static void record_paper_texture()
     record_command("texture", {library_name_for_scripts(paper_choice.library.name), paper_choice.name});
 }
 
-void put_paper(Recording& recording)
+void put_texture_token(Recording& recording)
 {
     if (paper_choice.name.empty())
         return;
@@ -63,7 +63,7 @@ static void set_paper_command(const CommandArgs& args)
     }
 }
 
-static void scale_and_record(Fixed scale)
+static void apply_paper_scale(Fixed scale)
 {
     if (set_paper_scale(scale))
         record_command("scale_slider", {paper_choice.scale});
@@ -72,7 +72,7 @@ static void scale_and_record(Fixed scale)
 static void change_scale(const CommandArgs& args)
 {
     if (command_arg_has_value(args.control))
-        scale_and_record(command_arg_value(args.control));
+        apply_paper_scale(command_arg_value(args.control));
 }
 
 static void toggle_invert_paper_grain(const CommandArgs&)
@@ -113,7 +113,7 @@ static bool play_texture(const PlayedToken& token)
         return false;
     record_paper_texture();
     if (token.playback.maps_coordinates)
-        scale_and_record(scale_of(token.playback));
+        apply_paper_scale(scale_of(token.playback));
     return true;
 }
 
@@ -138,7 +138,7 @@ void register_papers()
         {"texture", no_rule, "\"%s\" \"%s\"", {{FieldType::text, {}, value_row(library_label)}, {FieldType::text, {}, value_row(paper_label)}}, play_texture},
         {"scale_slider", no_rule, "%10.5f", {{FieldType::fixed, {}, value_row(scale_label, 0.25, 4, 2)}},
          [](const PlayedToken& token) {
-             scale_and_record(mtb_fixed_mul(token.number(0), scale_of(token.playback)));
+             apply_paper_scale(mtb_fixed_mul(token.number(0), scale_of(token.playback)));
              return true;
          }},
         {"grain_inverted", recorded_again, "%s", {{FieldType::word, {}, on_off_row(inverted_label)}},

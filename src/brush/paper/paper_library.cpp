@@ -228,7 +228,7 @@ void announce_paper_state()
     announce_state("Paper Invert Grain", paper_choice.inverted);
     announce_text("Paper Name", paper_choice.name);
     announce_redraw("Paper Preview");
-    note_brush_change();
+    deselect_brush_look();
 }
 
 static bool load_paper_grain(const PaperChoice& choice)

@@ -43,9 +43,9 @@ bool set_current_paper(std::string_view name);
 bool set_paper_scale(Fixed scale);
 void set_grain_inverted(bool inverted);
 
-void choose_paper_item(int index);      // from 0, as the user does: the choice is recorded
-void announce_paper_state();            // to the palettes
-void put_paper(Recording& recording);   // writes the current paper into a recording that begins
+void choose_paper_item(int index);              // from 0, as the user does: the choice is recorded
+void announce_paper_state();                    // to the palettes
+void put_texture_token(Recording& recording);   // writes the current paper into a recording that begins
 
 // Records where the grain's origin was moved. `operation`, 0 to 2, only tells readers of the script why.
 void record_grain_position(int operation, int row, int column);

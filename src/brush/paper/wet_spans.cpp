@@ -20,14 +20,14 @@ uint32_t wet_code(uint32_t old, uint32_t coverage)
     return coverage & 1 ? coverage : std::max(old, coverage);
 }
 
-uint32_t new_wet_code(uint32_t wet, uint32_t coverage, const DabParams& params)
+uint32_t new_wet_code(uint32_t wet, uint32_t coverage, const DabPaintParams& params)
 {
     const uint32_t code = wet == 0 ? coverage : wet_code(wet >> 24, coverage);
     return (code & ~(wet_settled >> 24)) | params.wet_flag;
 }
 
 // `change(density, channel)` returns the new density of a channel of the pixel.
-template <class Change> uint32_t dyed(uint32_t pixel, const DabParams& params, const Change& change)
+template <class Change> uint32_t dyed(uint32_t pixel, const DabPaintParams& params, const Change& change)
 {
     uint32_t result = 0;
     for (int channel = 0; channel < 3; ++channel) {
@@ -57,7 +57,7 @@ bool paints(const SpanRecord& span)
 struct DyeDensities {
     int channels[3];
 
-    explicit DyeDensities(const DabParams& params)
+    explicit DyeDensities(const DabPaintParams& params)
     {
         for (int i = 0; i < 3; ++i)
             channels[i] = params.densities[params.paint_color >> 8 * i & 255];
@@ -69,7 +69,7 @@ void store(uint32_t& pixel, uint32_t code, uint32_t color) { pixel = std::max(co
 
 }  // namespace
 
-void span_wet_paint(const SpanRecord& span, const DabParams& params)
+void span_wet_paint(const SpanRecord& span, const DabPaintParams& params)
 {
     if (!paints(span))
         return;
@@ -88,7 +88,7 @@ void span_wet_paint(const SpanRecord& span, const DabParams& params)
     });
 }
 
-void span_wet_buildup(const SpanRecord& span, const DabParams& params)
+void span_wet_buildup(const SpanRecord& span, const DabPaintParams& params)
 {
     if (!paints(span))
         return;
@@ -106,7 +106,7 @@ void span_wet_buildup(const SpanRecord& span, const DabParams& params)
     });
 }
 
-void span_wet_bleach(const SpanRecord& span, const DabParams& params)
+void span_wet_bleach(const SpanRecord& span, const DabPaintParams& params)
 {
     if (!paints(span))
         return;

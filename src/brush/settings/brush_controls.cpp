@@ -161,7 +161,7 @@ void choose_random_clone_source(const CommandArgs& args)
     const bool on = command_arg_toggle(args.control);
     set_flag<method_random_clone_source>(current_brush.method, on);
     announce_state("Clone Source Random", on);
-    note_brush_change();
+    deselect_brush_look();
     record_command("random_cloning", {on});
 }
 
@@ -216,7 +216,7 @@ void enable_brush_controls()
     for (const auto& group : groups)
         for (const std::string_view name : group.names)
             enable_bound_controls(name, group.on);
-    note_brush_change();
+    deselect_brush_look();
 }
 
 void set_wet_fringe(Fixed fringe)

@@ -223,7 +223,7 @@ void announce_brush_slider(const BrushSlider& slider)
 void move_brush_slider(const BrushSlider& slider, Fixed value)
 {
     slider.setting.set(current_brush, value);
-    note_brush_change();
+    deselect_brush_look();
     announce_brush_slider(slider);
     if (slider.effect != on_strokes)
         announce_redraw("Brush Dab Preview");

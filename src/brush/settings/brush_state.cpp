@@ -146,7 +146,7 @@ static void put_state(Recording& recording, bool with_fill_materials)
     if (put_changed(recording, shape_rows, stored))
         put_command(recording, "build", {0});
     put_changed(recording, method_rows, stored);
-    put_paper(recording);
+    put_texture_token(recording);
     put_portfolio_change(recording);
     if (with_fill_materials) {
         put_item_choice(gradation_library, recording);

@@ -71,7 +71,7 @@ template <size_t i> static void choose_source(const CommandArgs& args)
         return;
     source_of(setting) = ExpressionSource(source);
     record_command(setting.token, {source});
-    note_brush_change();
+    deselect_brush_look();
     if (setting.rank >= 0)
         announce_source(setting);
 }
@@ -80,7 +80,7 @@ template <size_t i> static bool play_source(const PlayedToken& token)
 {
     source_of(settings[i]) = ExpressionSource(uint8_t(token.number(0)));
     announce_source(settings[i]);
-    note_brush_change();
+    deselect_brush_look();
     return true;
 }
 

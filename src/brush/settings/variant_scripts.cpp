@@ -138,7 +138,7 @@ bool parse_body(TextCursor& line, TokenName, Recording& out)
     VariantBody body;
     int32_t size = 0;
     if (!parse_names(line, body.names) || !parse_long_param(line, "size", size, {0, most}) || !parse_end_of_line(line) ||
-        !parse_hex_data(line, size_t(size), body.settings))
+        !read_hex_data_block(line, size_t(size), body.settings))
         return false;
     put_body(out, body);
     return true;
@@ -156,7 +156,7 @@ bool write_body(const Token& token, std::string& lines)
         write_quoted_string(lines, name);
     }
     lines += " size " + std::to_string(body->settings.size()) + '\n';
-    write_hex_data(lines, body->settings);
+    write_hex_data_block(lines, body->settings);
     return true;
 }
 

@@ -9,7 +9,7 @@
 namespace canvora {
 
 // `change(value, coverage, grain)` returns the new value.
-template <class Change> static void change_bytes(const SpanRecord& span, const DabParams& params, Change change)
+template <class Change> static void change_bytes(const SpanRecord& span, const DabPaintParams& params, Change change)
 {
     const uint8_t *coverage = span.coverage, *grain = span.grain ? span.grain : span.coverage;
     uint8_t* const bytes = span.bytes;
@@ -19,7 +19,7 @@ template <class Change> static void change_bytes(const SpanRecord& span, const D
 }
 
 // `weight(coverage, grain)` is a fraction of 32,768.
-template <class Weight> static void cover(const SpanRecord& span, const DabParams& params, Weight weight)
+template <class Weight> static void cover(const SpanRecord& span, const DabPaintParams& params, Weight weight)
 {
     const int paint = params.paint_color & 255;
     change_bytes(span, params, [=](int value, uint32_t coverage, uint32_t grain) {
@@ -28,7 +28,7 @@ template <class Weight> static void cover(const SpanRecord& span, const DabParam
 }
 
 // `amount(coverage, grain)` is a fraction of 65,536.
-template <class Amount> static void build_up(const SpanRecord& span, const DabParams& params, Amount amount)
+template <class Amount> static void build_up(const SpanRecord& span, const DabPaintParams& params, Amount amount)
 {
     const uint32_t dye = uint32_t(params.densities[params.paint_color & 255]);
     change_bytes(span, params, [&](int value, uint32_t coverage, uint32_t grain) {
@@ -46,63 +46,63 @@ static uint32_t rise(const ScaledLevel& level, uint32_t coverage, uint32_t grain
 
 static bool reaches(const ScaledLevel& level, uint32_t coverage, uint32_t grain) { return level.fraction * coverage >> 13 >= grain; }
 
-void span8_cover_soft(const SpanRecord& span, const DabParams& params)
+void span8_cover_soft(const SpanRecord& span, const DabPaintParams& params)
 {
     cover(span, params, [opacity = params.opacity](uint32_t coverage, uint32_t) { return (opacity.x16447 * coverage + 64) >> 7; });
 }
 
-void span8_cover_flat(const SpanRecord& span, const DabParams& params)
+void span8_cover_flat(const SpanRecord& span, const DabPaintParams& params)
 {
     cover(span, params, [opacity = params.opacity](uint32_t, uint32_t) { return opacity.fraction / 2; });
 }
 
-void span8_cover_soaked(const SpanRecord& span, const DabParams& params)
+void span8_cover_soaked(const SpanRecord& span, const DabPaintParams& params)
 {
     cover(span, params, [opacity = params.opacity, level = params.grain](uint32_t coverage, uint32_t grain) {
         return (coverage * opacity.x516 * soaked(level, grain) + 512) >> 10;
     });
 }
 
-void span8_cover_grainy(const SpanRecord& span, const DabParams& params)
+void span8_cover_grainy(const SpanRecord& span, const DabPaintParams& params)
 {
     cover(span, params, [opacity = params.opacity, level = params.grain](uint32_t coverage, uint32_t grain) {
         return rise(level, coverage, grain) * opacity.x257 >> 1;
     });
 }
 
-void span8_threshold(const SpanRecord& span, const DabParams& params)
+void span8_threshold(const SpanRecord& span, const DabPaintParams& params)
 {
     cover(span, params, [level = params.grain](uint32_t coverage, uint32_t grain) { return reaches(level, coverage, grain) ? 0x8000 : 0; });
 }
 
-void span8_max(const SpanRecord& span, const DabParams& params)
+void span8_max(const SpanRecord& span, const DabPaintParams& params)
 {
     change_bytes(span, params, [opacity = uint32_t(params.opacity.level)](uint32_t value, uint32_t coverage, uint32_t) {
         return std::max(value, coverage * opacity >> 16);
     });
 }
 
-void span8_buildup_soft(const SpanRecord& span, const DabParams& params)
+void span8_buildup_soft(const SpanRecord& span, const DabPaintParams& params)
 {
     build_up(span, params, [&](uint32_t coverage, uint32_t) { return params.opacity.fraction * coverage * 257 >> 16; });
 }
 
-void span8_buildup_soaked(const SpanRecord& span, const DabParams& params)
+void span8_buildup_soaked(const SpanRecord& span, const DabPaintParams& params)
 {
     build_up(span, params, [&](uint32_t coverage, uint32_t grain) { return params.opacity.x258 * coverage * soaked(params.grain, grain) >> 8; });
 }
 
-void span8_buildup_grainy(const SpanRecord& span, const DabParams& params)
+void span8_buildup_grainy(const SpanRecord& span, const DabPaintParams& params)
 {
     build_up(span, params, [&](uint32_t coverage, uint32_t grain) { return rise(params.grain, coverage, grain) * params.opacity.x257; });
 }
 
-void span8_buildup_steep(const SpanRecord& span, const DabParams& params)
+void span8_buildup_steep(const SpanRecord& span, const DabPaintParams& params)
 {
     build_up(span, params, [&](uint32_t coverage, uint32_t) { return rise(params.grain, coverage, 0) * params.opacity.x257; });
 }
 
-void span8_buildup_threshold(const SpanRecord& span, const DabParams& params)
+void span8_buildup_threshold(const SpanRecord& span, const DabPaintParams& params)
 {
     build_up(span, params, [&](uint32_t coverage, uint32_t grain) { return reaches(params.grain, coverage, grain) ? params.opacity.fraction : 0u; });
 }

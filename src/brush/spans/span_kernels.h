@@ -154,17 +154,17 @@ auto soft_weight(const ScaledLevel& opacity, bool four_lane = use_mmx)
     return Formula{open, selected};
 }
 
-void cover_soft(const SpanRecord& span, const DabParams& params)
+void cover_soft(const SpanRecord& span, const DabPaintParams& params)
 {
     cover(span, soft_weight(params.opacity), params.paint_color, next_noise(span.count));
 }
 
-void cover_paper(const SpanRecord& span, const DabParams& params)
+void cover_paper(const SpanRecord& span, const DabPaintParams& params)
 {
     cover(span, soft_weight(params.opacity), params.paper_color);
 }
 
-void cover_grain_weighted(const SpanRecord& span, const DabParams& params)
+void cover_grain_weighted(const SpanRecord& span, const DabPaintParams& params)
 {
     const auto soft = soft_weight(params.opacity);
     const auto open = [=](Words, Words grain) { return soft.open(grain, grain); };
@@ -172,7 +172,7 @@ void cover_grain_weighted(const SpanRecord& span, const DabParams& params)
     cover(span, Formula{open, selected}, params.paint_color);
 }
 
-template <class Index> void cover_from_ramp(const SpanRecord& span, const DabParams& params, Index index)
+template <class Index> void cover_from_ramp(const SpanRecord& span, const DabPaintParams& params, Index index)
 {
     if (!params.color_ramp)
         return;
@@ -183,17 +183,17 @@ template <class Index> void cover_from_ramp(const SpanRecord& span, const DabPar
     cover(span, soft_weight(params.opacity), color_at, Rounding{halves.row.values});
 }
 
-void cover_ramp_top(const SpanRecord& span, const DabParams& params)
+void cover_ramp_top(const SpanRecord& span, const DabPaintParams& params)
 {
     cover_from_ramp(span, params, [&](int i) { return span.pixels[i] >> 24; });
 }
 
-void cover_ramp_grain(const SpanRecord& span, const DabParams& params)
+void cover_ramp_grain(const SpanRecord& span, const DabPaintParams& params)
 {
     cover_from_ramp(span, params, [&](int i) { return span.grain[i]; });
 }
 
-void cover_flat(const SpanRecord& span, const DabParams& params)
+void cover_flat(const SpanRecord& span, const DabPaintParams& params)
 {
     const uint32_t weight = params.opacity.fraction >> 1, x257 = params.opacity.x257;
     const auto open = [=](Words, Words) { return all_of(weight); };
@@ -208,7 +208,7 @@ auto soaking(const ScaledLevel& level)
     return [=](Words grain) { return 255 - ((255 - grain) * by >> 16); };
 }
 
-auto soaked_weight(const DabParams& params)
+auto soaked_weight(const DabPaintParams& params)
 {
     const auto soak = soaking(params.grain);
     const uint32_t x516 = params.opacity.x516, x257 = params.opacity.x257;
@@ -219,7 +219,10 @@ auto soaked_weight(const DabParams& params)
     return Formula{open, selected};
 }
 
-void cover_soaked(const SpanRecord& span, const DabParams& params) { cover(span, soaked_weight(params), params.paint_color); }
+void cover_soaked(const SpanRecord& span, const DabPaintParams& params)
+{
+    cover(span, soaked_weight(params), params.paint_color);
+}
 
 // How far coverage rises above the grain, in coarse steps and up to 255, times the opacity: a
 // fraction of 65,536 >> shift.
@@ -236,9 +239,9 @@ auto grain_rise(const ScaledLevel& level, uint32_t opacity, uint32_t shift)
     return Formula{open, selected};
 }
 
-auto grain_rise(const DabParams& params, uint32_t shift) { return grain_rise(params.grain, params.opacity.x257, shift); }
+auto grain_rise(const DabPaintParams& params, uint32_t shift) { return grain_rise(params.grain, params.opacity.x257, shift); }
 
-void cover_grainy(const SpanRecord& span, const DabParams& params)
+void cover_grainy(const SpanRecord& span, const DabPaintParams& params)
 {
     cover(span, grain_rise(params, 1), params.paint_color);
 }
@@ -256,7 +259,7 @@ auto grain_threshold(const ScaledLevel& level, uint32_t all)
     return Formula{open, selected};
 }
 
-void cover_threshold(const SpanRecord& span, const DabParams& params)
+void cover_threshold(const SpanRecord& span, const DabPaintParams& params)
 {
     cover(span, grain_threshold(params.grain, 0x7FFF), params.paint_color);
 }
@@ -264,7 +267,7 @@ void cover_threshold(const SpanRecord& span, const DabParams& params)
 // Dye: a channel's level goes through its density and back, from one table to the other. That
 // part goes pixel by pixel. `change(density, channel, weight)` returns the new density.
 template <class Weight, class Change>
-void change_density(const SpanRecord& span, const DabParams& params, Weight weight, Change change)
+void change_density(const SpanRecord& span, const DabPaintParams& params, Weight weight, Change change)
 {
     SpanRow<uint32_t> weights;
     const uint32_t flip = span.selection_mode == SelectionMode::inside ? 255 : 0;
@@ -287,7 +290,7 @@ void change_density(const SpanRecord& span, const DabParams& params, Weight weig
     }
 }
 
-template <class Weight> void add_dye(const SpanRecord& span, const DabParams& params, const Weight& weight)
+template <class Weight> void add_dye(const SpanRecord& span, const DabPaintParams& params, const Weight& weight)
 {
     struct Dye {
         uint32_t densities[3];
@@ -299,7 +302,7 @@ template <class Weight> void add_dye(const SpanRecord& span, const DabParams& pa
     });
 }
 
-void buildup_soft(const SpanRecord& span, const DabParams& params)
+void buildup_soft(const SpanRecord& span, const DabPaintParams& params)
 {
     const uint32_t fraction = params.opacity.fraction, x258 = params.opacity.x258;
     const auto open = [=](Words coverage, Words) { return coverage * fraction * 257 >> 16; };
@@ -307,7 +310,7 @@ void buildup_soft(const SpanRecord& span, const DabParams& params)
     add_dye(span, params, Formula{open, selected});
 }
 
-void buildup_soaked(const SpanRecord& span, const DabParams& params)
+void buildup_soaked(const SpanRecord& span, const DabPaintParams& params)
 {
     const auto soak = soaking(params.grain);
     const uint32_t x258 = params.opacity.x258, x257 = params.opacity.x257;
@@ -318,9 +321,9 @@ void buildup_soaked(const SpanRecord& span, const DabParams& params)
     add_dye(span, params, Formula{open, selected});
 }
 
-void buildup_grainy(const SpanRecord& span, const DabParams& params) { add_dye(span, params, grain_rise(params, 0)); }
+void buildup_grainy(const SpanRecord& span, const DabPaintParams& params) { add_dye(span, params, grain_rise(params, 0)); }
 
-void buildup_steep(const SpanRecord& span, const DabParams& params)
+void buildup_steep(const SpanRecord& span, const DabPaintParams& params)
 {
     const auto rise = grain_rise(params, 0);
     const auto open = [=](Words coverage, Words) { return rise.open(coverage, Words{}); };
@@ -328,13 +331,13 @@ void buildup_steep(const SpanRecord& span, const DabParams& params)
     add_dye(span, params, Formula{open, selected});
 }
 
-void buildup_threshold(const SpanRecord& span, const DabParams& params)
+void buildup_threshold(const SpanRecord& span, const DabPaintParams& params)
 {
     add_dye(span, params, grain_threshold(params.grain, params.opacity.fraction));
 }
 
 // Even the weakest bleaching takes a little; only pixels that can't be painted keep all.
-void bleach(const SpanRecord& span, const DabParams& params)
+void bleach(const SpanRecord& span, const DabPaintParams& params)
 {
     const uint32_t fraction = params.opacity.fraction;
     const auto open = [=](Words coverage, Words) { return 0xFFFF - (coverage * fraction * 257 >> 16); };
@@ -345,7 +348,7 @@ void bleach(const SpanRecord& span, const DabParams& params)
                    [](uint32_t density, int, uint32_t rest) { return density * rest >> 16; });
 }
 
-void darken(const SpanRecord& span, const DabParams& params)
+void darken(const SpanRecord& span, const DabPaintParams& params)
 {
     const uint32_t fraction = params.opacity.fraction;
     const auto open = [=](Words coverage, Words) { return 0x8000 + (coverage * fraction * 257 >> 17); };
@@ -378,10 +381,13 @@ void clone_selected_run(const SpanRecord& record, uint8_t options, Weight weight
     }
 }
 
-uint8_t selection_options(const DabParams& params) { return params.clone_options & (clone_obeys_selection | clone_copies_selection); }
+uint8_t selection_options(const DabPaintParams& params)
+{
+    return params.clone_options & (clone_obeys_selection | clone_copies_selection);
+}
 
 template <bool all_or_nothing = false, class Weight, class Reach>
-void clone(const SpanRecord& span, const DabParams& params, const Weight& weight, const Reach& reach)
+void clone(const SpanRecord& span, const DabPaintParams& params, const Weight& weight, const Reach& reach)
 {
     const uint8_t options = selection_options(params);
     if (!options)
@@ -397,19 +403,29 @@ auto whole_run()
     return Formula{[one = 1u](Words, Words) { return all_of(one); }, [one = 1u](Words, Words, Words) { return all_of(one); }};
 }
 
-auto soft_clone_weight(const DabParams& params) { return soft_weight(params.opacity, use_mmx && !selection_options(params)); }
+auto soft_clone_weight(const DabPaintParams& params)
+{
+    return soft_weight(params.opacity, use_mmx && !selection_options(params));
+}
 
-void clone_soft(const SpanRecord& span, const DabParams& params) { clone(span, params, soft_clone_weight(params), whole_run()); }
-void clone_soaked(const SpanRecord& span, const DabParams& params) { clone(span, params, soaked_weight(params), whole_run()); }
+void clone_soft(const SpanRecord& span, const DabPaintParams& params)
+{
+    clone(span, params, soft_clone_weight(params), whole_run());
+}
 
-void clone_flat(const SpanRecord& span, const DabParams& params)
+void clone_soaked(const SpanRecord& span, const DabPaintParams& params)
+{
+    clone(span, params, soaked_weight(params), whole_run());
+}
+
+void clone_flat(const SpanRecord& span, const DabPaintParams& params)
 {
     const auto open = [weight = params.opacity.fraction >> 1](Words, Words) { return all_of(weight); };
     const auto selected = [soft = soft_clone_weight(params)](Words, Words, Words free) { return soft.open(free, free); };
     clone<true>(span, params, Formula{open, selected}, whole_run());
 }
 
-void clone_grainy(const SpanRecord& span, const DabParams& params)
+void clone_grainy(const SpanRecord& span, const DabPaintParams& params)
 {
     clone(span, params, grain_rise(params, 1), grain_rise(params.grain, 1, 0));
 }

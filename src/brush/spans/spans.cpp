@@ -19,7 +19,7 @@ static const SpanSet* best_spans()
 const SpanSet* span_set = best_spans();
 
 #define SPAN(name) \
-    void span_##name(const SpanRecord& span, const DabParams& params) { span_set->name(span, params); }
+    void span_##name(const SpanRecord& span, const DabPaintParams& params) { span_set->name(span, params); }
 SPAN(cover_flat)
 SPAN(cover_soft)
 SPAN(cover_grain_weighted)

@@ -11,7 +11,7 @@ namespace canvora {
 
 constexpr int run_slack = 15;
 
-struct DabParams;
+struct DabPaintParams;
 
 // Where the selection lets paint through.
 enum class SelectionMode {
@@ -45,7 +45,7 @@ inline ScaledLevel scaled_level(Fixed level)
     return {level, scaled(16447), scaled(516), scaled(258), scaled(257), uint16_t(fraction)};
 }
 
-using SpanFunction = void(const SpanRecord& span, const DabParams& params);
+using SpanFunction = void(const SpanRecord& span, const DabPaintParams& params);
 
 // These mix towards the paint color, by the opacity and ...
 SpanFunction span_cover_flat;           // nothing else: hard shapes

@@ -50,7 +50,7 @@ void clear_test_area(const Rect& rect)
     mtb_frame_rect(rect);
 }
 
-void draw_test_area(Dialog* dialog, int item)
+void draw_tracking_dialog_item(Dialog* dialog, int item)
 {
     constexpr int16_t test_strings = 76;
     Rect rect = dialog_item(dialog, item).rect;
@@ -125,7 +125,7 @@ void run_brush_tracking()
     };
     for (auto& slider : sliders)
         new_dialog_slider(dialog, slider.item, {&slider.value, slider.least, slider.most, slider.step});
-    dialog_item(dialog, test_area).draw = draw_test_area;
+    dialog_item(dialog, test_area).draw = draw_tracking_dialog_item;
     dialog_item(dialog, test_area).click = track_test_stroke;
     mtb_show_window(dialog);
     int item = next_dialog_hit();

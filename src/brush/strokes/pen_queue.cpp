@@ -14,14 +14,14 @@ namespace canvora {
 
 Fixed pressure_scale = fixed_one, pressure_power = 0x16B85;     // 1.42
 
-struct PenSample {
+struct PenPacket {
     TabletState state;
     int32_t time = 0;                   // ticks
 };
 
 // Samples from `first` on wait. The input pump runs the sampler on the main thread too.
 struct PenQueue {
-    std::vector<PenSample> samples;
+    std::vector<PenPacket> samples;
     size_t first = 0;
     bool capturing = false;
     bool touched = false;               // a report of the stroke has come
@@ -131,7 +131,7 @@ std::optional<StrokePoint> next_pen_packet()
         take_new_input();
     if (pen_queue_empty())
         return {};
-    const PenSample& sample = queue.samples[queue.first++];
+    const PenPacket& sample = queue.samples[queue.first++];
     StrokePoint point{.x = to_fixed(sample.state.x), .y = to_fixed(sample.state.y), .time = sample.time,
                       .pressure = pressure_of(sample.state)};
     add_lean(point, sample.state);

@@ -181,7 +181,7 @@ bool parse_path_blur(TextCursor& line, TokenName name, Recording& out)
     int32_t size = 0;
     std::vector<uint8_t> points;
     if (!parse_double_param(line, "bias", bias, {0, 1}) || !parse_long_param(line, "size", size, {0, 100'000'000}) ||
-        !parse_end_of_line(line) || !parse_hex_data(line, size_t(size), points))
+        !parse_end_of_line(line) || !read_hex_data_block(line, size_t(size), points))
         return false;
     points.resize(std::min(points.size(), max_token_body - before_points));     // far more than are ever used
     put_token(out, {name.code, 0, path_token_body({bias, points})});
@@ -196,7 +196,7 @@ bool write_path_blur(const Token& token, std::string& lines)
     lines += "path_blur bias ";
     write_number(lines, path->bias, 8, 5);
     lines += " size " + std::to_string(path->points.size()) + "\n";
-    write_hex_data(lines, path->points);
+    write_hex_data_block(lines, path->points);
     return true;
 }
 

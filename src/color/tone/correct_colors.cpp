@@ -23,7 +23,7 @@ std::span<const uint8_t> bytes_of(const Values& values)
 
 Engine correct_colors_engine(const Values& values, const Target& target)
 {
-    ToneTables tables;
+    ColorLookupTables tables;
     ByteReader in{bytes_of(values)};
     for (ColorLut* table : {&tables.red, &tables.green, &tables.blue, &tables.mask})
         std::ranges::copy(read_bytes(in, table_bytes), table->begin());
@@ -32,7 +32,7 @@ Engine correct_colors_engine(const Values& values, const Target& target)
 
 bool ask_for_tables(Values& values, const Target& target)
 {
-    const std::optional<ToneTables> tables = run_correct_colors_dialog(correct_colors_effect.dialog, target);
+    const std::optional<ColorLookupTables> tables = run_correct_colors_dialog(correct_colors_effect.dialog, target);
     if (!tables)
         return false;
     ByteWriter out;
@@ -55,7 +55,7 @@ bool parse_correct_colors(TextCursor& line, TokenName name, Recording& out)
         return false;
     ByteWriter body;
     for (std::vector<uint8_t> table; body.bytes.size() < token_bytes; write_bytes(body, table)) {
-        if (!parse_hex_data(line, table_bytes, table))
+        if (!read_hex_data_block(line, table_bytes, table))
             return false;
     }
     put_token(out, {name.code, 0, body.bytes});
@@ -68,7 +68,7 @@ bool write_correct_colors(const Token& token, std::string& lines)
         return false;
     lines += "correct_colors\n";
     for (size_t at = 0; at < token_bytes; at += bytes_in_a_line)
-        write_hex_data(lines, token.body.subspan(at, bytes_in_a_line));
+        write_hex_data_block(lines, token.body.subspan(at, bytes_in_a_line));
     return true;
 }
 

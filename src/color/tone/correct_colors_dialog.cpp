@@ -264,7 +264,7 @@ void handle_hit(int item)
 
 }  // namespace
 
-std::optional<ToneTables> run_correct_colors_dialog(int16_t dialog_id, const Target& target)
+std::optional<ColorLookupTables> run_correct_colors_dialog(int16_t dialog_id, const Target& target)
 {
     Editor state{TablePreview(target)};
     EffectDialog open(dialog_id, true);

@@ -4,6 +4,6 @@
 namespace canvora {
 
 // Lets the user shape four tone curves while the document shows the result. Returns nothing on Cancel.
-std::optional<ToneTables> run_correct_colors_dialog(int16_t dialog_id, const Target& target);
+std::optional<ColorLookupTables> run_correct_colors_dialog(int16_t dialog_id, const Target& target);
 
 }  // namespace canvora

@@ -14,7 +14,7 @@ enum { brightness, contrast };
 constexpr double largest_change = 90832.0 / fixed_one;      // e to this power is 4
 
 // Brightness is a power law, contrast an S about the middle.
-ToneTables build_brightness_contrast_luts(const Values& values)
+ColorLookupTables build_brightness_contrast_luts(const Values& values)
 {
     ColorLut table = identity_table();
     if (values[brightness].number == 0 && values[contrast].number == 0)

@@ -12,10 +12,10 @@ ToneCurve::ToneCurve()
         set_tone_curve_point(*this, i, i);
 }
 
-ToneTables tone_curves_to_luts(const ToneCurves& curves)
+ColorLookupTables tone_curves_to_luts(const ToneCurves& curves)
 {
     const ColorLut& master = curves[master_curve].curve_level;
-    ToneTables tables = same_tables(master);
+    ColorLookupTables tables = same_tables(master);
     for (size_t i = 0; i < 256; ++i) {
         tables.red[i] = master[curves[0].curve_level[i]];
         tables.green[i] = master[curves[1].curve_level[i]];

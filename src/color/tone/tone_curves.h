@@ -20,7 +20,7 @@ struct ToneCurve {
 using ToneCurves = std::array<ToneCurve, 4>;
 constexpr int master_curve = 3;
 
-ToneTables tone_curves_to_luts(const ToneCurves& curves);
+ColorLookupTables tone_curves_to_luts(const ToneCurves& curves);
 
 void build_slider_tone_curve(ToneCurve& curve);     // from brightness and contrast
 void rebuild_point_curve(ToneCurve& curve);         // a natural spline through the handles

@@ -14,9 +14,9 @@ ColorLut identity_table()
     return table;
 }
 
-Engine table_engine(const ToneTables& tables, const Target& target)
+Engine table_engine(const ColorLookupTables& tables, const Target& target)
 {
-    const ToneTables used = target.mask ? same_tables(tables.mask) : tables;
+    const ColorLookupTables used = target.mask ? same_tables(tables.mask) : tables;
     std::array<uint32_t, 256> red, green, blue;     // already in their places, which is faster than bytes
     for (size_t i = 0; i < 256; ++i) {
         red[i] = uint32_t(used.red[i]) << 16;
@@ -49,7 +49,7 @@ TablePreview::~TablePreview()
     invalidate_picture_rect(*target.document, area);
 }
 
-void TablePreview::show(const ToneTables& tables)
+void TablePreview::show(const ColorLookupTables& tables)
 {
     red_lut = tables.red;
     green_lut = tables.green;

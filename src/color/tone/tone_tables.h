@@ -7,14 +7,14 @@
 
 namespace canvora {
 
-struct ToneTables {
+struct ColorLookupTables {
     ColorLut red, green, blue, mask;
-    bool operator==(const ToneTables&) const = default;
+    bool operator==(const ColorLookupTables&) const = default;
 };
-inline ToneTables same_tables(const ColorLut& table) { return {table, table, table, table}; }
+inline ColorLookupTables same_tables(const ColorLut& table) { return {table, table, table, table}; }
 ColorLut identity_table();
 
-Engine table_engine(const ToneTables& tables, const Target& target);
+Engine table_engine(const ColorLookupTables& tables, const Target& target);
 
 // While it lives the document is drawn through the tables, and a stored mask that is the target is shown alone.
 class TablePreview {
@@ -23,7 +23,7 @@ public:
     ~TablePreview();
     TablePreview(const TablePreview&) = delete;
 
-    void show(const ToneTables& tables);            // draws at once, so that it follows a drag
+    void show(const ColorLookupTables& tables);     // draws at once, so that it follows a drag
     void show_on_entire_image(bool on);             // whatever is selected
 
 private:

@@ -101,7 +101,7 @@ static Outcome fill_from_foreign(Picture& picture, const ClipboardPicture& forei
     return outcome;
 }
 
-bool import_clipboard_picture(const ClipboardPicture& foreign)
+bool import_system_clipboard(const ClipboardPicture& foreign)
 {
     clipboard_picture.reset();
     adjust_menus();
@@ -126,7 +126,7 @@ void check_system_clipboard()
     if (std::exchange(clipboard_count, clipboard_change_count) == clipboard_change_count)
         return;
     if (ClipboardPicture foreign; get_clipboard_picture(foreign))
-        import_clipboard_picture(foreign);
+        import_system_clipboard(foreign);
 }
 
 }  // namespace canvora

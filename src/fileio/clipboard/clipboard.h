@@ -14,7 +14,7 @@ extern Owned<Cruiser> clipboard_picture;        // pixels or any other object; n
 
 // These return false when nothing was done. Neither records.
 bool copy_selection(Picture& document);         // a failure keeps the old contents
-bool import_clipboard_picture(const ClipboardPicture& foreign);     // refuses extreme sizes silently
+bool import_system_clipboard(const ClipboardPicture& foreign);      // refuses extreme sizes silently
 void check_system_clipboard();                  // imports what another program has copied since
 
 void copy_resolution(const Picture& source, Picture& target);       // with the units

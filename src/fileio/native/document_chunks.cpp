@@ -86,7 +86,7 @@ void write_tiling(const Picture& document, ByteWriter& out)
         write_i16(out, value);
 }
 
-void read_guides(Picture& document, ByteReader& in)
+void load_guide_chunk(Picture& document, ByteReader& in)
 {
     while (in.rest.size() >= guide_size) {
         const bool vertical = read_u8(in) != 0;
@@ -112,7 +112,7 @@ void write_guides(const Picture& document, ByteWriter& out)
     }
 }
 
-void read_rulers(Picture& document, ByteReader& in)
+void load_ruler_chunk(Picture& document, ByteReader& in)
 {
     RulerRecord rulers;
     rulers.shown = read_u8(in) != 0;
@@ -154,9 +154,9 @@ constexpr ChunkForm chunk_forms[] = {
     {type_code("ANNO"), read_annotations, write_annotations, true},
     {type_code("NOTE"), read_note, write_note, true},
     {type_code("WRAP"), read_tiling, write_tiling},
-    {type_code("GUID"), read_guides, write_guides},
-    {type_code("RULR"), read_rulers, write_rulers},
-    {outlines_chunk, read_outlines, write_outlines, true},
+    {type_code("GUID"), load_guide_chunk, write_guides},
+    {type_code("RULR"), load_ruler_chunk, write_rulers},
+    {outlines_chunk, adopt_document_friskets, write_outlines, true},
     {selection_chunk, read_selection, write_selection, true},
 };
 

@@ -18,7 +18,7 @@ static Fixed feather_margin_of(const Picture& floater)
     return Fixed(std::max<int64_t>(room, floater.selection.feather));
 }
 
-void read_outlines(Picture& owner, ByteReader& in)
+void adopt_document_friskets(Picture& owner, ByteReader& in)
 {
     std::optional<FrisketList> friskets = unpack_frisket_list(in.rest, is_floater(owner));
     in.failed = !friskets;

@@ -9,7 +9,7 @@ struct Picture;
 
 constexpr uint32_t outlines_chunk = type_code("QVKT"), selection_chunk = type_code("SELS");
 
-void read_outlines(Picture& owner, ByteReader& in);         // fails the reader when they are damaged
+void adopt_document_friskets(Picture& owner, ByteReader& in);   // fails the reader when they are damaged
 void write_outlines(const Picture& owner, ByteWriter& out);
 void read_selection(Picture& owner, ByteReader& in);
 void write_selection(const Picture& owner, ByteWriter& out);

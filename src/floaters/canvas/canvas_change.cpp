@@ -52,14 +52,14 @@ void show_new_canvas(Picture& document)
 static void replay_canvas_change(UndoRecord& record)
 {
     Picture& document = *record.picture;
-    const bool of_document = std::ranges::find(record.changes, &document, &ObjectChange::object) != record.changes.end();
+    const bool of_document = std::ranges::find(record.changes, &document, &UndoChange::object) != record.changes.end();
     // The current object may be among those that are replaced.
     Cruiser* current = std::exchange(record.cruiser, document.current_cruiser);
-    deselect_object_tree(document);
+    clear_selected_flags(document);
     if (record.cruiser)
         target_object(document, nullptr);
     replay_object_changes(record);
-    deselect_object_tree(document);
+    clear_selected_flags(document);
     if (current) {
         current->selected = true;
         target_object(document, current);

@@ -117,7 +117,7 @@ void distort_dialog()
         return;
     mtb_init_cursor();
     mtb_show_window(dialog);
-    Quad corners = rect_to_rotation_outline(selected_objects_bounds()), midpoints;
+    Quad corners = rect_to_rotation_outline(get_selected_floaters_bounds()), midpoints;
     const auto draw_distort_quad = [&] {
         midpoints = compute_distort_midpoints(corners);
         draw_marked_outline(corners, &midpoints);

@@ -162,7 +162,7 @@ bool apply_distort(const Quad& corners, bool oversample)
         replace_floaters(document, std::move(distorted), begin_undo(document, undo_object_replaced, distort_step));
         ensure_selection_tool();
     } else {
-        map_selected_shapes(document, map_through(compute_distort_coefficients(corners), selected_objects_bounds()),
+        map_selected_shapes(document, map_through(compute_distort_coefficients(corners), get_selected_floaters_bounds()),
                             begin_object_undo(document, distort_step));
     }
     finish_object_change(document);

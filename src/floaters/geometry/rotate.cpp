@@ -94,7 +94,7 @@ static bool rotate_dialog(double& degrees)
     Dialog* dialog = open_dialog_at(rotate_dialog_id, nullptr, near_the_top);
     if (!dialog)
         return false;
-    const Quad upright = rect_to_rotation_outline(selected_objects_bounds());
+    const Quad upright = rect_to_rotation_outline(get_selected_floaters_bounds());
     const RealPoint center = center_of(upright);
     Quad outline;
     const auto turn_to = [&](double angle) {

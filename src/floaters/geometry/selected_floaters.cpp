@@ -54,7 +54,7 @@ std::vector<Picture*> selected_images()
     return images;
 }
 
-Rect selected_objects_bounds()
+Rect get_selected_floaters_bounds()
 {
     Rect bounds;
     for_each_selected_object([&](Cruiser& object) { mtb_union_rect(bounds, object.bounds, bounds); });

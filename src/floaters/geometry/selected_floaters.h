@@ -19,7 +19,7 @@ bool prepare_floating_target(Picture& document);
 
 std::vector<Picture*> images_in(Cruiser& object);       // the floater itself, or all in a group or document
 std::vector<Picture*> selected_images();
-Rect selected_objects_bounds();
+Rect get_selected_floaters_bounds();
 
 struct Succession {
     Picture* old;

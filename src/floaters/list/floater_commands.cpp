@@ -36,7 +36,7 @@ Cruiser* current_object() { return current_picture ? current_picture->current_cr
 void restack(Cruiser& object, TokenName token, bool forwards, bool one_layer)
 {
     Picture& document = *current_picture;
-    Group* group = find_parent_group(document, &object);
+    Group* group = containing_group_of(document, &object);
     if (!group)
         return;
     const auto overlaps = [&](ListLink* link) {

@@ -205,7 +205,8 @@ std::vector<ObjectRow> object_rows(Picture& document)
 bool fits_in_depth(Picture& document, Cruiser& object, const Cruiser& neighbor, int added)
 {
     int levels = added + group_levels(object);
-    for (Group* group = find_parent_group(document, &neighbor); group && group != &document; group = find_parent_group(document, group))
+    for (Group* group = containing_group_of(document, &neighbor); group && group != &document;
+         group = containing_group_of(document, group))
         ++levels;
     return levels < max_walk_levels;
 }
@@ -217,7 +218,7 @@ ListLink& link_of_neighbor(Picture& document, Cruiser& neighbor)
 
 bool can_move_after(Picture& document, Cruiser& object, Cruiser& neighbor)
 {
-    for (Cruiser* around = &neighbor; around && around != &document; around = find_parent_group(document, around)) {
+    for (Cruiser* around = &neighbor; around && around != &document; around = containing_group_of(document, around)) {
         if (around == &object)
             return false;
     }

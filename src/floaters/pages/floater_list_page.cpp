@@ -159,7 +159,7 @@ bool floater_list_click(PaletteObject& list, Event& event)
             return true;
         if (any_object_selected(document))
             deselect_floaters_and_record(document);
-        deselect_object_tree(document);         // an open group doesn't count as selected, but its row shows so
+        clear_selected_flags(document);         // an open group doesn't count as selected, but its row shows so
         announce_redraw(binding);
         return true;
     }

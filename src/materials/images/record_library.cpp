@@ -149,7 +149,7 @@ std::vector<LibraryEntry> list_record_items(const RecordLibrary& library)
     if (library.file)
         for (const AttrItem& item : library.file->items)
             if (item.preview)
-                entries.push_back({item.name, read_item_icon(*library.file, item)});
+                entries.push_back({item.name, read_item_preview(*library.file, item)});
     return entries;
 }
 

@@ -249,7 +249,7 @@ static bool parse_body(TextCursor& line, TokenName name, bool low_byte_first, Re
     int32_t size = 0;
     std::vector<uint8_t> data;
     if (!parse_names(line, names) || !parse_long_param(line, "size", size, sizes) || !parse_end_of_line(line) ||
-        !parse_hex_data(line, size_t(size), data))
+        !read_hex_data_block(line, size_t(size), data))
         return false;
     if (low_byte_first)
         reverse_words(data);
@@ -273,7 +273,7 @@ static bool write_body(const Token& token, bool low_byte_first, std::string& lin
     std::vector<uint8_t> data(body->data.begin(), body->data.end());
     if (low_byte_first)
         reverse_words(data);
-    write_hex_data(lines, data);
+    write_hex_data_block(lines, data);
     return true;
 }
 

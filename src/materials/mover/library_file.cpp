@@ -165,7 +165,7 @@ std::unique_ptr<Pic> mover_item_icon(const LibraryFile& library, std::string_vie
 {
     if (library.records) {
         const AttrItem* item = find_item_ref(*library.records, name);
-        return item ? read_item_icon(*library.records, *item) : nullptr;
+        return item ? read_item_preview(*library.records, *item) : nullptr;
     }
     if (library.sessions) {
         std::unique_ptr<Pic> icon = new_pic(session_thumbnail_side, session_thumbnail_side);

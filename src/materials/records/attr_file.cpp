@@ -15,7 +15,7 @@ constexpr int most_free_records_searched = 9999;
 
 std::vector<std::weak_ptr<AttrFile>> open_files;
 
-struct RecordHeader {
+struct AttrRecord {
     uint32_t length = 0, tag = 0;       // the length includes this header
 };
 
@@ -56,20 +56,20 @@ bool write_link(AttrFile& file, AttrRef record, AttrRef next)
     return write_words(file, data_of(record), {uint32_t(next.block), next.offset});
 }
 
-std::optional<RecordHeader> read_record_header(const AttrFile& file, AttrRef place)
+std::optional<AttrRecord> read_record_header(const AttrFile& file, AttrRef place)
 {
     std::array<uint8_t, record_header_size> bytes;
     if (!holds_records(file, place.block) || place.offset < first_offset(place.block) ||
         place.offset > attr_block_size - record_header_size || !read_at(file, place, bytes))
         return {};
     ByteReader in{bytes};
-    const RecordHeader header = {read_u32(in), read_u32(in)};
+    const AttrRecord header = {read_u32(in), read_u32(in)};
     if (header.length < record_header_size || header.length > attr_block_size - place.offset)
         return {};
     return header;
 }
 
-bool write_record_header(AttrFile& file, AttrRef place, RecordHeader header)
+bool write_record_header(AttrFile& file, AttrRef place, AttrRecord header)
 {
     return write_words(file, place, {header.length, header.tag, 0, 0});
 }
@@ -271,7 +271,7 @@ AttrRef add_attr_record(AttrFile& file, std::span<const uint8_t> data, uint32_t 
         space = find_free_space(file, length);
     if (!space || !space->place)
         return {};
-    const RecordHeader header = {uint32_t(length), tag}, left_over = {space->length - header.length, free_tag};
+    const AttrRecord header = {uint32_t(length), tag}, left_over = {space->length - header.length, free_tag};
     const AttrRef place = {space->place.block, space->place.offset + left_over.length};
     const bool whole = left_over.length == 0;
     const bool good = (whole ? unlink_free_record(file, *space) : write_record_header(file, place, header)) &&

@@ -226,7 +226,7 @@ std::optional<FloaterAttrs> find_item_record(const AttrFile& file, std::string_v
     return item ? read_item(file, item->place) : std::nullopt;
 }
 
-std::unique_ptr<Pic> read_item_icon(const AttrFile& file, const AttrItem& item)
+std::unique_ptr<Pic> read_item_preview(const AttrFile& file, const AttrItem& item)
 {
     constexpr int side = item_preview_side - 2;
     const auto data = read_attr_record(file, item.preview, preview_tag);

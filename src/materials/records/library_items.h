@@ -40,7 +40,7 @@ const AttrItem* find_item_ref(const AttrFile& file, std::string_view name);     
 std::optional<FloaterAttrs> find_item_record(const AttrFile& file, std::string_view name);
 
 constexpr int item_preview_side = 32;
-std::unique_ptr<Pic> read_item_icon(const AttrFile& file, const AttrItem& item);    // the preview without its rim, or null
+std::unique_ptr<Pic> read_item_preview(const AttrFile& file, const AttrItem& item);     // the preview without its rim, or null
 
 // One record that is to be stored. The places, tiles and members in `attrs` don't count.
 struct NewRecord {

@@ -30,7 +30,7 @@ void refresh_weave_controls()
 }
 
 // Threads don't survive two scalings, so the drawer's icons are drawn anew.
-static std::vector<LibraryEntry> list_weaves()
+static std::vector<LibraryEntry> fill_weave_drawer()
 {
     std::vector<LibraryEntry> entries;
     for (const std::string& name : weave_library.names) {
@@ -42,7 +42,7 @@ static std::vector<LibraryEntry> list_weaves()
 
 void register_weave_page()
 {
-    register_drawer_kind({"Weave", weave_format.item_type, "Open Weaving Library", list_weaves,
+    register_drawer_kind({"Weave", weave_format.item_type, "Open Weaving Library", fill_weave_drawer,
                           [] { return current_item_index(weave_library) + 1; },
                           [](int id) { choose_drawer_item(weave_library, id); }});
     static constexpr PopupFill popups[] = {

@@ -243,7 +243,7 @@ void customize_controls_palette()
         return;
     current_brush.dab.controls_options = options;
     rebuild_controls_palette();
-    note_brush_change();
+    deselect_brush_look();
 }
 
 }  // namespace canvora

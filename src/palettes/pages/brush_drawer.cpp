@@ -19,7 +19,7 @@ static std::shared_ptr<Pic> brush_icon(const std::string& brush)
     return picture && picture->file == brush_library.resources ? icon_of_stored_picture(picture->data, side, side) : nullptr;
 }
 
-static std::vector<LibraryEntry> list_brushes()
+static std::vector<LibraryEntry> fill_brush_drawer()
 {
     const ResFileScope library(brush_library.resources);
     std::vector<LibraryEntry> entries;
@@ -50,7 +50,7 @@ void show_brush_in_title()
 
 void register_brush_drawer()
 {
-    register_drawer_kind({"Brush", type_code("QVVG"), "Open Brush Library", list_brushes, current_brush_item,
+    register_drawer_kind({"Brush", type_code("QVVG"), "Open Brush Library", fill_brush_drawer, current_brush_item,
                           make_drawer_brush_current});
     static constexpr PopupFill popups[] = {
         {"Current Brush", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Brush"); }}};

@@ -24,7 +24,7 @@ static void fill_variants(PaletteObject& popup)
     popup.chosen = int16_t(brush_choice.variant);
 }
 
-static void fill_methods(PaletteObject& popup)
+static void fill_method_category_popup(PaletteObject& popup)
 {
     constexpr int methods_menu = 191;
     take_items(popup, methods_menu);
@@ -32,7 +32,7 @@ static void fill_methods(PaletteObject& popup)
     popup.chosen = method_choice.category;
 }
 
-static void fill_submethods(PaletteObject& popup)
+static void fill_submethod_popup(PaletteObject& popup)
 {
     constexpr int first_category_menu = 150;
     if (method_choice.category < unknown_methods)
@@ -49,7 +49,8 @@ void register_brush_pages()
     }
     register_sliders(sliders);
     static constexpr PopupFill fills[] = {
-        {"Brush Variant", fill_variants}, {"Brush Method", fill_methods}, {"Brush Submethod", fill_submethods}};
+        {"Brush Variant", fill_variants}, {"Brush Method", fill_method_category_popup},
+        {"Brush Submethod", fill_submethod_popup}};
     register_popup_fills(fills);
 }
 

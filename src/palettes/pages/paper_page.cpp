@@ -22,7 +22,7 @@ static std::shared_ptr<Pic> paper_icon(int index)
     return icon;
 }
 
-static std::vector<LibraryEntry> list_papers()
+static std::vector<LibraryEntry> build_paper_drawer()
 {
     std::vector<LibraryEntry> entries;
     for (const std::string& name : paper_names())
@@ -30,7 +30,7 @@ static std::vector<LibraryEntry> list_papers()
     return entries;
 }
 
-static int current_paper_item()
+static int current_paper_index()
 {
     const auto found = std::ranges::find(paper_names(), paper_choice.name);
     return found == paper_names().end() ? 0 : int(found - paper_names().begin()) + 1;
@@ -50,7 +50,7 @@ void refresh_paper_drawer() { refresh_library_drawer(find_library_drawer("Paper"
 
 void register_paper_page()
 {
-    register_drawer_kind({"Paper", type_code("QVPG"), "Open Paper Library", list_papers, current_paper_item,
+    register_drawer_kind({"Paper", type_code("QVPG"), "Open Paper Library", build_paper_drawer, current_paper_index,
                           [](int id) { choose_paper_item(id - 1); }});
     static constexpr PopupFill popups[] = {
         {"Current Paper", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Paper"); }}};

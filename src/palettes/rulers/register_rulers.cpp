@@ -61,7 +61,7 @@ void register_rulers()
     canvas_overlays.guides = draw_guides;
     canvas_overlays.rulers = [](Picture& document) {
         draw_rulers(document);
-        draw_origin_cross(document);
+        xor_ruler_origin(document);
     };
     canvas_grid.draw = draw_layout_grid;
 }

@@ -208,7 +208,7 @@ void release(Event& event)
 
 const ToolActions ruler_actions = {ruler_click, follow_pointer, release, false};
 
-void draw_origin_cross(const Picture& document)
+void xor_ruler_origin(const Picture& document)
 {
     if (drag.document == &document && drag.origin_follows) {
         for (const Rect& line : origin_cross(document))

@@ -9,6 +9,6 @@ struct ToolActions;
 
 extern const ToolActions ruler_actions;
 
-void draw_origin_cross(const Picture& document);        // into the current port, while the origin is dragged
+void xor_ruler_origin(const Picture& document);         // into the current port, while the origin is dragged
 
 }  // namespace canvora

@@ -33,7 +33,7 @@ void new_script_command(const CommandArgs&)
         return;
     }
     const int number = store_recorded_session(std::move(recording), name);
-    store_blank_thumbnail(number);
+    make_blank_session_thumbnail(number);
     show_script_in_list(number);
 }
 
@@ -60,13 +60,13 @@ int copy_script_items()
     return int(last);
 }
 
-void cut_script_items()
+void cut_script_items_command()
 {
     if (const int last = copy_script_items(); last >= 0)
         delete_selected_script_items(shown_script, last);
 }
 
-void paste_script_items()
+void paste_script_items_command()
 {
     const ScriptSelection selection = shown_script.selection;
     if (copied_tokens.empty() || (selection.count != 1 && !shown_script.rows.empty()))
@@ -85,9 +85,9 @@ template <auto work> void on_shown_script(const CommandArgs&)
     refresh_script_list();
 }
 
-void clear_script_items() { delete_selected_script_items(shown_script, INT_MAX); }
-void select_all_script_items() { select_script_rows(shown_script, 0, INT_MAX, false); }
-void deselect_script_items() { deselect_script_rows(shown_script); }
+void clear_script_items_command() { delete_selected_script_items(shown_script, INT_MAX); }
+void select_all_script_items_command() { select_script_rows(shown_script, 0, INT_MAX, false); }
+void deselect_script_items_command() { deselect_script_rows(shown_script); }
 
 }  // namespace
 
@@ -97,12 +97,12 @@ void register_script_list_commands()
         {"New Script", new_script_command},
         {"Open Script", open_script_command},
         {"Close Script", [](const CommandArgs&) { close_script_in_list(); }},
-        {"Cut Script List Item", on_shown_script<cut_script_items>},
+        {"Cut Script List Item", on_shown_script<cut_script_items_command>},
         {"Copy Script List Item", on_shown_script<copy_script_items>},
-        {"Paste Script List Item", on_shown_script<paste_script_items>},
-        {"Clear Script List Item", on_shown_script<clear_script_items>},
-        {"Select All Script List Items", on_shown_script<select_all_script_items>},
-        {"Deselect Script List Item", on_shown_script<deselect_script_items>},
+        {"Paste Script List Item", on_shown_script<paste_script_items_command>},
+        {"Clear Script List Item", on_shown_script<clear_script_items_command>},
+        {"Select All Script List Items", on_shown_script<select_all_script_items_command>},
+        {"Deselect Script List Item", on_shown_script<deselect_script_items_command>},
     };
     register_commands(commands);
     add_condition_source([](Conditions& now) {

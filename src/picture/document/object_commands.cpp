@@ -69,7 +69,7 @@ bool group_selected_floaters()
 
     UndoRecord* record = begin_undo(picture, undo_group, group_command);
     for_each_selected_object([&](Cruiser& object) { redraw_floater(picture, object); });
-    ListLink* in_front = move_selected_into_group(group, record);
+    ListLink* in_front = gather_selected_into_group(group, record);
     list_insert_after(*in_front->prev, *owned.release());
     note_cruiser_added(record, group);
     after_object_change(picture);
@@ -134,7 +134,7 @@ void copy_selected_cruisers_to_picture(Group& source, Picture& target)
     if (&source == &target)
         return;
     shape_mark_hooks.clear(target);
-    deselect_object_tree(target);
+    clear_selected_flags(target);
     target_object(target, nullptr);
     copy_selected(source, target);
     adjust_menus();
@@ -211,7 +211,7 @@ bool select_floater_by_path(std::string_view path)
     Picture& picture = *current_picture;
     const auto redraw_frames = [&] { for_each_selected_object([&](Cruiser& object) { redraw_floater(picture, object); }); };
     redraw_frames();
-    deselect_object_tree(picture);
+    clear_selected_flags(picture);
     target_object(picture, nullptr);
     const bool found = path.empty() || find_floater_by_path(picture, path);
     redraw_frames();

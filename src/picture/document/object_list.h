@@ -40,7 +40,7 @@ Cruiser* top_level_of_walk(const ObjectWalk& walk, Cruiser* object);
 
 // Null when the object is not in the tree.
 Cruiser* find_top_level_cruiser(const Picture& picture, const Cruiser* object);
-Group* find_parent_group(Picture& picture, const Cruiser* object);      // the picture itself at the top level
+Group* containing_group_of(Picture& picture, const Cruiser* object);    // the picture itself at the top level
 
 using ObjectVisitor = std::function<void(Cruiser& object)>;     // may take the object out of its list
 // Selected objects of the current document, back to front. Open groups are entered, closed ones are one object.

@@ -71,7 +71,7 @@ void make_first_selected_current()
     adjust_menus();
 }
 
-void deselect_object_tree(Group& group)
+void clear_selected_flags(Group& group)
 {
     for_each_cruiser_and_group_in(group, [](Cruiser& object) { object.selected = false; });
 }
@@ -79,7 +79,7 @@ void deselect_object_tree(Group& group)
 void deselect_objects_of(Picture& document)
 {
     shape_mark_hooks.clear(document);
-    deselect_object_tree(document);
+    clear_selected_flags(document);
     rebuild_object_lists();
     load_object_settings();
 }
@@ -109,7 +109,7 @@ void select_floater(Picture& document, Cruiser& object, bool extend)
     }
     if (!extend && !object.selected) {
         for_each_selected_object([&](Cruiser& other) { redraw_floater(document, other); });
-        deselect_object_tree(document);
+        clear_selected_flags(document);
     }
     object.selected = true;
     target_object(document, &object);
@@ -140,7 +140,7 @@ static void move_selected(Group& from, Group& to, UndoRecord* record, ListLink*&
     }
 }
 
-ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null)
+ListLink* gather_selected_into_group(Group& group, UndoRecord* record_or_null)
 {
     ListLink* place = nullptr;
     shape_mark_hooks.clear(*current_picture);

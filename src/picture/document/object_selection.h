@@ -26,7 +26,7 @@ Group* find_top_group_of(const Cruiser& object);
 void select_floater(Picture& document, Cruiser& object, bool extend);
 // Makes the object, or nothing, what commands and strokes work on. Its selected flag stays.
 void target_object(Picture& document, Cruiser* object_or_null);
-void deselect_object_tree(Group& group);                // only clears the selected flags
+void clear_selected_flags(Group& group);                // of all members; nothing is redrawn
 void deselect_objects_of(Picture& document);
 void deselect_all_floaters(Picture& document);          // also ends the floating selection
 // Call after objects were added, removed or selected by other means.
@@ -34,7 +34,7 @@ void make_first_selected_current();
 
 // Takes the selected objects into the group, in their order, and notes in the record where
 // they were. Returns the link that followed the front-most one; insert the group before it.
-ListLink* move_selected_into_group(Group& group, UndoRecord* record_or_null);
+ListLink* gather_selected_into_group(Group& group, UndoRecord* record_or_null);
 
 // Moves an object with its contents. At the end of the coordinate range it stops and keeps its size.
 void offset_floater(Cruiser& object, int dh, int dv);

@@ -91,7 +91,7 @@ static Group* find_parent(Group& group, const Cruiser* object)
     return nullptr;
 }
 
-Group* find_parent_group(Picture& picture, const Cruiser* object) { return find_parent(picture, object); }
+Group* containing_group_of(Picture& picture, const Cruiser* object) { return find_parent(picture, object); }
 
 Cruiser* find_top_level_cruiser(const Picture& picture, const Cruiser* object)
 {

@@ -37,8 +37,8 @@ UndoRecord::~UndoRecord()
         unfinished = nullptr;
         ++undo_step_serial;
     }
-    for (const ObjectChange& change : changes) {
-        if (change.type == ObjectChange::removed)
+    for (const UndoChange& change : changes) {
+        if (change.type == UndoChange::removed)
             dispose_cruiser(change.object);
     }
 }

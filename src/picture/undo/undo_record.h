@@ -53,7 +53,7 @@ enum UndoCode : int16_t {
 
 // What was done to an object. Changes are taken back in reverse order, so each neighbor is
 // again where it was.
-struct ObjectChange {
+struct UndoChange {
     enum Type { added, removed, moved, offset, exchanged } type = added;
     Cruiser* object = nullptr;          // a removed one belongs to the record
     ListLink* neighbor = nullptr;       // of removed and moved: the object or list head before it
@@ -93,7 +93,7 @@ struct UndoRecord {
     bool selection_saved = false;       // the selection's pixels are among the saved tiles
 
     Cruiser* cruiser = nullptr;         // the current object before the step, or the one whose settings it changed
-    std::vector<ObjectChange> changes;
+    std::vector<UndoChange> changes;
 
     std::string saved_name;
     std::optional<std::string> saved_note;      // none: the note did not change

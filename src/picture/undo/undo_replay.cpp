@@ -154,32 +154,32 @@ static void replay_wet_paint(UndoRecord& record)
 
 // Backwards, so that everything stands again where it stood when the change was made. The
 // changes then stand in the order in which the next replay must take them back.
-static void exchange_changes(std::vector<ObjectChange>& changes)
+static void exchange_changes(std::vector<UndoChange>& changes)
 {
     std::reverse(changes.begin(), changes.end());
-    for (ObjectChange& change : changes) {
+    for (UndoChange& change : changes) {
         Cruiser& object = *change.object;
         switch (change.type) {
-        case ObjectChange::added:
+        case UndoChange::added:
             change.neighbor = list_unlink(object);
-            change.type = ObjectChange::removed;
+            change.type = UndoChange::removed;
             break;
-        case ObjectChange::removed:
+        case UndoChange::removed:
             list_insert_after(*change.neighbor, object);
-            change.type = ObjectChange::added;
+            change.type = UndoChange::added;
             break;
-        case ObjectChange::moved: {
+        case UndoChange::moved: {
             ListLink* neighbor = list_unlink(object);
             list_insert_after(*change.neighbor, object);
             change.neighbor = neighbor;
             break;
         }
-        case ObjectChange::offset:
+        case UndoChange::offset:
             change.dh = -change.dh;
             change.dv = -change.dv;
             offset_floater(object, change.dh, change.dv);
             break;
-        case ObjectChange::exchanged:
+        case UndoChange::exchanged:
             change.exchange();
             break;
         }
@@ -203,8 +203,8 @@ static void replay_object_list(UndoRecord& record)
 static void replay_grouping(UndoRecord& record)
 {
     replay_object_changes(record);
-    for (const ObjectChange& change : record.changes) {
-        if (change.type == ObjectChange::moved)
+    for (const UndoChange& change : record.changes) {
+        if (change.type == UndoChange::moved)
             change.object->selected = record.code == undo_group;    // released from the group
     }
     make_first_selected_current();
@@ -216,7 +216,7 @@ static void replay_float(UndoRecord& record)
     replay_pixels(record);
     replay_object_changes(record);
     if (record.code == undo_drop) {
-        for (const ObjectChange& change : record.changes)
+        for (const UndoChange& change : record.changes)
             change.object->selected = false;
         if (record.cruiser)     // also a member of what was dropped
             record.cruiser->selected = true;

@@ -160,7 +160,7 @@ UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int nam
 void note_cruiser_added(UndoRecord* record, Cruiser& object)
 {
     if (record)
-        record->changes.push_back({.type = ObjectChange::added, .object = &object});
+        record->changes.push_back({.type = UndoChange::added, .object = &object});
 }
 
 Owned<Cruiser> note_cruiser_removed(UndoRecord* record, Cruiser& object)
@@ -168,14 +168,14 @@ Owned<Cruiser> note_cruiser_removed(UndoRecord* record, Cruiser& object)
     ListLink* neighbor = list_unlink(object);
     if (!record)
         return Owned<Cruiser>(&object);
-    record->changes.push_back({.type = ObjectChange::removed, .object = &object, .neighbor = neighbor});
+    record->changes.push_back({.type = UndoChange::removed, .object = &object, .neighbor = neighbor});
     return nullptr;
 }
 
 void note_cruiser_moved(UndoRecord* record, Cruiser& object)
 {
     if (record)
-        record->changes.push_back({.type = ObjectChange::moved, .object = &object, .neighbor = object.prev});
+        record->changes.push_back({.type = UndoChange::moved, .object = &object, .neighbor = object.prev});
 }
 
 void note_cruiser_offset(UndoRecord* record, Cruiser& object, int dh, int dv)
@@ -183,13 +183,13 @@ void note_cruiser_offset(UndoRecord* record, Cruiser& object, int dh, int dv)
     if (!record)
         return;
     limit_offset(object, dh, dv);
-    record->changes.push_back({.type = ObjectChange::offset, .object = &object, .dh = dh, .dv = dv});
+    record->changes.push_back({.type = UndoChange::offset, .object = &object, .dh = dh, .dv = dv});
 }
 
 void note_cruiser_exchange(UndoRecord* record, Cruiser& object, std::function<void()> exchange)
 {
     if (record)
-        record->changes.push_back({.type = ObjectChange::exchanged, .object = &object, .exchange = std::move(exchange)});
+        record->changes.push_back({.type = UndoChange::exchanged, .object = &object, .exchange = std::move(exchange)});
 }
 
 static std::list<MaskPlane>::iterator find_plane(Picture& owner, const MaskPlane& plane, int& place)

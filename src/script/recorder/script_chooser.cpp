@@ -109,7 +109,7 @@ bool import_text()
     if (!recording)
         show_message(script_not_saved);
     else if (play_text_script(file, *recording))
-        store_blank_thumbnail(store_recorded_session(std::move(recording), name));
+        make_blank_session_thumbnail(store_recorded_session(std::move(recording), name));
     else
         discard_recorded_session(std::move(recording));
     return true;
@@ -179,7 +179,7 @@ bool ask_for_script_library(bool also_older)
     return open_script_library_file(file);
 }
 
-void store_blank_thumbnail(int number)
+void make_blank_session_thumbnail(int number)
 {
     if (!script_library.sessions || number < 0)
         return;

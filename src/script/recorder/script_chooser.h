@@ -12,7 +12,7 @@ int script_chooser_dialog(int title = -1);
 
 // Lets the user open or create a library; `also_older` offers resource files too. False: the old one stays.
 bool ask_for_script_library(bool also_older);
-void store_blank_thumbnail(int number);  // for a script that has no picture before it is played
+void make_blank_session_thumbnail(int number);  // for a script that has no picture before it is played
 
 int64_t session_size(int number);        // stored bytes
 void show_session_info(int number);      // shows who recorded it and when; beeps if that is missing

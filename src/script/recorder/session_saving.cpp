@@ -120,7 +120,7 @@ bool ask_session_name(std::string& name) { return ask_name(script_question, name
 
 // Ends
 
-static void store_thumbnail(const Recording& recording, int number, std::string_view name)
+static void make_session_thumbnail(const Recording& recording, int number, std::string_view name)
 {
     std::vector<uint32_t> pixels(session_thumbnail_pixels);
     const std::span<uint32_t, session_thumbnail_pixels> thumbnail(pixels);
@@ -150,7 +150,7 @@ static int name_entry(Recording& recording, std::string_view name)
             delete_session_entry(file, old);
         set_session_entry_name(file, recording.slot, name);
     }
-    store_thumbnail(recording, recording.slot, name);
+    make_session_thumbnail(recording, recording.slot, name);
     flush_session_header(file);
     flush_volume(file.spec.volume);
     return recording.slot;
@@ -172,7 +172,7 @@ static int store_chunks(Recording& recording, std::string_view name)
     else if (old >= 0)
         delete_script(old);
     if (!look)
-        store_thumbnail(recording, number, name);
+        make_session_thumbnail(recording, number, name);
     mtb_update_res_file(library);
     flush_volume(path_to_spec(res_file_path(library)).volume);
     return number;

@@ -130,7 +130,7 @@ bool expect_keyword_line(TextCursor& line, std::string_view keyword)
     return true;
 }
 
-bool parse_hex_data(TextCursor& line, size_t size, std::vector<uint8_t>& bytes)
+bool read_hex_data_block(TextCursor& line, size_t size, std::vector<uint8_t>& bytes)
 {
     bytes.clear();
     while (bytes.size() < size) {

@@ -66,8 +66,8 @@ bool parse_end_of_line(TextCursor& line);
 bool expect_keyword_line(TextCursor& line, std::string_view keyword);
 
 // Bytes as lines of 64, each a word and pairs of digits: "  hex_data  00FF...".
-bool parse_hex_data(TextCursor& line, size_t size, std::vector<uint8_t>& bytes);
-void write_hex_data(std::string& lines, std::span<const uint8_t> bytes);
+bool read_hex_data_block(TextCursor& line, size_t size, std::vector<uint8_t>& bytes);
+void write_hex_data_block(std::string& lines, std::span<const uint8_t> bytes);
 
 // Rounds alike on every machine. Writes `precision` digits after the point, blanks in front up to `width`.
 void write_number(std::string& text, double value, int width, int precision);

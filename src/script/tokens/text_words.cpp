@@ -155,7 +155,7 @@ void write_number(std::string& text, double value, int width, int precision)
     text += number;
 }
 
-void write_hex_data(std::string& lines, std::span<const uint8_t> bytes)
+void write_hex_data_block(std::string& lines, std::span<const uint8_t> bytes)
 {
     constexpr size_t bytes_in_line = 64;
     constexpr char digits[] = "0123456789ABCDEF";

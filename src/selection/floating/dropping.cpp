@@ -144,7 +144,7 @@ bool drop_objects(Picture& document, const Drop& drop)
     }
     compute_group_bounds(document);
     document.changed = true;
-    deselect_object_tree(document);
+    clear_selected_flags(document);
     make_first_selected_current();
     if (drop_with_mask && mtb_intersect_rect(covered, whole_picture(document), covered)) {
         retrace_selection_marquee(&covered);

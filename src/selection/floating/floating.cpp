@@ -140,7 +140,7 @@ static bool lift_selection(Picture& document, const Rect& rect, bool plain, bool
     }
     Picture& floater = *owned;
     name_new_floater(floater);
-    deselect_object_tree(document);
+    clear_selected_flags(document);
     floater.selected = true;
     append_object(document, std::move(owned));
     note_cruiser_added(record, floater);

@@ -123,7 +123,7 @@ bool apply_path(PathReader in, bool all_control_points)
     Picture& document = *current_picture;
     deselect_floater_tree(document);
     if (!in.as_items || all_control_points)
-        clear_point_selection(document);
+        clear_all_point_marks(document);
     for (const auto& mark : in.point_marks)
         mark();
     for (Cruiser* object : in.named) {

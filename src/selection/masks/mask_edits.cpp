@@ -191,7 +191,7 @@ static bool feather_selected_pixels(Picture& document)
     return true;
 }
 
-static bool feather_whole_mask(Picture& document, const Mask& mask)
+static bool feather_mask_plane(Picture& document, const Mask& mask)
 {
     const MaskStep step = begin_mask_step(document, mask, feather_step);
     if (!step)
@@ -213,7 +213,7 @@ bool run_feather_mask(bool ask, bool selection)
     const bool of_image = mask.kind == MaskKind::image_selection;
     if (of_image && (!selection || mtb_empty_rect(document.selection.selection_bounds)))
         return true;
-    if (!(of_image ? feather_selected_pixels(document) : feather_whole_mask(document, mask)))
+    if (!(of_image ? feather_selected_pixels(document) : feather_mask_plane(document, mask)))
         return false;
     finish_mask_step(document, mask);
     record_command(selection ? TokenName("feather_selection") : TokenName("feather_mask"), {mask_settings.feather});

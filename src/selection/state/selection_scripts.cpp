@@ -78,7 +78,7 @@ std::vector<uint8_t> list_token_body(const ListToken& token)
     return std::move(out.bytes);
 }
 
-void record_friskets(uint16_t sub_code)
+void write_frisket_selection_token(uint16_t sub_code)
 {
     const SelectionState& state = current_picture->selection;
     const std::vector<uint8_t> block = pack_frisket_list(state.friskets, frisket_active | frisket_selected, Polygons::skip);
@@ -170,7 +170,7 @@ bool handle_frisket_selection(const PlayedToken& played)
     rebuild_selection_from_friskets();
     invalidate_selected_friskets();
     if (playback.script_version == 0)
-        record_friskets(0);
+        write_frisket_selection_token(0);
     else
         record_token({played.code, uint16_t(played.sub_code & (creates_undo | keeps_picks)), body});
     return true;
@@ -295,7 +295,7 @@ constexpr ScriptCommand commands[] = {
 
 void record_frisket_selection(bool create_undo)
 {
-    record_friskets(sub_code_for(create_undo));
+    write_frisket_selection_token(sub_code_for(create_undo));
     // A replay passes over all but the last of these tokens in a row, and would lose their undo
     // steps. So another token stands between them, which changes nothing.
     if (create_undo)
@@ -307,7 +307,7 @@ void record_picked_friskets()
     bool all = true;
     for_each_outline(current_picture->selection.friskets, [&](Frisket& outline) { all &= (outline.flags & frisket_selected) != 0; });
     if (!all)
-        record_friskets(keeps_picks);
+        write_frisket_selection_token(keeps_picks);
 }
 
 void record_frisket(const Frisket& frisket, CombineMode mode, bool create_undo)

@@ -142,7 +142,7 @@ static bool begin_adjustment(Adjustment::Kind kind, const Event& event, HandleDr
     return true;
 }
 
-static bool press_pixel_selection(const Event& event)
+static bool drag_pixel_selection(const Event& event)
 {
     const Selection inside = point_in_selection(*current_picture, event.where);
     if (!inside || inside.floating)
@@ -160,7 +160,7 @@ static bool adjuster_mouse_down(Event& event)
     if (current_tool != path_adjuster_tool)
         event.modifiers &= ~(command_key | shift_key);
     if (friskets().empty())
-        return press_pixel_selection(event);
+        return drag_pixel_selection(event);
     if (const int handle = handle_at(event.where); handle >= 0) {
         const HandleDrag::Kind bend = handle % 2 ? HandleDrag::skew : HandleDrag::rotate;
         return begin_adjustment(Adjustment::outlines, event, event.modifiers & command_key ? bend : HandleDrag::scale, handle);

@@ -93,7 +93,7 @@ bool parse_wand_down(TextCursor& line, TokenName, Recording& out)
     int32_t size = 0;
     std::vector<uint8_t> blob;
     if (!parse_long_param(line, "size", size, {0, 100'000'000}) || !parse_end_of_line(line) ||
-        !parse_hex_data(line, size_t(size), blob))
+        !read_hex_data_block(line, size_t(size), blob))
         return false;
     put_token(out, {wand_down.code, 0, body_of(blob)});
     return true;
@@ -105,7 +105,7 @@ bool write_wand_down(const Token& token, std::string& lines)
     if (!blob)
         return false;
     lines += "magic_wand_down size " + std::to_string(blob->size()) + '\n';
-    write_hex_data(lines, *blob);
+    write_hex_data_block(lines, *blob);
     return true;
 }
 

@@ -78,7 +78,7 @@ UndoRecord* begin_curve_step(Picture& document, int name, Shape* changed_or_null
     keep_selection_in_undo(record);       // it is only hidden; its pixels stay
     if (!query_selection(&document).floating)
         deselect_selection(document);
-    clear_point_selection(document);
+    clear_all_point_marks(document);
     return record;
 }
 
@@ -225,7 +225,7 @@ void end_with_click(Picture& document)
     else
         deselect_selection(document);
     if (collect_selected_points().count > 0) {
-        clear_point_selection(document);
+        clear_all_point_marks(document);
         record_point_selection();
     }
 }

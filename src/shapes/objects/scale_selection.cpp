@@ -128,7 +128,7 @@ std::optional<RealPoint> track_scale_dialog()
     Dialog* dialog = show_dialog(scale_dialog);
     if (!dialog)
         return std::nullopt;
-    const Quad outline = rect_to_rotation_outline(selected_objects_bounds());
+    const Quad outline = rect_to_rotation_outline(get_selected_floaters_bounds());
     const ScaleFrame whole = {center_of(outline), {std::max(outline[2].x - outline[0].x, 1.0),
                                                    std::max(outline[2].y - outline[0].y, 1.0)}};
     ScaleFrame frame = whole, pressed;

@@ -48,7 +48,7 @@ void record_transform(const ShapeTransform& t, bool scales_x = true, bool scales
         record_command("skew_shapes", {t.xx, t.xy, t.yx, t.yy, t.anchor.x, t.anchor.y});
 }
 
-void map_shape(Shape& shape, const ShapeTransform& transform)
+void map_shape_points(Shape& shape, const ShapeTransform& transform)
 {
     for_each_shape_point(shape, [&](FixedPoint& point) { point = map_point(transform, point); });
     refresh_shape_bounds(*current_picture, shape);
@@ -60,7 +60,7 @@ bool apply_transform(const ShapeTransform& transform)
     for_each_selected_shape([&](Shape& shape) {
         note_shape_change(record, shape);
         update_shape_bounds(*current_picture, shape);
-        map_shape(shape, transform);
+        map_shape_points(shape, transform);
     });
     settle_object_bounds(*current_picture);
     adjust_menus();
@@ -204,7 +204,7 @@ void drag_shape_handle(Event& event)
         update_shape_bounds(document, *dragged.shape);
         size_t index = 0;
         walk_shape(*dragged.shape, [&](Shape& path) { path.points = dragged.paths[index++]; });
-        map_shape(*dragged.shape, drag.transform);
+        map_shape_points(*dragged.shape, drag.transform);
         mtb_union_rect(covered, dragged.shape->bounds, covered);
     }
     settle_object_bounds(document);

@@ -84,7 +84,7 @@ int parse_shape_body(std::string_view& text, Shape& shape, std::vector<std::func
     return take(text, "]") ? 0 : bad_path;
 }
 
-void clear_point_selection(Picture& document) { clear_points_of(document, document); }
+void clear_all_point_marks(Picture& document) { clear_points_of(document, document); }
 
 void clear_points_of(Picture& document, Cruiser& object)
 {

@@ -20,7 +20,7 @@ std::string write_selected_shape(const Shape& shape);
 // Takes a body off `text`, and adds to `marks` what sets the marks that it names. Returns 0 or the message.
 int parse_shape_body(std::string_view& text, Shape& shape, std::vector<std::function<void()>>& marks);
 
-void clear_point_selection(Picture& document);      // point_selected and handles_shown of all points; redraws
+void clear_all_point_marks(Picture& document);      // point_selected and handles_shown of all points; redraws
 void clear_points_of(Picture& document, Cruiser& object);       // the same for one shape or group
 void select_all_points(Shape& shape);               // also of its sub-paths
 void select_all_shape_points(Picture& document);    // selects every shape with all its points; redraws

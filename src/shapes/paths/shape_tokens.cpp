@@ -39,7 +39,7 @@ bool parse_shapes_token(TextCursor& line, TokenName name, Recording& out)
         return false;
     if (size_t(size) + sizeof size > max_token_body)
         return fail_line(line, TextError::no_memory);
-    if (!parse_hex_data(line, size_t(size), packed))
+    if (!read_hex_data_block(line, size_t(size), packed))
         return false;
     put_token(out, {name.code, 0, token_body(packed)});
     return true;
@@ -55,7 +55,7 @@ bool write_shapes_token(const Token& token, std::string& lines)
 {
     const std::span<const uint8_t> packed = packed_shapes_of(token);
     lines.append(keyword_of(token)) += " size " + std::to_string(packed.size()) + '\n';
-    write_hex_data(lines, packed);
+    write_hex_data_block(lines, packed);
     return true;
 }
 

@@ -198,7 +198,7 @@ std::optional<SegmentHit> find_segment_inside(FixedPoint press)
 // The mark also keeps the shape of a straight segment selected, whose handles lie hidden on its anchors.
 void mark_only_segment(const SegmentHit& hit)
 {
-    clear_point_selection(*current_picture);
+    clear_all_point_marks(*current_picture);
     hit.point().flags |= handles_shown;
     update_shape_bounds(*current_picture, *hit.shape);
 }

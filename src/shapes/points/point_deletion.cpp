@@ -231,7 +231,7 @@ static void delete_point_at(FixedPoint point)
     if (!anchor)
         return mtb_beep(1);
     UndoRecord* record = begin_point_edit(delete_point_step, *anchor->shape);
-    clear_point_selection(*current_picture);
+    clear_all_point_marks(*current_picture);
     anchor->point().flags |= point_selected;
     delete_points_in(record, *current_picture, false);
     settle_path_lists();
@@ -282,7 +282,7 @@ static bool cut_path_at(FixedPoint point)
     }
     UndoRecord* record = begin_point_edit(scissors_step, *cut.shape);
     if (anchor)
-        clear_point_selection(*current_picture);
+        clear_all_point_marks(*current_picture);
     change_shape(*cut.shape, [&] {
         if (splits)
             split_shape_segment(*cut.path, cut.index++, segment->t);

@@ -143,7 +143,7 @@ void show_pointer_position(FixedPoint point)
 void register_point_drawing()
 {
     canvas_overlays.shape_outlines = draw_shape_overlays;
-    shape_mark_hooks.clear = clear_point_selection;
+    shape_mark_hooks.clear = clear_all_point_marks;
     shape_mark_hooks.invalidate = [](Picture& document, Cruiser& object) {
         for_each_shape_in(object, [&](Shape& shape) { update_shape_bounds(document, shape); });
     };

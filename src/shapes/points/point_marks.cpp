@@ -55,7 +55,7 @@ bool all_points_selected(const Shape& shape)
 
 void select_only_point(const PathPlace& place)
 {
-    clear_point_selection(*current_picture);
+    clear_all_point_marks(*current_picture);
     place.point().flags |= point_selected | handles_shown;
     if (ControlPoint* previous = previous_point(*place.path, place.index))
         previous->flags |= handles_shown;
@@ -105,7 +105,7 @@ void record_point_selection()
 
 void select_points_of_selected_shapes(Picture& document)
 {
-    clear_point_selection(document);
+    clear_all_point_marks(document);
     for_each_selected_object([&](Cruiser& object) {
         if (Shape* shape = shape_of(&object)) {
             select_all_points(*shape);

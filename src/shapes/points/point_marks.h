@@ -6,7 +6,7 @@
 
 // Which points of the current document are selected, and which show their handles. The marks are
 // flags of the points, so they are saved with them, and Undo brings them back. To clear them all,
-// see clear_point_selection.
+// see clear_all_point_marks.
 
 namespace canvora {
 

@@ -35,7 +35,7 @@ void mark_shape_points(Shape& shape, bool toggle)
 void begin_point_click(bool extend, bool keep)
 {
     if (!extend && !keep)
-        clear_point_selection(*current_picture);
+        clear_all_point_marks(*current_picture);
 }
 
 // Moving

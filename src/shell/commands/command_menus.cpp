@@ -170,7 +170,7 @@ void label_command(int command, std::string_view text)
     for_each_control_of(command, [&](CommandControl& control) { control_calls.set_label(control, text); });
 }
 
-MenuChoice find_command_item(int command)
+MenuChoice find_bound_menu_item(int command)
 {
     MenuChoice choice;
     for_each_menu([&](const Menu& menu) {

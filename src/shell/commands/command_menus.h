@@ -23,7 +23,7 @@ void enable_all_command_items();        // except those of unregistered commands
 void enable_command(int command, bool on);
 void label_command(int command, std::string_view text);
 
-MenuChoice find_command_item(int command);      // the first; {0, 0} when there is none
+MenuChoice find_bound_menu_item(int command);   // the first; {0, 0} when there is none
 void enable_command_menus(bool on);             // the menus themselves, not their items
 
 }  // namespace canvora

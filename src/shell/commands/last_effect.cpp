@@ -15,7 +15,7 @@ static MenuChoice last = {tone_menu, 1}, second_last = {focus_menu, 1};     // A
 void record_last_effect(int command, MenuChoice choice)
 {
     if (choice == MenuChoice{})
-        choice = find_command_item(command);
+        choice = find_bound_menu_item(command);
     if (choice == MenuChoice{} || choice == last)
         return;
     second_last = std::exchange(last, choice);

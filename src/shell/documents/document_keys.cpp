@@ -26,7 +26,7 @@
 
 namespace canvora {
 
-bool developer_keys = false, developer_flag = false;
+bool developer_keys = false, pressure_clone_offset = false;
 
 // Text
 
@@ -273,7 +273,7 @@ static void press_function_key(const Event& event)
 static bool developer_takes(char32_t character)
 {
     switch (character) {
-    case 'C': developer_flag = !developer_flag; return true;
+    case 'C': pressure_clone_offset = !pressure_clone_offset; return true;
     case 'I': key_hooks.make_icons(); return true;
     case 'K': key_hooks.convert_color_sets(); return true;
     case 's': case 'w': return true;

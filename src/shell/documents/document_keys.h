@@ -8,6 +8,6 @@ void document_key_down(Event& event);          // handles a key that no menu tak
 
 // Escape gives some keys a meaning for those who work on the program.
 extern bool developer_keys;
-extern bool developer_flag;
+extern bool pressure_clone_offset;
 
 }  // namespace canvora

@@ -124,7 +124,7 @@ void record_change_file(const Picture& document) { put_change_file(nullptr, docu
 
 // The user gets a closed picture back by clearing its Close step from the run's session. The steps
 // after it must then still find their own picture.
-void record_closed_document()
+void record_delete()
 {
     record_command("close");
     if (live_recording && current_picture)

@@ -14,7 +14,7 @@ Picture* find_document_for_script(std::string_view name, int skip = 0);
 int namesakes_before(const Picture& document);          // the `skip` that finds it
 constexpr int document_not_open = 660;                  // the message when none is found; takes the name
 void record_change_file(const Picture& document);       // records that it became the current one
-void record_closed_document();                          // after the user has closed one
+void record_delete();                                   // after the user has closed a document
 void record_new_picture();              // the current document, made as last chosen
 // For a current document that no token can make, such as an opened movie: the run's session gets a blank
 // picture of its size and name, so that a replay doesn't take its steps for those of another picture.

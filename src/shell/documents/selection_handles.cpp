@@ -26,7 +26,7 @@ static void draw_frame(const Picture& document, const Rect& bounds)
         mtb_line_to(p.h, p.v);
 }
 
-static void draw_handles(const PictureView& view, const std::array<FixedPoint, 4>& corners)
+static void draw_transform_handles(const PictureView& view, const std::array<FixedPoint, 4>& corners)
 {
     const auto paint = [&](FixedPoint at) {
         const Point p = picture_fixed_to_window_point(view, at);
@@ -55,7 +55,7 @@ static void draw_selection_handles(const Picture& document, Group& group)
         std::array<FixedPoint, 4> corners = {corner(r.top, r.left), corner(r.top, r.right), corner(r.bottom, r.right),
                                              corner(r.bottom, r.left)};
         if (group_is_all_shapes(object) || floater_hooks.transformed_corners(object, corners))
-            draw_handles(document.view, corners);
+            draw_transform_handles(document.view, corners);
     }
 }
 

@@ -56,7 +56,7 @@ static bool command_key_enabled(std::string_view command)
 {
     if (std::ranges::find(commands_for_any_time, command) != std::end(commands_for_any_time))
         return true;
-    const MenuChoice item = find_command_item(command_number(command));
+    const MenuChoice item = find_bound_menu_item(command_number(command));
     return item == MenuChoice{} || mtb_is_menu_item_enabled(mtb_get_menu_handle(item.menu), item.item);
 }
 

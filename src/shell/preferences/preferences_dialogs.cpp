@@ -96,7 +96,7 @@ void run_internet_prefs()
     });
 }
 
-void toggle_auto_build_brush()
+void run_toggle_auto_build_brush()
 {
     general_prefs.auto_build_brush = !general_prefs.auto_build_brush;
     save_general_prefs();
@@ -112,7 +112,7 @@ void register_preferences_commands()
         {"Undo Prefs", [](const CommandArgs&) { run_undo_prefs(); }},
         {"Windows Prefs", [](const CommandArgs&) { run_windows_prefs(); }},
         {"Internet Prefs", [](const CommandArgs&) { run_internet_prefs(); }},
-        {"Toggle Auto Build Brush", [](const CommandArgs&) { toggle_auto_build_brush(); }},
+        {"Toggle Auto Build Brush", [](const CommandArgs&) { run_toggle_auto_build_brush(); }},
     };
     register_commands(commands);
     add_condition_source([](Conditions& conditions) { conditions[Condition::auto_build] = general_prefs.auto_build_brush; });

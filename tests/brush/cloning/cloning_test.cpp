@@ -248,7 +248,7 @@ TEST(CloneSpans, FollowTheirFormulasWithEveryOption)
             pixels[i] = uint32_t(random()), source[i] = uint32_t(random());
             coverage[i] = uint8_t(random()), grain[i] = uint8_t(random());
         }
-        DabParams params;
+        DabPaintParams params;
         params.opacity = scaled_level(Fixed(random() % 65537));
         params.grain = scaled_level(Fixed(random() % 30000));
         params.clone_options = uint8_t(options);

@@ -178,7 +178,7 @@ TEST_F(Papers, AreChosenByScriptsAndRecorded)
     EXPECT_EQ(paper_choice.scale, fixed_one / 2);
     EXPECT_TRUE(paper_choice.inverted);
 
-    put_paper(*recording);
+    put_texture_token(*recording);
     std::string recorded;
     const auto stream = open_memory_session(recording->tokens);
     for (Token token; read_token(*stream, token) == TokenResult::good;)

@@ -178,7 +178,7 @@ TEST_F(WetPaint, SpansFollowTheirFormulas)
 {
     constexpr int size = 120;
     for (int round = 0; round < 2000; ++round) {
-        DabParams p;
+        DabPaintParams p;
         p.paint_color = uint32_t(random()) & 0xFFFFFF;
         p.grain = scaled_level(any(0x10001));
         p.opacity = scaled_level(any(5) ? any(0x10001) : fixed_one);

@@ -318,7 +318,7 @@ TEST_F(Brushes, LibrariesOfScriptsAreOnlyNames)
     for (const std::string& name : {std::string("../Outside"), outside}) {
         SCOPED_TRACE(name);
         std::string lines = "variant_body \"" + name + "\" \"Pen\" \"Fine\" size 516\n";
-        write_hex_data(lines, write_brush_variant({}));
+        write_hex_data_block(lines, write_brush_variant({}));
         std::ofstream(path) << lines;
         script->tokens.clear();
         ASSERT_TRUE(play_text_script(path_to_spec(path), *script));
@@ -359,7 +359,7 @@ TEST_F(Brushes, TravelWithScripts)
     std::vector<uint8_t> stored = write_brush_variant(variant);
     resource_byte_order(type_code("QVVG"), 0, stored, true);
     std::string lines = "variant_body \"Mine\" \"Feather\" \"Soft \"\"down\"\"\" size 516\n";
-    write_hex_data(lines, stored);
+    write_hex_data_block(lines, stored);
     const auto script = create_memory_recording();
     const std::string path = user_data_folder() + "body.txt";
     std::ofstream(path) << lines << "variant \"Mine\" \"Feather\" \"Soft \"\"down\"\"\"\n";

@@ -13,7 +13,7 @@ namespace {
 
 // One pixel as the formulas say it, without any haste.
 struct Pixel {
-    const DabParams& p;
+    const DabPaintParams& p;
     int cov, g;
     uint32_t before;
     int mode, noise;                    // noise of 32,768
@@ -111,7 +111,7 @@ const Span spans[] = {
 
 struct Spans : testing::Test {
     std::mt19937 random{1};
-    DabParams params;
+    DabPaintParams params;
     uint32_t ramp[256];
     uint32_t row[200];                  // a run and what lies around it
     uint8_t coverage[200], grain[200];

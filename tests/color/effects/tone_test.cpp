@@ -111,7 +111,7 @@ TEST(ToneCurves, AreShapedInFourWays)
     ToneCurves curves;
     apply_color_points(curves, 0x200000, 0xA0FFFF);
     set_tone_curve_line(curves[master_curve], 255, 0, 0, 255);
-    const ToneTables tables = tone_curves_to_luts(curves);
+    const ColorLookupTables tables = tone_curves_to_luts(curves);
     EXPECT_EQ(tables.red[0x20], 255);
     EXPECT_EQ(tables.red[0x40], 191);
     EXPECT_EQ(tables.green[0x40], 191);

@@ -84,8 +84,8 @@ TEST_F(EditCommands, ClearingAStoredMaskAndItsUndoAreReplayed)
 
 TEST_F(EditCommands, ForeignPictureBecomesADocumentWithoutSelection)
 {
-    EXPECT_FALSE(import_clipboard_picture({100, 1, std::vector<uint32_t>(100)}));
-    ASSERT_TRUE(import_clipboard_picture({2, 3, {1, 2, 3, 4, 5, 6}}));
+    EXPECT_FALSE(import_system_clipboard({100, 1, std::vector<uint32_t>(100)}));
+    ASSERT_TRUE(import_system_clipboard({2, 3, {1, 2, 3, 4, 5, 6}}));
     ASSERT_TRUE(play("paste_into_new_picture\npaste left 7 top -1"));
     EXPECT_EQ(stored(*current_picture, 2, 1), 0xFF000006);
     EXPECT_EQ(current_picture->current_cruiser->bounds, make_rect(-1, 7, 1, 10));

@@ -74,7 +74,7 @@ TEST_F(FloaterCommands, NestGroupsOnlyAsDeepAsWalksReach)
     EXPECT_FALSE(move_floater_after(document, *document.current_cruiser, *deepest));
     EXPECT_EQ(take_messages().size(), 1u);
     run("Undo");
-    deselect_object_tree(document);
+    clear_selected_flags(document);
     nest->selected = true;
     target_object(document, nest);
     run("Collapse Floater Group");

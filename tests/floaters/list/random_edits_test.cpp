@@ -40,7 +40,7 @@ struct RandomEdits : FloatedPicture {
         for_each_cruiser_and_group_in(*current_picture, [&](Cruiser& object) {
             const Rect& r = object.bounds;
             text += std::to_string(int(object.kind)) + (has_pending_transform(object) ? "t" : "") +
-                    (find_parent_group(*current_picture, &object) == current_picture ? ":" : " in:");
+                    (containing_group_of(*current_picture, &object) == current_picture ? ":" : " in:");
             for (const int edge : {r.top, r.left, r.bottom, r.right})
                 text += group_of(&object) ? "" : ' ' + std::to_string(edge);
             text += '\n';

@@ -93,7 +93,7 @@ TEST_F(Gradations, BodyCreatesItsLibraryAndKeepsANamesake)
         std::vector<uint8_t> data = write_gradation(gradation);
         data.resize(data.size() - cut);
         std::string lines = "gradation_body \"Mine\" \"One\" size " + std::to_string(data.size()) + '\n';
-        write_hex_data(lines, data);
+        write_hex_data_block(lines, data);
         return lines;
     };
     EXPECT_FALSE(play(body(5, 2)));

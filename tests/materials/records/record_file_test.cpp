@@ -74,7 +74,7 @@ TEST_F(RecordFile, KeepsPixelsSettingsAndUnpaintedTilesAlsoInACopy)
     ASSERT_TRUE(copy_attr_item(*file, *other, "Thin") && copy_attr_item(*file, *other, "Group"));
     EXPECT_EQ(other->header.items, 2u);
     EXPECT_EQ(find_item_record(*other, "Thin")->tiles, (std::vector<int32_t>{-1, -1, 1}));
-    EXPECT_TRUE(read_item_icon(*other, *find_item_ref(*other, "Thin")));
+    EXPECT_TRUE(read_item_preview(*other, *find_item_ref(*other, "Thin")));
     const Owned<Picture> read = read_item_image(*other, "Thin");
     EXPECT_EQ(get_picture_pixel(*read, 299, 0), last_pixel[0]);
     EXPECT_EQ(std::tie(read->look.method, read->look.opacity, read->look.floater_mask_inverted, read->selection.feather),

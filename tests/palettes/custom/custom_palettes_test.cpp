@@ -149,7 +149,7 @@ TEST_F(CustomPalettes, KeepAButtonWhoseNewPaletteIsRefusedAndTheirSlotsOverARest
 
     dispose_custom_palette(*find_custom_palette(1));
     const Menu* menu = mtb_get_menu_handle(200);
-    const MenuChoice second = {200, int16_t(find_command_item(command_number("Toggle Custom Palette")).item + 1)};
+    const MenuChoice second = {200, int16_t(find_bound_menu_item(command_number("Toggle Custom Palette")).item + 1)};
     do_menu_command(second, 0);
     EXPECT_FALSE(menu->items[size_t(second.item) - 1].checked);
     save_custom_palettes();
@@ -164,7 +164,7 @@ TEST_F(CustomPalettes, TakeCommandsThatAreTornOffTheMenus)
 {
     new_document(40, 30);
     answer_dialog([](Dialog* dialog) {
-        do_menu_command(find_command_item(command_number("Undo")), 0);
+        do_menu_command(find_bound_menu_item(command_number("Undo")), 0);
         EXPECT_EQ(mtb_get_dialog_item_text(dialog, 5), "Undo");
         return 1;
     });
@@ -173,12 +173,12 @@ TEST_F(CustomPalettes, TakeCommandsThatAreTornOffTheMenus)
         mtb_set_popup_value(dialog, 7, 3);
         return 1;
     });
-    palette_hooks.tear_off_menu_item(find_command_item(command_number("Custom Palette Organizer")));
+    palette_hooks.tear_off_menu_item(find_bound_menu_item(command_number("Custom Palette Organizer")));
     answer_dialog([](Dialog* dialog) {
         EXPECT_EQ(mtb_get_dialog_item_text(dialog, 5), "") << "only its item says which picture is meant";
         return 2;
     });
-    palette_hooks.tear_off_menu_item(find_command_item(command_number("Set Current Image")));
+    palette_hooks.tear_off_menu_item(find_bound_menu_item(command_number("Set Current Image")));
     restart();
     PaletteRecord& palette = *nth_custom_palette(1);
     ASSERT_EQ(palette.objects.size(), 2u);

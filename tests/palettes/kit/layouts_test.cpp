@@ -20,7 +20,7 @@ static void build_anew(const PaletteLayout& layout)
 
 static PaletteLayout stored_layout()
 {
-    store_palette_layout();
+    save_palette_locations();
     return read_layout(prefs_res_file, palette_layout_id()).value();
 }
 

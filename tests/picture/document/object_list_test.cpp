@@ -64,7 +64,7 @@ protected:
     }
     void select(std::string_view names)
     {
-        deselect_object_tree(*document);
+        clear_selected_flags(*document);
         for (char name : names)
             named({&name, 1})->selected = true;
         make_first_selected_current();
@@ -90,7 +90,7 @@ TEST_F(ObjectList, ABackwardWalkKnowsTheGroupsAroundItsObject)
 {
     build("A(B(C)D)");
     Group& outer = *group_of(static_cast<Cruiser*>(document->objects.prev));
-    Group& inner = *find_parent_group(*document, named("C"));
+    Group& inner = *containing_group_of(*document, named("C"));
     outer.open = true;
     ObjectWalk walk = begin_object_walk_backward(document->objects);
     const struct { const char* name; Cruiser* closed; Cruiser* top; } cases[] = {
@@ -102,8 +102,8 @@ TEST_F(ObjectList, ABackwardWalkKnowsTheGroupsAroundItsObject)
         EXPECT_EQ(top_level_of_walk(walk, object), c.top) << c.name;
         EXPECT_EQ(find_top_level_cruiser(*document, object), c.top) << c.name;
     }
-    EXPECT_EQ(find_parent_group(*document, named("A")), document.get());
-    EXPECT_EQ(find_parent_group(*document, document.get()), nullptr);
+    EXPECT_EQ(containing_group_of(*document, named("A")), document.get());
+    EXPECT_EQ(containing_group_of(*document, document.get()), nullptr);
     outer.open = false;
     walk = begin_object_walk_backward(document->objects);
     prev_object_in_walk(walk);
@@ -161,7 +161,7 @@ TEST_F(ObjectList, GroupsTakeThePlaceOfTheirFrontMostMemberAndBack)
     EXPECT_TRUE(named("B")->selected && named("D")->selected);
     perform_redo();
     EXPECT_FALSE(named("B")->selected);
-    deselect_object_tree(*document);
+    clear_selected_flags(*document);
     EXPECT_FALSE(group_selected_floaters());
 }
 

@@ -207,7 +207,7 @@ struct RandomEdits {
             return select_some() && group_selected_floaters();
         case 8: {
             // One at a time: each group that is dissolved is a step of its own.
-            deselect_object_tree(picture);
+            clear_selected_flags(picture);
             for (Cruiser& object : list_items<Cruiser>(picture.objects)) {
                 if (!group_of(&object))
                     continue;

@@ -75,14 +75,14 @@ struct ScriptText : Scripts {
                  int32_t size = 0;
                  std::vector<uint8_t> bytes;
                  if (!parse_long_param(line, "size", size, {0, 1'000'000}) || !parse_end_of_line(line)
-                     || !parse_hex_data(line, size_t(size), bytes))
+                     || !read_hex_data_block(line, size_t(size), bytes))
                      return false;
                  put_token(out, {name.code, 0, bytes});
                  return true;
              },
              [](const Token& token, std::string& lines) {
                  lines += "lay_tiles size " + std::to_string(token.body.size()) + '\n';
-                 write_hex_data(lines, token.body);
+                 write_hex_data_block(lines, token.body);
                  return true;
              }},
         };

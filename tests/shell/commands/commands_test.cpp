@@ -32,7 +32,7 @@ constexpr char fill[] = "Fill", negative[] = "Negative", soften[] = "Soften", ad
 
 MenuItem& item_of(std::string_view command)
 {
-    const MenuChoice choice = find_command_item(command_number(command));
+    const MenuChoice choice = find_bound_menu_item(command_number(command));
     return mtb_get_menu_handle(choice.menu)->items[size_t(choice.item) - 1];
 }
 
@@ -125,7 +125,7 @@ TEST_F(Commands, LastEffectsAreRememberedAndRunAgain)
 {
     now[has_picture] = true;
     run_command_by_name("Negative");                // from a key: its menu item is looked up
-    do_menu_command(find_command_item(command_number("Soften")), 0);
+    do_menu_command(find_bound_menu_item(command_number("Soften")), 0);
     run_command_by_name("Soften");
     run_command_by_name("Zoom In");                 // no effect
     update_now();
@@ -156,7 +156,7 @@ TEST_F(Commands, ModalStatesSwitchMenusOff)
 
     static MenuChoice chosen;
     capture_menu_choices([](MenuChoice choice) { chosen = choice; });
-    const MenuChoice choice = find_command_item(command_number("Fill"));
+    const MenuChoice choice = find_bound_menu_item(command_number("Fill"));
     do_menu_command(choice, 0);
     capture_menu_choices(nullptr);
     EXPECT_EQ(chosen, choice);
