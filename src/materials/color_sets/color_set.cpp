@@ -179,6 +179,12 @@ const ColorSetEntry* find_nearest_color_set_entry(const ColorSet& set, uint32_t 
     return set.entries.empty() ? nullptr : &set.entries[size_t(nearest_color_set_index(set, color))];
 }
 
+const ColorSetEntry* find_color_set_entry_by_color(const ColorSet& set, uint32_t color)
+{
+    const auto found = std::ranges::find(set.entries, color & 0xFFFFFF, &ColorSetEntry::color);
+    return found == set.entries.end() ? nullptr : &*found;
+}
+
 int find_color_set_name(const ColorSet& set, std::string_view part)
 {
     int found = -1;

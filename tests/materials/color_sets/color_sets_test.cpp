@@ -61,6 +61,8 @@ TEST(NearestColors, FindsWhatThePlainSearchFinds)
     NearestColors(set).replace(replaced);
     for (size_t i = 0; i < pixels.size(); ++i)
         ASSERT_EQ(replaced[i], (pixels[i] & 0xFF000000) | find_nearest_color_set_entry(set, pixels[i])->color);
+    EXPECT_EQ(find_color_set_entry_by_color(set, 0xFF000000 | set.entries[0].color), &set.entries[0]);
+    EXPECT_EQ(find_color_set_entry_by_color(set, set.entries[0].color + 1), nullptr);
 }
 
 using ColorSets = WholeProgram;
