@@ -74,6 +74,7 @@ TEST_F(FoundByChance, UndoOfAFeatherBringsBackTheEdgeOfAScaledFloater)
     new_colored_document();
     ASSERT_TRUE(play("place_path \"Star\" x 0 y 0\nfloat_selection top 0 left 0 bottom 1 right 1\nscale_selection xfactor 140 yfactor 50"));
     expect_one_step([] { EXPECT_TRUE(play("floating_feather 3")); });
+    EXPECT_EQ(take_messages(), Texts{"This floater has room for a feather of at most 0.0 pixels."});
 }
 
 TEST_F(FoundByChance, OutlinesSelectTheMarginsThatTheyReachInto)
