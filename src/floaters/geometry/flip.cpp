@@ -45,17 +45,26 @@ CANVORA_WIDE_LOOPS void mirror_row(const uint32_t* own, const uint32_t* mirrored
     }
 }
 
-// The two planes may be the same one.
-bool flip_plane(const Plane& from, const Plane& to, const Flip& flip, uint32_t kept)
+// The two planes may be the same one. Each row of tiles is saved just before it changes, so that
+// it is fetched from memory only once.
+bool flip_plane(const Plane& from, const Plane& to, const Flip& flip, uint32_t kept, UndoRecord* record_or_null = nullptr)
 {
     std::vector<uint32_t> upper(size_t(from.width)), lower(upper), out(upper);
     const auto write = [&](int y, const std::vector<uint32_t>& own, const std::vector<uint32_t>& other) {
         mirror_row(own.data(), (flip.horizontal ? own : other).data(), out.data(), from.width, flip.horizontal, kept);
         return write_run(to, y, 0, out);
     };
+    const auto save_tile_row = [&](int y) {
+        for (int column = 0; record_or_null && column < to.buffer->columns; ++column)
+            save_tile_before_write(record_or_null, *to.buffer, column, y / tile_side);
+    };
     begin_progress(mtb_get_indexed_string(general_strings, flip.progress_title));
     bool good = true;
     for (int i = 0, j = from.height - 1; good && i <= j; ++i, --j) {
+        if (i % tile_side == 0)
+            save_tile_row(i);
+        if (i == 0 || (j + 1) % tile_side == 0)
+            save_tile_row(j);
         read_run(from, i, 0, upper);
         read_run(from, j, 0, lower);
         good = write(i, upper, lower) && write(j, lower, upper) && !update_progress(2 * i * fixed_one / from.height);
@@ -129,10 +138,10 @@ bool flip_stored_mask(Picture& document, const Mask& mask, const Flip& flip)
 // The top bytes stay, and with them a hidden selection.
 bool flip_canvas(Picture& document, const Flip& flip)
 {
-    UndoRecord* record = save_undo_rect(document, whole_picture(document), flip.step_name);
+    UndoRecord* record = new_image_undo_record(document, false, flip.step_name);
     if (std::exchange(user_abort, false))
         return false;
-    flip_plane(image_plane(document), image_plane(document), flip, top_byte_bits);
+    flip_plane(image_plane(document), image_plane(document), flip, top_byte_bits, record);
     if (take_back_if_cancelled(document, record))
         return false;
     invalidate_picture_rect(document, whole_picture(document));
