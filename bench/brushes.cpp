@@ -48,7 +48,9 @@ static double slowest_preview()
 {
     constexpr int width = 230, height = 48, paper_side = 128;
     std::vector<uint32_t> pixels(width * height);
-    const double dab = seconds_of([&] { render_dab_preview({.squeeze = fixed_one / 2}, 12 * 750 * fixed_one, fixed_one, pixels, width, height); });
+    const double dab = seconds_of([&] {
+        render_dab_preview({.squeeze = fixed_one / 2}, 12 * 750 * fixed_one, fixed_one, pixels, width, height);
+    });
     const double paper = seconds_of([] { preview_paper_pattern({.spacing = 100, .angle = 2.81}, paper_side, paper_side); });
     return 1000 * std::max(dab, paper);
 }

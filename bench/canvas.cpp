@@ -122,7 +122,8 @@ void show_document(Picture& picture, int zoom_index, int degrees)
     host::inject(size);
     Event event;
     mtb_get_next_event(0, event);
-    picture.window = mtb_new_window(make_rect(50, 0, 50 + window_height, window_width), "", true, document_proc, nullptr, true, nullptr);
+    picture.window = mtb_new_window(make_rect(50, 0, 50 + window_height, window_width), "", true,
+                                    document_proc, nullptr, true, nullptr);
     PictureView& view = picture.view;
     view.zoom_index = zoom_index;
     view.content = picture.window->port_rect;

@@ -31,7 +31,8 @@ static void paint_dab(std::vector<uint32_t>& pixels, int x, int y, int radius, u
             const int distance = (v - y) * (v - y) + (h - x) * (h - x);
             if (distance < radius * radius) {
                 uint32_t& pixel = pixels[size_t(v) * width + h];
-                pixel = 0xFF000000 | (mix_pixels(color, pixel, uint16_t(0x6000 - 0x6000LL * distance / (radius * radius))) & 0xFFFFFF);
+                pixel = 0xFF000000 |
+                        (mix_pixels(color, pixel, uint16_t(0x6000 - 0x6000LL * distance / (radius * radius))) & 0xFFFFFF);
             }
         }
     }

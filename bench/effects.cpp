@@ -31,7 +31,9 @@ static bool open_picture()
 static double rate_of(const Effect& effect, const Values& values, int rows = side)
 {
     const Target target{current_picture, current_picture, make_rect(0, 0, rows, side)};
-    const double seconds = seconds_of([&] { effect.own_pass ? effect.own_pass(values, target) : apply_effect(effect, values, target); });
+    const double seconds = seconds_of([&] {
+        effect.own_pass ? effect.own_pass(values, target) : apply_effect(effect, values, target);
+    });
     perform_undo(true);
     return double(rows) * side / seconds / 1e6;
 }
@@ -42,9 +44,11 @@ static double slowest_preview()
     const Target target{current_picture, current_picture, whole_picture(*current_picture)};
     std::vector<uint32_t> pixels(280 * 210);
     double slowest = 0;
-    for (const Effect* effect : {&zoom_blur_effect, &depth_of_field_effect, &adjust_selected_colors_effect, &motion_blur_effect}) {
+    for (const Effect* effect : {&zoom_blur_effect, &depth_of_field_effect, &adjust_selected_colors_effect,
+                                 &motion_blur_effect}) {
         slowest = std::max(slowest, seconds_of([&] {
-            render_effect(*effect, effect->prepare(start_values(*effect), target), target, {make_rect(300, 300, 510, 580), pixels.data(), 280});
+            render_effect(*effect, effect->prepare(start_values(*effect), target), target,
+                          {make_rect(300, 300, 510, 580), pixels.data(), 280});
         }));
     }
     return slowest * 1e3;

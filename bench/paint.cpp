@@ -188,7 +188,8 @@ static std::vector<double> time_points()
     set_brush_method_procs();
     const auto at = [](int i) {
         const double turn = i * 0.1;
-        return StrokePoint{Fixed((2000 + 300 * std::cos(turn)) * fixed_one), Fixed((2000 + 300 * std::sin(turn)) * fixed_one), i, fixed_one};
+        return StrokePoint{Fixed((2000 + 300 * std::cos(turn)) * fixed_one),
+                           Fixed((2000 + 300 * std::sin(turn)) * fixed_one), i, fixed_one};
     };
     begin_stroke(at(0));
     for (int i = 1; i <= 1000; ++i) {

@@ -37,7 +37,8 @@ static bool load_paper_grain()
 static bool choose_watercolor()
 {
     current_brush = {.dab = {.min_size = 40 * fixed_one, .max_size = 40 * fixed_one, .tip_profile = 5},
-                     .method = {.method = wet_paint_method, .opacity = fixed_one / 8, .grain = fixed_one * 3 / 10, .wet_diffusion = 1}};
+                     .method = {.method = wet_paint_method, .opacity = fixed_one / 8, .grain = fixed_one * 3 / 10,
+                                .wet_diffusion = 1}};
     set_paint_color(0x204060);
     set_brush_method_procs();
     return build_dab_set(current_brush.dab);

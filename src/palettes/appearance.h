@@ -22,7 +22,8 @@ struct Texture {
 
 struct Appearance {
     Texture palette, drawer;
-    std::array<int16_t, 6> measures = {3, 3, 6, 2, 2, 4};      // shadow of controls: right, unused, down, unused, softness, unused
+    // shadow of controls: right, unused, down, unused, softness, unused
+    std::array<int16_t, 6> measures = {3, 3, 6, 2, 2, 4};
     uint32_t highlight_color = 0xFF0000;        // frame of a chosen icon
     uint32_t desk_color = 0x606060;             // background around pictures in their windows
 };

@@ -222,7 +222,8 @@ TEST_F(LostWork, AFailedAllocationEndsOnlyWhatAskedForIt)
     drag({{10, 10}, {30, 10}, {50, 10}});
     EXPECT_EQ(take_messages(), message(not_enough_memory));
 
-    static const ScriptCommand failing[] = {{"pop_art", no_rule, "", {}, [](const PlayedToken&) -> bool { throw std::bad_alloc(); }}};
+    static const ScriptCommand failing[] = {
+        {"pop_art", no_rule, "", {}, [](const PlayedToken&) -> bool { throw std::bad_alloc(); }}};
     register_script_commands(failing);
     replay(store_script({"pop_art", "close"}));
     EXPECT_EQ(take_messages(), message(not_enough_memory));
@@ -383,7 +384,8 @@ TEST_F(LostWork, ColorAndCloneSourceTokensHaveLabelledRows)
 {
     const uint8_t zeros[4] = {};
     for (const TokenName name : {TokenName("color"), TokenName("hue_variability_slider"), TokenName("value_variability_slider"),
-                                 TokenName("random_cloning"), TokenName("printable_colors_only"), TokenName("set_clone_source")}) {
+                                 TokenName("random_cloning"), TokenName("printable_colors_only"),
+                                 TokenName("set_clone_source")}) {
         DescribeRows rows;
         ASSERT_TRUE(describe_token({name.code, name.sub_code, zeros}, rows));
         ASSERT_EQ(rows.rows.size(), 1u);

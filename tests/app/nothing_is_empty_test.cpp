@@ -50,7 +50,8 @@ static void check_control(const PaletteObject& control)
         EXPECT_TRUE(drawer_of_button(control) || runs(control.command));
         break;
     case Kind::popup:
-        EXPECT_TRUE(control.menu_source == MenuSource::filled ? popup_fill_proc(control) != nullptr : !control.menu->items.empty());
+        EXPECT_TRUE(control.menu_source == MenuSource::filled ? popup_fill_proc(control) != nullptr
+                                                              : !control.menu->items.empty());
         [[fallthrough]];
     case Kind::picture_toggle: case Kind::push_button: case Kind::picture_button: case Kind::plain_picture_button:
     case Kind::slider: case Kind::choice_control: case Kind::check_box: case Kind::radio_button: case Kind::numeric_field:

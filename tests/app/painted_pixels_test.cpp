@@ -13,13 +13,15 @@ struct PaintedPixels : WholeProgram {
 
     static void take(const std::string& brush, const std::string& variant, uint32_t rgb = 0)
     {
-        ASSERT_TRUE(play("variant \"Canvora Brushes\" \"" + brush + "\" \"" + variant + "\"\ncolor red " + std::to_string(red(rgb)) +
-                         " green " + std::to_string(green(rgb)) + " blue " + std::to_string(blue(rgb))));
+        ASSERT_TRUE(play("variant \"Canvora Brushes\" \"" + brush + "\" \"" + variant + "\"\ncolor red " +
+                         std::to_string(red(rgb)) + " green " + std::to_string(green(rgb)) + " blue " +
+                         std::to_string(blue(rgb))));
     }
     static void line(int x1, int y1, int x2, int y2, const std::string& pressure = "1")
     {
         const auto point = [&](int x, int y, int time) {
-            return "pnt x " + std::to_string(x) + " y " + std::to_string(y) + " time " + std::to_string(time) + " prs " + pressure + "\n";
+            return "pnt x " + std::to_string(x) + " y " + std::to_string(y) + " time " + std::to_string(time) +
+                   " prs " + pressure + "\n";
         };
         ASSERT_TRUE(play("stroke_start\n" + point(x1, y1, 0) + point(x2, y2, 30) + "stroke_end"));
     }

@@ -136,7 +136,8 @@ struct NativeDocuments : SmallPool {
     Owned<Picture> opened(const Bytes& bytes)
     {
         const std::string damaged = user_data_folder() + "Damaged.RIF";
-        std::ofstream(damaged, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+        std::ofstream(damaged, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()),
+                                                       std::streamsize(bytes.size()));
         return open(damaged);
     }
     Bytes saved_bytes() const

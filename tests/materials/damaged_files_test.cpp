@@ -229,7 +229,8 @@ TEST_F(DamagedFiles, OfScripts)
         const auto library = make_library(LibraryKind::script, "Good");
         make_objects();
         const int slot = open_session_entry_for_writing(*library->sessions, "Steps");
-        ASSERT_TRUE(write_session_data(*library->sessions, slot, take_recorded_tokens()) && end_session(*library->sessions, slot));
+        ASSERT_TRUE(write_session_data(*library->sessions, slot, take_recorded_tokens()) &&
+                    end_session(*library->sessions, slot));
         good = library->spec;
     }
     try_libraries(LibraryKind::script, good, open_script_library_file, [](const std::string& name) {

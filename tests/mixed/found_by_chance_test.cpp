@@ -21,7 +21,8 @@ TEST_F(FoundByChance, ReplaysGiveTheSameBytes)
         {"the whole picture floats although outlines are hidden", box + "sel_none", "Distort", true},
         {"hidden pixels are cleared", "generate_selection 4\nsel_none", "Clear Path"},
         {"a stored mask is cleared", "generate_mask 4", "Clear"},
-        {"a shape is committed to be cleared", "new_tool 8\nmake_shape type 102 top 9 left 9 bottom 50 right 70 flags 0", "Clear", true},
+        {"a shape is committed to be cleared", "new_tool 8\nmake_shape type 102 top 9 left 9 bottom 50 right 70 flags 0",
+         "Clear", true},
         {"a group is dithered", "portfolio_place \"Daisy\" x 60 y 60\nconvert_to_floater"},
     };
     for (const auto& c : cases) {
@@ -72,7 +73,8 @@ TEST_F(FoundByChance, AShapeThatBecameTheSelectionIsNotCurrent)
 TEST_F(FoundByChance, UndoOfAFeatherBringsBackTheEdgeOfAScaledFloater)
 {
     new_colored_document();
-    ASSERT_TRUE(play("place_path \"Star\" x 0 y 0\nfloat_selection top 0 left 0 bottom 1 right 1\nscale_selection xfactor 140 yfactor 50"));
+    ASSERT_TRUE(play("place_path \"Star\" x 0 y 0\nfloat_selection top 0 left 0 bottom 1 right 1\n"
+                     "scale_selection xfactor 140 yfactor 50"));
     expect_one_step([] { EXPECT_TRUE(play("floating_feather 3")); });
     EXPECT_EQ(take_messages(), Texts{"This floater has room for a feather of at most 0.0 pixels."});
 }

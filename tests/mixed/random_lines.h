@@ -131,7 +131,8 @@ private:
         "portfolio_place \"Daisy\" x # y #\n{floating_open_group|floating_close_group|collapse|floating_ungroup_items|trim}",
         "portfolio_place \"Leaf\" x # y #\nfree_transform\nset_transform {0|1} 0 0 0 0.8 0.6\n"
         "settransform2 -0.6 0.8 0.8 -0.6\nsettransform3 0.6 0.8 # #{||\ncommit_transform}",
-        "place_path \"Star\" x ~ y ~\nfloat_selection @\n{floating_feather 3|floating_restore_frisket|new_mask mask_type 3 index 1}",
+        "place_path \"Star\" x ~ y ~\nfloat_selection @\n"
+        "{floating_feather 3|floating_restore_frisket|new_mask mask_type 3 index 1}",
         "make_shape type 101 @ flags 0\nmake_shape type 102 top 40 left 50 bottom 90 right 120 flags 0\n"
         "item_selection_path size 8\n string_data (0,1\\#)\\~\\~\n{make_compound_path|floating_group_items|duplicate_shapes|"
         "blend perspective 1 count 3 ramp_kind 1 color_space 1 arc_length 0 align_starts 0}",

@@ -75,7 +75,8 @@ struct Painter : SelectedPicture {
 std::string keywords_in(std::span<const uint8_t> tokens)
 {
     std::string words;
-    for (Token token; token_at(tokens, token) == TokenResult::good; tokens = tokens.subspan(token_header_size + token.body.size()))
+    for (Token token; token_at(tokens, token) == TokenResult::good;
+         tokens = tokens.subspan(token_header_size + token.body.size()))
         words += keyword_of(token) == "script_version_number" ? "" : ' ' + std::string(keyword_of(token));
     return words;
 }
@@ -160,7 +161,8 @@ struct RandomPainter : Painter {
                 drag(path, modifiers);
             for (int i = 0; tool == text_tool && i <= pressed % 4; ++i)
                 key(0, U"Bi8 ç®"[lines.below(6)]);
-            constexpr std::pair<uint16_t, char32_t> others[] = {{key_backspace, 8}, {key_left, 28}, {key_return, '\r'}, {key_escape, 27}};
+            constexpr std::pair<uint16_t, char32_t> others[] = {{key_backspace, 8}, {key_left, 28},
+                                                                {key_return, '\r'}, {key_escape, 27}};
             if (pressed < int(std::size(others)))
                 key(others[pressed].first, others[pressed].second);
         });

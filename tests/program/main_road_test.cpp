@@ -123,7 +123,8 @@ TEST_F(MainRoad, FromAnEmptyPictureToTheSavedOneOpenedAgain)
     click(pens_slot);
     ASSERT_TRUE(shows(pens_slot, is_red));
 
-    act(move_to(stroke_start) + "mousedown 1 " + move_to(stroke_outside) + move_to(stroke_inside) + move_to(stroke_end) + "mouseup 1");
+    act(move_to(stroke_start) + "mousedown 1 " + move_to(stroke_outside) + move_to(stroke_inside) +
+        move_to(stroke_end) + "mouseup 1");
     ASSERT_TRUE(shows(stroke_outside, is_red) && shows(stroke_inside, is_red));
 
     click(rectangle_tool);

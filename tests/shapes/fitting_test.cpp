@@ -69,7 +69,8 @@ struct Fitting : WholeProgram {
     {
         std::vector<At> way;
         for (int degrees = from_degrees; degrees <= to_degrees; degrees += 10)
-            way.push_back({center.x + radius * std::cos(degrees * M_PI / 180), center.y + radius * std::sin(degrees * M_PI / 180)});
+            way.push_back({center.x + radius * std::cos(degrees * M_PI / 180),
+                           center.y + radius * std::sin(degrees * M_PI / 180)});
         return way;
     }
     static std::vector<Shape*> shapes(Picture& picture = *current_picture)

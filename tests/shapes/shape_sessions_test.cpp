@@ -16,7 +16,8 @@ using namespace canvora;
 namespace {
 
 const std::string lines[] = {
-    "set_shape_attr recordlist 1 0 1 0 0 1 0 0 0 1 0 0 0\nstroke 1\nstroke_width 9\njoin 1\nfill_opacity 0.5\nend_shape_attributes",
+    "set_shape_attr recordlist 1 0 1 0 0 1 0 0 0 1 0 0 0\n"
+    "stroke 1\nstroke_width 9\njoin 1\nfill_opacity 0.5\nend_shape_attributes",
     "set_shape_attr recordlist 1 0 0 0 0 0 0 1 0 0 0 0 0\nstroke 1\nfill 0\nend_shape_attributes",
     "color red 200 green 20 blue 0\nshape_fill_color",
     "color red 0 green 20 blue 200\nshape_stroke_color",

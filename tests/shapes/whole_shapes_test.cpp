@@ -151,7 +151,8 @@ TEST_F(Shapes, UndoOfAConversionBringsBackASelectionOfPixels)
 TEST_F(Shapes, AttributesComeBackFromTextAndCancelRestoresThem)
 {
     const std::string defaults = "set_def_shape_attr stroke 1 s_color red 1 green 2 blue 3\nset_def_shape_attr2 s_width 12.5 "
-                                 "s_opacity 1.000 cap 1 join 2 m_limit  7.0 fill 0\nset_def_shape_attr3 f_color red 4 green 5 blue 6\n"
+                                 "s_opacity 1.000 cap 1 join 2 m_limit  7.0 fill 0\n"
+                                 "set_def_shape_attr3 f_color red 4 green 5 blue 6\n"
                                  "set_def_shape_attr4 f_opacity 0.500 eo_fill 1 flatness   2\nend_def_shape_attr\n";
     begin();
     EXPECT_NE(take_recorded().find(two_shapes), std::string::npos);
@@ -183,7 +184,8 @@ TEST_F(Shapes, StayThroughSaveAndOpenAndBecomeFloaters)
     EXPECT_EQ(list_count(read->objects), 3);
     EXPECT_EQ(static_cast<Cruiser*>(read->objects.next)->name, "Größe");
     EXPECT_EQ(shape_of(read->current_cruiser)->points, current().points);
-    const std::string check = "/usr/bin/python3 \"$CANVORA_TESTS\"/fileio/read_document.py '" + user_data_folder() + "Shapes.RIF'";
+    const std::string check = "/usr/bin/python3 \"$CANVORA_TESTS\"/fileio/read_document.py '" +
+                              user_data_folder() + "Shapes.RIF'";
     EXPECT_EQ(std::system((check + " | grep -c 'shape Oval 2 depth 1 points 4$\\|shape Größe depth 2' | grep -qx 4").c_str()), 0);
 
     run("Convert To Floater");

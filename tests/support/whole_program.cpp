@@ -193,7 +193,8 @@ void WholeProgram::drag(const std::vector<At>& path, uint8_t modifiers)
     const auto send = [&](host::Kind kind, At point) {
         const FixedPoint local =
             picture_to_window_fixed(current_picture->view, {Fixed(point.x * fixed_one), Fixed(point.y * fixed_one)});
-        drag_steps.push_back(Desktop::input(kind, origin.h + double(local.x) / fixed_one, origin.v + double(local.y) / fixed_one));
+        drag_steps.push_back(Desktop::input(kind, origin.h + double(local.x) / fixed_one,
+                                            origin.v + double(local.y) / fixed_one));
         drag_steps.back().modifiers = modifiers;
     };
     Desktop::ms += 1000;                // no double click

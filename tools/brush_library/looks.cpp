@@ -40,7 +40,8 @@ static void add_look(const Line& line)
 {
     Words words(line);
     const bool is_look = take_word(words, "look");
-    const std::string name = next_quoted(words), brush = next_quoted(words), variant = next_quoted(words), paper = next_quoted(words);
+    const std::string name = next_quoted(words), brush = next_quoted(words), variant = next_quoted(words),
+                      paper = next_quoted(words);
     const Fixed scale = Fixed(next_number(words, 25, 400) * fixed_one / 100);
     if (!is_look || !take_word(words, "color"))
         fail(line, "a look is: look \"Name\" \"Brush\" \"Variant\" \"Paper\" PERCENT color RRGGBB");
@@ -49,7 +50,8 @@ static void add_look(const Line& line)
     if (take_word(words, "nozzle") && !(choose_record_item(nozzle_library, next_quoted(words)) &&
                                         set_nozzle_scale(Fixed(next_number(words, 25, 400) * fixed_one / 100))))
         fail(line, "there is no such nozzle");
-    if (!select_brush_variant_by_names({brush_library.file, brush, variant}, true) || !set_current_paper(paper) || !set_paper_scale(scale))
+    if (!select_brush_variant_by_names({brush_library.file, brush, variant}, true) || !set_current_paper(paper) ||
+        !set_paper_scale(scale))
         fail(line, "there is no such variant or paper");
     ListedVariant changed;
     static_cast<BrushSettings&>(changed) = current_brush;

@@ -41,7 +41,10 @@ static Rect checked_bounds(const Block& block, const Canvas& canvas)
     return bounds;
 }
 
-static Canvas part_of(const Canvas& canvas, const Rect& part) { return view_of(canvas, part, rect_width(part), rect_height(part)); }
+static Canvas part_of(const Canvas& canvas, const Rect& part)
+{
+    return view_of(canvas, part, rect_width(part), rect_height(part));
+}
 
 static Owned<Picture> picture_of(const Block& block, const Canvas& canvas)
 {
@@ -191,7 +194,8 @@ bool write_image_libraries(const Output& out)
             return false;
         // A library lists its newest item first.
         for (auto item = out.images.rbegin(); item != out.images.rend(); ++item)
-            if (item->type == library.type && !write_floater_record(*file, *item->object, item->name, &item->nozzle, item->preview))
+            if (item->type == library.type &&
+                !write_floater_record(*file, *item->object, item->name, &item->nozzle, item->preview))
                 return false;
     }
     return true;

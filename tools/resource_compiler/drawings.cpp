@@ -188,7 +188,8 @@ void compile_picture(const Block& block, Words& headline, Compiled& out)
     const std::string name = next_quoted(headline);
     expect_end(headline);
     const ColoredDrawing drawing = read_colored_drawing(block, 0xFF222222, 0xFFCCCCCC);
-    add_resource(out, type_code("PICT"), id, make_stored_picture(drawing.pixels, drawing.height, drawing.width), block.headline, name);
+    add_resource(out, type_code("PICT"), id, make_stored_picture(drawing.pixels, drawing.height, drawing.width),
+                 block.headline, name);
 }
 
 // patterns 1

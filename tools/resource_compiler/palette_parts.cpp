@@ -61,7 +61,8 @@ int add_slider(PageMaker& maker, Part& part, const Place& place)
     const auto stored = [&](double value) { return int32_t(std::lround(value * readout->unit * fixed_one)); };
 
     const int top = place.top + 3, right = place.right - readout_gap - readout_width - (maker.is_bar ? 0 : 1);
-    ControlDefinition& slider = add_control(maker, part, ControlKind::slider, make_rect(top, after_label(maker, place), top + 12, right));
+    ControlDefinition& slider = add_control(maker, part, ControlKind::slider,
+                                            make_rect(top, after_label(maker, place), top + 12, right));
     slider.label = take_label(part);
     slider.command = command_of(part, "Set");
     slider.hit_bounds = make_rect(top - 2, right + readout_gap, top + 14, right + readout_gap + readout_width);
@@ -197,7 +198,8 @@ int add_text(PageMaker& maker, Part& part, const Place& place)
 int add_button(PageMaker& maker, Part& part, const Place& place)
 {
     const int top = place.top + (maker.is_bar ? 0 : 3);
-    ControlDefinition& button = add_control(maker, part, ControlKind::push_button, make_rect(top, place.left, top + 20, place.right));
+    ControlDefinition& button = add_control(maker, part, ControlKind::push_button,
+                                            make_rect(top, place.left, top + 20, place.right));
     button.label = take_text(part);
     button.command = command_of(part, {});
     button.flags |= control_raised_look;
@@ -260,7 +262,8 @@ int add_steps(PageMaker& maker, Part& part, const Place& place)
 
 int add_line(PageMaker& maker, Part& part, const Place& place)
 {
-    add_control(maker, part, ControlKind::horizontal_groove, make_rect(place.top + 1, place.left, place.top + 3, place.right)).flags = 0;
+    add_control(maker, part, ControlKind::horizontal_groove,
+                make_rect(place.top + 1, place.left, place.top + 3, place.right)).flags = 0;
     return 8;
 }
 

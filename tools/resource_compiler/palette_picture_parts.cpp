@@ -124,7 +124,8 @@ int add_picker(PageMaker& maker, Part& part, const Place& place)
 
 GroupDefinition& add_group(PageMaker& maker, const Part& part, int first_item, int count, std::string command)
 {
-    return maker.page.groups.emplace_back(GroupDefinition{0, int16_t(first_item), int16_t(count), 0, true, command, part.click_name});
+    return maker.page.groups.emplace_back(GroupDefinition{0, int16_t(first_item), int16_t(count), 0,
+                                                          true, command, part.click_name});
 }
 
 // The first that is made of a group is the chosen one, and stands for all in the binding.
@@ -189,7 +190,8 @@ int add_tabs(PageMaker& maker, Part& part, const Place& place)
     const int count = int(pages.size()), pitch = (place.right - place.left + gap) / count;
     int left = centered(place, count * pitch - gap);
     for (const int page : pages) {
-        ControlDefinition& tab = add_icon(maker, part, group, page - 1, rect_at(top, left, height, pitch - gap), page == pages[0]);
+        ControlDefinition& tab = add_icon(maker, part, group, page - 1, rect_at(top, left, height, pitch - gap),
+                                          page == pages[0]);
         tab.label = maker.page_names[page];
         tab.picture_ids[main_picture] = sign_for(maker, part, "tab " + tab.label, tab.bounds);
         left += pitch;
@@ -214,7 +216,8 @@ int add_drawer(PageMaker& maker, Part& part, const Place& place)
 
     GroupDefinition& slots = add_group(maker, part, first_slot_item, drawer.columns, {});
     for (int slot = 0; slot < drawer.columns; ++slot)
-        add_icon(maker, part, slots, slot, rect_at(place.top + 1, first_slot_left + slot * drawer.pitch, slot_side, slot_side), slot == 0);
+        add_icon(maker, part, slots, slot,
+                 rect_at(place.top + 1, first_slot_left + slot * drawer.pitch, slot_side, slot_side), slot == 0);
 
     const Sign closed = get_sign(maker.out, part, "drawer closed");
     const Rect bounds = rect_at(drawer.strip.bottom - closed.height, drawer.strip.left, closed.height, rect_width(drawer.strip));

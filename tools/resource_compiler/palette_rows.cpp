@@ -144,7 +144,10 @@ std::string take_next_word(Part& part, std::string_view what)
     return word;
 }
 
-int take_number(Part& part, int lowest, int highest) { return to_number(part, take_next_word(part, "a number"), lowest, highest); }
+int take_number(Part& part, int lowest, int highest)
+{
+    return to_number(part, take_next_word(part, "a number"), lowest, highest);
+}
 
 std::vector<int> take_numbers_after(Part& part, std::string_view word, int count)
 {

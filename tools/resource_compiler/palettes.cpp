@@ -24,7 +24,9 @@ bool is_word(const Row& row, std::string_view word) { return row.size() == 1 && 
 // Parts that share a cell get room by what they need. A swatch stays beside its text.
 int add_cell(PageMaker& maker, const Cell& cell, Place place)
 {
-    const int needed = std::accumulate(cell.begin(), cell.end(), 0, [](int sum, const Part& part) { return sum + natural_width(part); });
+    const int needed = std::accumulate(cell.begin(), cell.end(), 0, [](int sum, const Part& part) {
+        return sum + natural_width(part);
+    });
     if (cell.size() > 1 && cell.back().kind == "area")
         place.right = std::min(place.right, place.left + needed + 2 * cell_gap);
     const int room = place.right - place.left + cell_gap;
@@ -106,12 +108,14 @@ void add_bar_rows(PageMaker& maker, const std::vector<Row>& rows, const Line& he
             const bool is_last = i == bar_cells - 1;
             const Cell& cell = row[size_t(i)];
             const int indent = cell.empty() || cell[0].kind == "slider" || cell[0].kind == "popup" || i == 0 ? 0 : margin;
-            add_cell(maker, cell, is_last ? Place{left + 16, maker.page.width - 2, top} : Place{left + indent, left + bar_cell_width, top});
+            add_cell(maker, cell, is_last ? Place{left + 16, maker.page.width - 2, top}
+                                          : Place{left + indent, left + bar_cell_width, top});
         }
         top += bar_row_height;
     }
     if (std::ranges::any_of(rows, [](const Row& row) { return row.size() == bar_cells; }))
-        add_control(maker, {}, ControlKind::vertical_groove, make_rect(margin, last_left + 7, bar_height - margin, last_left + 9)).flags = 0;
+        add_control(maker, {}, ControlKind::vertical_groove,
+                    make_rect(margin, last_left + 7, bar_height - margin, last_left + 9)).flags = 0;
 }
 
 // What all pages of a palette have in common.
@@ -171,7 +175,9 @@ void close_numbering_gap(PageDefinition& own)
 void make_own_page(Compiled& out, const Block& block, PaletteDefinition& palette, Home& home)
 {
     const std::vector<Row> rows = read_rows(block.body, out.palette_blocks);
-    const auto has = [&](std::string_view word) { return std::ranges::any_of(rows, [&](const Row& row) { return is_word(row, word); }); };
+    const auto has = [&](std::string_view word) {
+        return std::ranges::any_of(rows, [&](const Row& row) { return is_word(row, word); });
+    };
     PageMaker maker = new_maker(out, palette.own, home);
     if (!rows.empty()) {
         const int bottom = add_rows(maker, rows, margin);

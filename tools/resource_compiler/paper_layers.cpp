@@ -169,7 +169,8 @@ Paper make_layer(const Layer& layer, int width, int height)
     if (width % (2 * layer.period) != 0 || height % (2 * layer.period) != 0)
         fail(layer.line, "the paper must be as wide and as high as an even number of threads");
     Paper paper{width, height, std::vector<double>(size_t(width) * height)};
-    Paper across = make_noise(width, height, 100 + layer.period, 9, 9), down = make_noise(width, height, 200 + layer.period, 9, 9);
+    Paper across = make_noise(width, height, 100 + layer.period, 9, 9),
+          down = make_noise(width, height, 200 + layer.period, 9, 9);
     for (int y = 0; y < height; ++y) {
         for (int x = 0; x < width; ++x) {
             const double u = x + layer.wobble * across.at(x, y), v = y + layer.wobble * down.at(x, y);

@@ -28,7 +28,8 @@ bool auto_clone_rect_fits(const Rect& rect)
 {
     constexpr int spare_tiles = 10;
     const Rect dab = dab_set_extent();
-    Rect grown = make_rect(rect.top + dab.top - 1, rect.left + dab.left - 1, rect.bottom + dab.bottom + 1, rect.right + dab.right + 1);
+    Rect grown = make_rect(rect.top + dab.top - 1, rect.left + dab.left - 1, rect.bottom + dab.bottom + 1,
+                           rect.right + dab.right + 1);
     int tiles = count_tiles_in_rect(*stroke_target, &grown);
     offset_rect(grown, clone_state.base_offset.column, clone_state.base_offset.row);
     if (cloning_active() && rects_intersect(grown, whole_picture(*clone_source_picture)))
@@ -66,7 +67,8 @@ double dabs_to_cover(const Rect& area)
 {
     const BrushDabSettings& dab = current_brush.dab;
     const double radius = std::max((double(dab.min_size) + dab.max_size) / 2 / fixed_one, 0.5);
-    return double(rect_width(area)) * rect_height(area) / (std::numbers::pi * radius * radius * std::max(fixed_to_real(dab.squeeze), 0.01));
+    return double(rect_width(area)) * rect_height(area) /
+           (std::numbers::pi * radius * radius * std::max(fixed_to_real(dab.squeeze), 0.01));
 }
 
 void paint_random_dab(const Rect& area, int32_t number)
@@ -126,7 +128,8 @@ void register_auto_clone()
     static constexpr Command commands[] = {{"Auto Clone", run_auto_clone}};
     register_commands(commands);
     static constexpr ScriptCommand script_commands[] = {
-        {"auto_clone", needs_document, "%d", {{FieldType::whole, {}, value_row(dabs_label, 1, 1e9)}}, [](const PlayedToken& token) {
+        {"auto_clone", needs_document, "%d", {{FieldType::whole, {}, value_row(dabs_label, 1, 1e9)}},
+         [](const PlayedToken& token) {
              auto_clone(token.number(0));
              return !user_abort;
          }},

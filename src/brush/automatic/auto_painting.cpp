@@ -20,7 +20,8 @@
 
 namespace canvora {
 
-constexpr int16_t no_wet_layer_alert = 51, wet_brush_on_floater_alert = 130, wet_brush_in_mask_alert = 218, group_is_current_alert = 219;
+constexpr int16_t no_wet_layer_alert = 51, wet_brush_on_floater_alert = 130, wet_brush_in_mask_alert = 218,
+                  group_is_current_alert = 219;
 
 // Returns 0 if nothing speaks against painting.
 static int16_t alert_against_painting(const Picture& document)
@@ -53,7 +54,8 @@ bool get_ready_to_paint()
     if (brush_is_refused() || !ask_for_missing_nozzle())
         return false;
     Cruiser& target = *get_stroke_target();
-    if (&target != current_picture && !(token_is_being_played() ? commit_to_image_floater(target) : confirm_commit_before_edit(target)))
+    if (&target != current_picture &&
+        !(token_is_being_played() ? commit_to_image_floater(target) : confirm_commit_before_edit(target)))
         return false;
     set_brush_method_procs();           // the mask that was current may have gone with the object
     return true;

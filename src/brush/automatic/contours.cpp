@@ -19,7 +19,9 @@ BrightnessPlane clone_source_brightness(const Rect& rect)
     std::vector<uint32_t> row(size_t(plane.width));
     for (int y = 0; y < plane.height; ++y) {
         read_clone_source_pixels(rect.top + y, rect.left, row);
-        std::ranges::transform(row, &plane.values[size_t(y) * plane.width], [](uint32_t pixel) { return uint8_t(luminance_of(pixel)); });
+        std::ranges::transform(row, &plane.values[size_t(y) * plane.width], [](uint32_t pixel) {
+            return uint8_t(luminance_of(pixel));
+        });
     }
     return plane;
 }

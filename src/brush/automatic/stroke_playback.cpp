@@ -61,7 +61,9 @@ void auto_playback(std::optional<int32_t> count)
     offset_rect(area, -(stroke_target_origin().x >> 16), -(stroke_target_origin().y >> 16));
     if (!begin_automatic_painting(auto_playback_undo_name))
         return;
-    const Repeated done = repeat_painting({count, strokes_to_cover(area)}, [&] { stamp_recorded_stroke(random_point_in(area), true); });
+    const Repeated done = repeat_painting({count, strokes_to_cover(area)}, [&] {
+        stamp_recorded_stroke(random_point_in(area), true);
+    });
     end_automatic_painting();
     record_command("auto_playback", {done.count});
     current_picture->changed = true;
@@ -131,12 +133,16 @@ void register_stroke_playback()
     static constexpr ScriptCommand script_commands[] = {
         {"stroke_record", needs_document, "", {}, [](const PlayedToken&) { record_next_stroke(); return true; }},
         {playback_mode_on, needs_document, "", {}, [](const PlayedToken&) { set_stroke_playback_mode(true); return true; }},
-        {"stroke_stop_playback", needs_document, "", {}, [](const PlayedToken&) { set_stroke_playback_mode(false); return true; }},
+        {"stroke_stop_playback", needs_document, "", {}, [](const PlayedToken&) {
+            set_stroke_playback_mode(false);
+            return true;
+        }},
         {playback_at_point, needs_document, "x %10.5f y %10.5f %d",
          {{FieldType::fixed, {}, value_row(x_label)}, {FieldType::fixed, {}, value_row(y_label)},
           {FieldType::word, {}, on_off_row(centered_label)}},
          play_at_point, parse_at_point, write_at_point},
-        {"auto_playback", needs_document, "%d", {{FieldType::whole, {}, value_row(strokes_label, 1, 1e9)}}, [](const PlayedToken& token) {
+        {"auto_playback", needs_document, "%d", {{FieldType::whole, {}, value_row(strokes_label, 1, 1e9)}},
+         [](const PlayedToken& token) {
              auto_playback(token.number(0));
              return !user_abort;
          }},

@@ -64,7 +64,8 @@ void accumulate_run(SegmentRenderer& renderer, int y, int x, std::span<const uin
     for (size_t i = 0; tile && i < coverage.size(); ++i) {
         uint32_t& pixel = tile->pixels[size_t(y % tile_side * tile_side + x % tile_side) + i];
         if (highest[i] > before[i])
-            pixel = (pixel & 0xFF000000) | mix_pixels(saved[i], dab_params.paint_color, uint16_t(highest[i] * dab_params.opacity.x257));
+            pixel = (pixel & 0xFF000000) |
+                    mix_pixels(saved[i], dab_params.paint_color, uint16_t(highest[i] * dab_params.opacity.x257));
     }
 }
 
@@ -102,7 +103,8 @@ template <class Shape> Rect paint_shape(SegmentRenderer& renderer, const ThickSe
 }
 
 // The part of a disc that lies ahead of its center in both directions.
-Rect paint_segment_joint(SegmentRenderer& renderer, FixedPoint point, Fixed radius, PlanePoint first, PlanePoint second, SegmentStyle style)
+Rect paint_segment_joint(SegmentRenderer& renderer, FixedPoint point, Fixed radius, PlanePoint first, PlanePoint second,
+                         SegmentStyle style)
 {
     return paint_shape(renderer, {point, point, radius, radius}, style, [&](PlanePoint pixel) {
         const PlanePoint way = pixel - plane_point(point);
@@ -123,9 +125,11 @@ Rect paint_segment_body(SegmentRenderer& renderer, const ThickSegment& segment, 
     const double length = length_of(way_of(segment));
     return paint_shape(renderer, segment, style, [&](PlanePoint pixel) {
         const PlanePoint way = pixel - start;
-        if (dot(way, direction) < 0 || dot(pixel - end, direction) > 0 || dot(way, start_edge) < 0 || dot(pixel - end, end_edge) > 0)
+        if (dot(way, direction) < 0 || dot(pixel - end, direction) > 0 || dot(way, start_edge) < 0 ||
+            dot(pixel - end, end_edge) > 0)
             return outside;
-        const double radius = segment.start_radius + (double(segment.end_radius) - segment.start_radius) * dot(way, direction) / length;
+        const double radius = segment.start_radius +
+                              (double(segment.end_radius) - segment.start_radius) * dot(way, direction) / length;
         return Across{std::abs(way.x * direction.y - way.y * direction.x), radius / fixed_one};
     });
 }
@@ -148,7 +152,8 @@ std::optional<SegmentRenderer> begin_segment_renderer(Picture& target, UndoRecor
     renderer.accumulate = accumulate;
     renderer.composite = accumulate && composite;
     renderer.tip_profile = accumulate ? current_brush.dab.tip_profile : 0;
-    if ((renderer.composite && !undo) || (accumulate && !new_tiled_buffer(renderer.coverage, (target.width + 3) / 4, target.height)))
+    if ((renderer.composite && !undo) ||
+        (accumulate && !new_tiled_buffer(renderer.coverage, (target.width + 3) / 4, target.height)))
         return std::nullopt;
     return renderer;
 }
@@ -168,8 +173,12 @@ Rect get_segment_bounds(const SegmentRenderer& renderer, const ThickSegment& seg
     const auto reach = [&](Fixed radius) { return std::max(fixed_to_real(radius) + (add_half ? 0.5 : 0), 0.5); };
     const PlanePoint a = plane_point(segment.start), b = plane_point(segment.end);
     const double a_reach = reach(segment.start_radius), b_reach = reach(segment.end_radius);
-    const auto low = [&](double at_a, double at_b) { return std::max(int(std::floor(std::min(at_a - a_reach, at_b - b_reach))), 0); };
-    const auto high = [&](double at_a, double at_b, int size) { return std::min(int(std::ceil(std::max(at_a + a_reach, at_b + b_reach))), size); };
+    const auto low = [&](double at_a, double at_b) {
+        return std::max(int(std::floor(std::min(at_a - a_reach, at_b - b_reach))), 0);
+    };
+    const auto high = [&](double at_a, double at_b, int size) {
+        return std::min(int(std::ceil(std::max(at_a + a_reach, at_b + b_reach))), size);
+    };
     const Rect bounds = make_rect(low(a.y, b.y), low(a.x, b.x), high(a.y, b.y, renderer.height), high(a.x, b.x, renderer.width));
     return mtb_empty_rect(bounds) ? Rect{} : bounds;
 }
@@ -190,7 +199,8 @@ Rect paint_thick_segment(SegmentRenderer& renderer, const ThickSegment& segment,
         if (before.end_radius + length_of(way_of(before)) * fixed_one < before.start_radius)
             painted = paint_segment_cap(renderer, before.start, before.start_radius, incoming, style);
         painted = united(painted, paint_segment_body(renderer, before, edge, style));
-        painted = united(painted, paint_segment_joint(renderer, segment.start, segment.start_radius, incoming, -1 * direction, style));
+        painted = united(painted,
+                         paint_segment_joint(renderer, segment.start, segment.start_radius, incoming, -1 * direction, style));
     }
     renderer.pending = segment;
     renderer.edge_x = edge.x;

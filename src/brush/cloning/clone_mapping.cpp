@@ -22,7 +22,10 @@ static int16_t cut_to_short(double value) { return value > -32768 ? int16_t(std:
 static PlanePoint plane_point(Point point) { return {double(point.h), double(point.v)}; }
 static ClonePoint clone_point_at(Point point) { return {point, plane_point(point)}; }
 
-static PlaneQuad quad_of(const ClonePoints& points) { return {points[0].exact, points[1].exact, points[2].exact, points[3].exact}; }
+static PlaneQuad quad_of(const ClonePoints& points)
+{
+    return {points[0].exact, points[1].exact, points[2].exact, points[3].exact};
+}
 
 static double length_or_one(PlanePoint way)
 {

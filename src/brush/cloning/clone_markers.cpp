@@ -71,7 +71,8 @@ void draw_clone_point_number(const WindowPoints& points, size_t index, int shift
     const Point after = index + 1 < points.size() ? points[index + 1] : before;
     const int dx = (before.h + after.h) / 2 - at.h, dy = (before.v + after.v) / 2 - at.v;
     const bool beside = std::abs(dx) > std::abs(dy);
-    const int left = at.h + shift - 2 + (!beside ? 0 : dx > 0 ? -12 : 12), top = at.v + shift - 4 + (beside ? 0 : dy > 0 ? -14 : 14);
+    const int left = at.h + shift - 2 + (!beside ? 0 : dx > 0 ? -12 : 12),
+              top = at.v + shift - 4 + (beside ? 0 : dy > 0 ? -14 : 14);
     const std::string_view line = digits[index];
     for (size_t i = 0; i < line.size(); i += 2)
         (i == 0 ? mtb_move_to : mtb_line_to)(left + line[i] - '0', top + line[i + 1] - '0');
@@ -144,7 +145,8 @@ void draw_clone_source_marker(Picture& document)
 void move_clone_source_marker(DabPlace place)
 {
     const Picture& source = *clone_source_picture;
-    const PixelPlace inside = source.tiling.on ? tiled_place(source, place.column, place.row) : PixelPlace{place.column, place.row};
+    const PixelPlace inside = source.tiling.on ? tiled_place(source, place.column, place.row)
+                                               : PixelPlace{place.column, place.row};
     end_clone_marker();
     const Rect pixel = make_rect(inside.y, inside.x, inside.y, inside.x);
     cross = {&source, {pixel.top, pixel.left}};
@@ -162,13 +164,16 @@ std::span<ClonePoint> entered_clone_points(bool is_source)
 
 void show_clone_points(bool is_source, bool on)
 {
-    if (std::exchange(is_source ? source_points_shown : destination_points_shown, on) != on && !entered_clone_points(is_source).empty())
+    if (std::exchange(is_source ? source_points_shown : destination_points_shown, on) != on &&
+        !entered_clone_points(is_source).empty())
         invalidate_document_windows();
 }
 
 void flash_clone_points(bool is_source)
 {
-    const Picture* document = is_source && clone_source_picture && clone_source_picture->window ? clone_source_picture : current_picture;
+    const Picture* document = is_source && clone_source_picture && clone_source_picture->window
+        ? clone_source_picture
+        : current_picture;
     if (!document || !document->window || entered_clone_points(is_source).empty())
         return;
     const WindowPoints points = points_in_window(*document, is_source);

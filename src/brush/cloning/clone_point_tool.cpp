@@ -61,7 +61,8 @@ template <bool is_source> bool press(Event& event)
         mtb_init_cursor();
         return true;
     }
-    (is_source ? click_clone_source_point : click_clone_dest_point)(window_point_to_picture_point(current_picture->view, event.where));
+    (is_source ? click_clone_source_point : click_clone_dest_point)(
+        window_point_to_picture_point(current_picture->view, event.where));
     return false;
 }
 

@@ -63,7 +63,8 @@ void find_bent(Fixed* xs, Fixed* ys, int x, int y, int skip, int count)
 }
 
 template <bool tiles>
-CANVORA_WIDE_LOOPS void map_run(Fixed* __restrict xs, Fixed* __restrict ys, const CloneState& __restrict state, int x, int y, int count)
+CANVORA_WIDE_LOOPS void map_run(Fixed* __restrict xs, Fixed* __restrict ys, const CloneState& __restrict state,
+                                int x, int y, int count)
 {
     for (int i = 0; i < count; ++i) {
         const PlanePoint mapped = map_in_perspective(state, {x + i + 0.5, y + 0.5}, tiles);
@@ -107,7 +108,8 @@ CANVORA_WIDE_LOOPS void blend_piece(uint32_t* out, const Fixed* __restrict xs, c
             const auto channel = [&](int shift) {
                 const auto level = [&](int row) { return int16_t(halves[row][i] >> shift & 255); };
                 const int16_t x = int16_t(halves[x_fraction][i]), y = int16_t(halves[y_fraction][i]);
-                return between(between(level(upper_left), level(lower_left), y), between(level(upper_right), level(lower_right), y), x);
+                return between(between(level(upper_left), level(lower_left), y),
+                               between(level(upper_right), level(lower_right), y), x);
             };
             blended[i] = uint16_t(channel(0) | channel(8) << 8);
         }

@@ -253,7 +253,8 @@ static AutoDab by_clone_source(AutoDab dab, FixedPoint point)
     const auto follows = [](ExpressionSource source) { return source == ExpressionSource::clone_source; };
     const std::array sources = {method.size_expression, method.angle_expression, method.grain_expression,
                                 method.opacity_expression};
-    if (!clone_source_picture || !(std::ranges::any_of(sources, follows) || std::ranges::any_of(method.rank_expressions, follows)))
+    if (!clone_source_picture ||
+        !(std::ranges::any_of(sources, follows) || std::ranges::any_of(method.rank_expressions, follows)))
         return dab;
     const Fixed luminance = clone_source_luminance(point);
     if (follows(method.size_expression))

@@ -64,14 +64,17 @@ void save_sample_stroke()
 
 bool open_brush_look_file(const FileSpec& file)
 {
-    const auto is_open_as = [&](ResFile open) { return open != no_res_file && same_file(file, path_to_spec(res_file_path(open))); };
+    const auto is_open_as = [&](ResFile open) {
+        return open != no_res_file && same_file(file, path_to_spec(res_file_path(open)));
+    };
     const ResFileScope scope(app_res_file);
     const ResFile opened = is_open_as(brush_look_library) ? brush_look_library
                            : is_open_as(prefs_res_file)   ? prefs_res_file
                                                           : open_library_res_file(file);
     if (opened == no_res_file)
         return false;
-    if (const ResFile old = std::exchange(brush_look_library, opened); old != opened && old != prefs_res_file && old != no_res_file)
+    if (const ResFile old = std::exchange(brush_look_library, opened);
+        old != opened && old != prefs_res_file && old != no_res_file)
         mtb_close_res_file(old);
     chosen = {};
     refresh_library_drawer(find_library_drawer(drawer_kind));
@@ -194,7 +197,9 @@ static std::shared_ptr<Pic> make_brush_look_icon(std::span<const uint8_t> pictur
 static std::vector<LibraryEntry> build_brush_look_drawer()
 {
     std::vector<LibraryEntry> entries;
-    for_each_look_picture([&](const Resource& picture) { entries.push_back({picture.name, make_brush_look_icon(picture.data)}); });
+    for_each_look_picture([&](const Resource& picture) {
+        entries.push_back({picture.name, make_brush_look_icon(picture.data)});
+    });
     return entries;
 }
 
@@ -232,7 +237,8 @@ void register_look_library()
     register_commands(commands);
     register_drawer_kind({drawer_kind, brush_look_chunks.first, "Open Brush Looks Library", build_brush_look_drawer,
                           [] { return current_brush_look_index() + 1; }, [](int id) { choose_item(id - 1); }});
-    static constexpr PopupFill popups[] = {{binding, [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, drawer_kind); }}};
+    static constexpr PopupFill popups[] = {
+        {binding, [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, drawer_kind); }}};
     register_popup_fills(popups);
 }
 

@@ -30,7 +30,8 @@ LookSample unpack_look_sample(std::span<const uint8_t> data)
     constexpr int farthest = 4'000 * fixed_one;
     if (data.size() < head_size)
         return {};
-    LookSample sample{{}, get_field<int16_t>(data, 6), get_field<uint32_t>(data, 8) & 0xFFFFFF, get_field<uint32_t>(data, 12) & 0xFFFFFF};
+    LookSample sample{{}, get_field<int16_t>(data, 6), get_field<uint32_t>(data, 8) & 0xFFFFFF,
+                      get_field<uint32_t>(data, 12) & 0xFFFFFF};
     const size_t count = std::min({size_t(std::max<int>(get_field<int16_t>(data, 4), 0)), max_sample_points,
                                    (data.size() - head_size) / point_size});
     for (size_t i = 0; i < count; ++i) {
@@ -139,7 +140,8 @@ std::vector<uint8_t> make_brush_look_picture(const Picture& sample)
     std::vector<uint32_t> pixels;
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x)
-            pixels.push_back(0xFFFFFF & average_picture_pixels(sample, x * sample_width / width, y * sample_height / height, radius));
+            pixels.push_back(0xFFFFFF &
+                             average_picture_pixels(sample, x * sample_width / width, y * sample_height / height, radius));
     return make_stored_picture(pixels, height, width);
 }
 

@@ -170,7 +170,8 @@ bool load_nozzle_named(std::string_view name)
     Owned<Picture> picture = file ? open_document_by_type(*file) : nullptr;
     if (!picture)
         return false;
-    const std::optional<NozzleGrid> grid = parse_nozzle_description(has_grid ? name.substr(last_part + 1) : picture->note, *picture);
+    const std::optional<NozzleGrid> grid =
+        parse_nozzle_description(has_grid ? name.substr(last_part + 1) : picture->note, *picture);
     if (grid)
         use_file_as_nozzle(std::move(picture), *grid);
     else
@@ -230,7 +231,8 @@ void register_nozzle_commands()
          }},
         {"use_brush_grid", no_rule, "%s", {{FieldType::word, {}, on_off_row(brush_grid_label)}},
          play_option<set_nozzle_use_brush_grid>},
-        {"add_to_mask", no_rule, "%s", {{FieldType::word, {}, on_off_row(add_to_mask_label)}}, play_option<set_nozzle_add_to_mask>},
+        {"add_to_mask", no_rule, "%s", {{FieldType::word, {}, on_off_row(add_to_mask_label)}},
+         play_option<set_nozzle_add_to_mask>},
     };
     register_script_commands(script_commands);
     brush_hooks.lacks_nozzle = brush_lacks_nozzle;

@@ -56,7 +56,10 @@ static int element_edge(Fixed center, int size)
     return nozzle_use_brush_grid ? pixel - (pixel % size + size) % size : pixel - size / 2;
 }
 
-static bool varies(ExpressionSource source, const ScaledLevel& level) { return source != ExpressionSource::none || level.fraction < 0xFFFF; }
+static bool varies(ExpressionSource source, const ScaledLevel& level)
+{
+    return source != ExpressionSource::none || level.fraction < 0xFFFF;
+}
 
 // Less grain gives the element more of the second color.
 static void draw_element_row(uint32_t* pixels, uint32_t* element, int count)

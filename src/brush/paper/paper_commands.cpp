@@ -135,7 +135,8 @@ void register_papers()
     register_commands(commands);
 
     static const ScriptCommand script_commands[] = {
-        {"texture", no_rule, "\"%s\" \"%s\"", {{FieldType::text, {}, value_row(library_label)}, {FieldType::text, {}, value_row(paper_label)}}, play_texture},
+        {"texture", no_rule, "\"%s\" \"%s\"",
+         {{FieldType::text, {}, value_row(library_label)}, {FieldType::text, {}, value_row(paper_label)}}, play_texture},
         {"scale_slider", no_rule, "%10.5f", {{FieldType::fixed, {}, value_row(scale_label, 0.25, 4, 2)}},
          [](const PlayedToken& token) {
              apply_paper_scale(mtb_fixed_mul(token.number(0), scale_of(token.playback)));

@@ -54,7 +54,8 @@ static bool ask_make_paper_texture(std::string& name)
     if (!dialog)
         return false;
     shown_pattern = kept_pattern;
-    Fixed spacing = Fixed(std::lround(kept_pattern.spacing * fixed_one)), angle = Fixed(std::lround(kept_pattern.angle * fixed_one));
+    Fixed spacing = Fixed(std::lround(kept_pattern.spacing * fixed_one)),
+          angle = Fixed(std::lround(kept_pattern.angle * fixed_one));
     const auto take_values = [&] {
         shown_pattern = {fixed_to_real(spacing), fixed_to_real(angle), mtb_get_popup_value(dialog, pattern_popup)};
         const PortScope scope(dialog);

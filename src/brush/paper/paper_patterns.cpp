@@ -120,7 +120,9 @@ PaperGrainBytes cross_fade_grain(PaperGrainBytes grain, int fade)
     PaperGrainBytes faded{grain.width - fade, grain.height - fade, {}};
     const auto at = [&](int row, int column) -> uint8_t& { return grain.bytes[size_t(row) * grain.width + column]; };
     const auto weight = [&](int i) { return int(std::lround(std::pow(std::cos(i * pi / 2 / fade), 2) * fixed_one)); };
-    const auto mix = [](uint8_t& level, int other, int part) { level = uint8_t(level + ((part * (other - level) + 0x8000) >> 16)); };
+    const auto mix = [](uint8_t& level, int other, int part) {
+        level = uint8_t(level + ((part * (other - level) + 0x8000) >> 16));
+    };
     for (int i = 0; i < fade; ++i)
         for (int row = 0, part = weight(i); row < grain.height; ++row)
             mix(at(row, i), at(row, faded.width + i), part);

@@ -43,7 +43,8 @@ bool parse_grain_position(TextCursor& line, TokenName token, Recording& out)
     if (!parse_short_param(line, "oper", operation, {0, 2}) || !parse_short_param(line, "row", row, place))
         return false;
     TextCursor ahead = line;
-    if (!parse_short_param(line, parse_optional_keyword(ahead, "col") ? "col" : "column", column, place) || !parse_end_of_line(line))
+    if (!parse_short_param(line, parse_optional_keyword(ahead, "col") ? "col" : "column", column, place) ||
+        !parse_end_of_line(line))
         return false;
     put_command(out, token, {operation, row, column});
     return true;

@@ -32,7 +32,8 @@ static void pack_mask(ByteWriter& out, const Nib& nib, int index, int16_t tip_pr
     for (const int16_t field : {mask.height, mask.width, mask.origin_row, mask.origin_column})
         write_i16(out, field);
     const int step = fixed_one / nib.phases;
-    for (const int32_t field : {int32_t(mask.coverage.size() - run_slack), nib.size, index % nib.phases * step, index / nib.phases * step})
+    for (const int32_t field : {int32_t(mask.coverage.size() - run_slack), nib.size, index % nib.phases * step,
+                                index / nib.phases * step})
         write_i32(out, field);
     write_i16(out, tip_profile);
     skip(out, size_t(mask.height + 1) * row_size);
@@ -127,7 +128,8 @@ static std::optional<DabMask> unpack_mask(ByteReader in, int64_t& bytes_left)
     }
     mask.first_runs.push_back(uint32_t(mask.runs.size()));
     mask.coverage.resize(mask.coverage.size() + run_slack);
-    const bool has_origin = mask.origin_row >= 0 && mask.origin_row < mask.height && mask.origin_column >= 0 && mask.origin_column < mask.width;
+    const bool has_origin = mask.origin_row >= 0 && mask.origin_row < mask.height && mask.origin_column >= 0 &&
+                            mask.origin_column < mask.width;
     return in.failed || !has_origin || bytes_left < 0 ? std::nullopt : std::optional(std::move(mask));
 }
 

@@ -43,7 +43,8 @@ std::optional<BrushVariant> stored_brush_variant()
 void record_brush_variant()
 {
     if (brush_choice.variant >= 0)
-        record_command("variant", {library_name_for_scripts(brush_library.file.name), brush_choice.brush, current_variant_name()});
+        record_command("variant",
+                       {library_name_for_scripts(brush_library.file.name), brush_choice.brush, current_variant_name()});
 }
 
 static int place_of_brush(std::string_view brush)
@@ -178,7 +179,8 @@ void refresh_brush_choice()
     refresh_brush_drawer();
     const std::string brush = brush_choice.brush;
     const bool is_there = place_of_brush(brush) >= 0;
-    if (!is_there || !std::ranges::equal(variants_of_brush(brush), brush_choice.variants, {}, &LibraryVariant::id, &LibraryVariant::id)) {
+    if (!is_there ||
+        !std::ranges::equal(variants_of_brush(brush), brush_choice.variants, {}, &LibraryVariant::id, &LibraryVariant::id)) {
         brush_choice = {};
         if (is_there)
             choose_brush_in_drawer(brush);
@@ -250,7 +252,8 @@ void open_default_brush_library()
 static bool open_brush_library()
 {
     FileSpec file;
-    if (!choose_library_file(LibraryKind::brush, mtb_get_indexed_string(general_strings, choose_library), file) || !open_library(file))
+    if (!choose_library_file(LibraryKind::brush, mtb_get_indexed_string(general_strings, choose_library), file) ||
+        !open_library(file))
         return false;
     choose_first_brush();
     return true;

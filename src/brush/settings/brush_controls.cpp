@@ -74,7 +74,8 @@ void set_switch(const BrushSwitch& which, bool on)
 
 template <size_t i> void run_switch(const CommandArgs& args)
 {
-    const bool on = command_arg_has_toggle(args.control) ? command_arg_toggle(args.control) : !switches[i].get(current_brush.method);
+    const bool on = command_arg_has_toggle(args.control) ? command_arg_toggle(args.control)
+                                                         : !switches[i].get(current_brush.method);
     set_switch(switches[i], on);
     record_command(switches[i].token, {on});
 }
@@ -203,7 +204,8 @@ void enable_brush_controls()
     const bool rake = method.stroke_type == rake_stroke, strokes = rake || method.stroke_type == multi_stroke;
     const bool clones = brush_clones();
     const struct { bool on; std::initializer_list<std::string_view> names; } groups[] = {
-        {rake, {"Rake Brush Scale", "Rake Contact Angle", "Rake Spread Bristles", "Rake Soften Bristle Edge", "Rake Turn Amount"}},
+        {rake,
+         {"Rake Brush Scale", "Rake Contact Angle", "Rake Spread Bristles", "Rake Soften Bristle Edge", "Rake Turn Amount"}},
         {strokes, {"Bristle Number"}},
         {wet, {"Wet Brush Diffusion", "Wet Brush Fringe"}},
         {bristles, {"Bristle Clumpiness", "Bristle Hair Scale", "Bristle Scale Size", "Bristle Thickness"}},
@@ -292,8 +294,10 @@ void register_brush_controls()
         return true;
     };
     static constexpr ScriptCommand script_commands[] = {
-        {"stroke_type", no_rule, "%d", {{FieldType::word, {}, label_choice_row(first_stroke_type_label, 4)}}, play_choice<set_stroke_type>},
-        {"dab_type", no_rule, "%d", {{FieldType::word, {}, label_choice_row(first_dab_type_label, 4)}}, play_choice<set_dab_type>},
+        {"stroke_type", no_rule, "%d", {{FieldType::word, {}, label_choice_row(first_stroke_type_label, 4)}},
+         play_choice<set_stroke_type>},
+        {"dab_type", no_rule, "%d", {{FieldType::word, {}, label_choice_row(first_dab_type_label, 4)}},
+         play_choice<set_dab_type>},
         {"brush_tip", recorded_again, "%d", {{FieldType::word, {}, value_row(tip_label, 0, 5)}}, play_tip},
         {"build", no_rule, "", {{FieldType::word, {}, value_row(build_label)}}, play_build},
         {"new_brush_model", no_rule, "%s", {{FieldType::word, {}, on_off_row(rake_label)}}, play_rake},

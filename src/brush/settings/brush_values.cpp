@@ -25,7 +25,10 @@ bool load_brush_variant(const BrushVariant& variant, std::span<const uint8_t> pe
     return adopt_dab_set(current_brush.dab, unpack_pen_pack_nibs(pen_pack)) || build_dab_set(current_brush.dab);
 }
 
-static Fixed smallest_size(const BrushSizeSliders& sliders) { return fixed_exp(fixed_add(sliders.size, -int64_t(sliders.plus_minus))); }
+static Fixed smallest_size(const BrushSizeSliders& sliders)
+{
+    return fixed_exp(fixed_add(sliders.size, -int64_t(sliders.plus_minus)));
+}
 static Fixed largest_size(const BrushSizeSliders& sliders) { return fixed_exp(fixed_add(sliders.size, sliders.plus_minus)); }
 
 BrushSizeSliders brush_size_sliders(const BrushDabSettings& dab)

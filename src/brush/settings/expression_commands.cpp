@@ -28,7 +28,8 @@ struct ExpressionSetting {
 static constexpr ExpressionSetting settings[] = {
     {"Set Expression Size", "Expression Size", "expression_palette_radius", &BrushMethodSettings::size_expression},
     {"Set Expression Jitter", "Expression Jitter", "expression_palette_jitter", &BrushMethodSettings::jitter_expression},
-    {"Set Expression Opacity", "Expression Opacity", "expression_palette_concentration", &BrushMethodSettings::opacity_expression},
+    {"Set Expression Opacity", "Expression Opacity", "expression_palette_concentration",
+     &BrushMethodSettings::opacity_expression},
     {"Set Expression Grain", "Expression Grain", "expression_palette_penetration", &BrushMethodSettings::grain_expression},
     {"Set Expression Color", "Expression Color", "expression_palette_color", &BrushMethodSettings::color_expression},
     {"Set Expression Angle", "Expression Angle", "expression_palette_angle", &BrushMethodSettings::angle_expression},

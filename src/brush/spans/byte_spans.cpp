@@ -44,11 +44,16 @@ static uint32_t rise(const ScaledLevel& level, uint32_t coverage, uint32_t grain
     return uint32_t(std::clamp(8 * (int(level.fraction * coverage >> 16) - int(grain / 8)), 0, 255));
 }
 
-static bool reaches(const ScaledLevel& level, uint32_t coverage, uint32_t grain) { return level.fraction * coverage >> 13 >= grain; }
+static bool reaches(const ScaledLevel& level, uint32_t coverage, uint32_t grain)
+{
+    return level.fraction * coverage >> 13 >= grain;
+}
 
 void span8_cover_soft(const SpanRecord& span, const DabPaintParams& params)
 {
-    cover(span, params, [opacity = params.opacity](uint32_t coverage, uint32_t) { return (opacity.x16447 * coverage + 64) >> 7; });
+    cover(span, params, [opacity = params.opacity](uint32_t coverage, uint32_t) {
+        return (opacity.x16447 * coverage + 64) >> 7;
+    });
 }
 
 void span8_cover_flat(const SpanRecord& span, const DabPaintParams& params)
@@ -72,7 +77,9 @@ void span8_cover_grainy(const SpanRecord& span, const DabPaintParams& params)
 
 void span8_threshold(const SpanRecord& span, const DabPaintParams& params)
 {
-    cover(span, params, [level = params.grain](uint32_t coverage, uint32_t grain) { return reaches(level, coverage, grain) ? 0x8000 : 0; });
+    cover(span, params, [level = params.grain](uint32_t coverage, uint32_t grain) {
+        return reaches(level, coverage, grain) ? 0x8000 : 0;
+    });
 }
 
 void span8_max(const SpanRecord& span, const DabPaintParams& params)
@@ -89,12 +96,16 @@ void span8_buildup_soft(const SpanRecord& span, const DabPaintParams& params)
 
 void span8_buildup_soaked(const SpanRecord& span, const DabPaintParams& params)
 {
-    build_up(span, params, [&](uint32_t coverage, uint32_t grain) { return params.opacity.x258 * coverage * soaked(params.grain, grain) >> 8; });
+    build_up(span, params, [&](uint32_t coverage, uint32_t grain) {
+        return params.opacity.x258 * coverage * soaked(params.grain, grain) >> 8;
+    });
 }
 
 void span8_buildup_grainy(const SpanRecord& span, const DabPaintParams& params)
 {
-    build_up(span, params, [&](uint32_t coverage, uint32_t grain) { return rise(params.grain, coverage, grain) * params.opacity.x257; });
+    build_up(span, params, [&](uint32_t coverage, uint32_t grain) {
+        return rise(params.grain, coverage, grain) * params.opacity.x257;
+    });
 }
 
 void span8_buildup_steep(const SpanRecord& span, const DabPaintParams& params)
@@ -104,7 +115,9 @@ void span8_buildup_steep(const SpanRecord& span, const DabPaintParams& params)
 
 void span8_buildup_threshold(const SpanRecord& span, const DabPaintParams& params)
 {
-    build_up(span, params, [&](uint32_t coverage, uint32_t grain) { return reaches(params.grain, coverage, grain) ? params.opacity.fraction : 0u; });
+    build_up(span, params, [&](uint32_t coverage, uint32_t grain) {
+        return reaches(params.grain, coverage, grain) ? params.opacity.fraction : 0u;
+    });
 }
 
 }  // namespace canvora

@@ -42,7 +42,10 @@ Rake rake;
 Fixed way(Fixed from, Fixed to) { return fixed_add(to, -int64_t(from)); }
 Fixed distance(const StrokePoint& a, const StrokePoint& b) { return fixed_hypot(way(a.x, b.x), way(a.y, b.y)); }
 
-Fixed within_half_turn(Fixed angle) { return angle > half_turn ? angle - full_turn : angle < -half_turn ? angle + full_turn : angle; }
+Fixed within_half_turn(Fixed angle)
+{
+    return angle > half_turn ? angle - full_turn : angle < -half_turn ? angle + full_turn : angle;
+}
 
 // Where the point is painted.
 DabPlace nearest_pixel(const StrokePoint& point)
@@ -151,8 +154,10 @@ void rake_stroke_to(const StrokePoint& point, Fixed direction)
         roll_rake(direction);
     // Pressure either spreads the bristles or brings more of them down.
     const Fixed width = rake_width(point.pressure);
-    const Fixed contact = method.spread_bristles ? method.rake_contact_angle : mtb_fixed_mul(method.rake_contact_angle, point.pressure);
-    const Fraction widening = mtb_fraction_div(quarter_turn, contact);      // stops below 2, so that an eighth of a turn always touches
+    const Fixed contact = method.spread_bristles ? method.rake_contact_angle
+                                                 : mtb_fixed_mul(method.rake_contact_angle, point.pressure);
+    // stops below 2, so that an eighth of a turn always touches
+    const Fraction widening = mtb_fraction_div(quarter_turn, contact);
     const Fraction sine = mtb_fraction_sin(direction), cosine = mtb_fraction_cos(direction);
 
     for (RakeBristle& bristle : std::span(rake.bristles).first(rake.count)) {

@@ -36,7 +36,8 @@ void center_recorded_stroke()
     FixedRect bounds;
     for (const StrokePoint& point : recorded_stroke.points)
         fixed_rect_add_point(place_of(point), bounds);
-    const FixedPoint center = {Fixed((int64_t(bounds.min.x) + bounds.max.x) / 2), Fixed((int64_t(bounds.min.y) + bounds.max.y) / 2)};
+    const FixedPoint center = {Fixed((int64_t(bounds.min.x) + bounds.max.x) / 2),
+                               Fixed((int64_t(bounds.min.y) + bounds.max.y) / 2)};
     for (StrokePoint& point : recorded_stroke.points) {
         const FixedPoint centered = minus(place_of(point), center);
         point.x = centered.x;
@@ -52,7 +53,10 @@ Rect recorded_stroke_bounds()
     return make_rect(round_fixed(min.y) - 1, round_fixed(min.x) - 1, round_fixed(max.y) + 1, round_fixed(max.x) + 1);
 }
 
-static bool can_replay() { return !recorded_stroke.points.empty() && (!current_brush.method.use_clone_color || clone_source_picture); }
+static bool can_replay()
+{
+    return !recorded_stroke.points.empty() && (!current_brush.method.use_clone_color || clone_source_picture);
+}
 
 void replay_recorded_stroke(FixedPoint position, const std::optional<DabCopy>& copy)
 {
@@ -89,7 +93,8 @@ void replay_multi_stroke(FixedPoint position, FixedPoint color_point)
     for (int i = 0; i < std::min<int>(method.bristle_count, max_bristles); ++i) {
         const Fixed angle = mtb_fixed_mul(random_u16(), full_turn);
         const Fixed radius = mtb_fixed_mul(random_deviation(), method.jitter);
-        const FixedPoint offset = {mtb_fixed_mul(radius, mtb_fraction_cos(angle) >> 14), mtb_fixed_mul(radius, mtb_fraction_sin(angle) >> 14)};
+        const FixedPoint offset = {mtb_fixed_mul(radius, mtb_fraction_cos(angle) >> 14),
+                                   mtb_fixed_mul(radius, mtb_fraction_sin(angle) >> 14)};
         replay_recorded_stroke(position, DabCopy{offset, varied_color(color)});
     }
 }

@@ -216,7 +216,10 @@ static StrokePoint recorded(StrokePoint point)
     return record_stroke_point(point);
 }
 
-static SharedStep step_of_stroke(UndoRecord* record) { return {record, stroke_target, stroke.mask, undo_step_serial, paints_wet}; }
+static SharedStep step_of_stroke(UndoRecord* record)
+{
+    return {record, stroke_target, stroke.mask, undo_step_serial, paints_wet};
+}
 
 static void begin_painting(int undo_name = stroke_undo_name)
 {
@@ -256,7 +259,8 @@ static void plot_point(const StrokePoint& point)
     const Picture& document = *stroke_document;
     if (!document.window || script_paints())
         return;
-    const Point at = picture_fixed_to_window_point(document.view, {fixed_add(point.x, stroke_origin.x), fixed_add(point.y, stroke_origin.y)});
+    const Point at = picture_fixed_to_window_point(document.view,
+                                                   {fixed_add(point.x, stroke_origin.x), fixed_add(point.y, stroke_origin.y)});
     Rect dot;
     if (!mtb_intersect_rect(make_rect(at.v - 1, at.h - 1, at.v + 2, at.h + 2), picture_area(document), dot))
         return;

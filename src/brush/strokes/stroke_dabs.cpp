@@ -142,7 +142,9 @@ void stroke_to_point(const StrokePoint& point)
     while (length >= tip.until_next) {
         if (stroke_is_stopped())
             return;
-        const auto advance = [](int32_t& value, Fixed change) { value = fixed_add(value, mtb_fixed_mul(change, tip.until_next)); };
+        const auto advance = [](int32_t& value, Fixed change) {
+            value = fixed_add(value, mtb_fixed_mul(change, tip.until_next));
+        };
         advance(tip.point.x, ux);
         advance(tip.point.y, uy);
         advance(tip.point.pressure, pressure);

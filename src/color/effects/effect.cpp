@@ -146,7 +146,8 @@ static bool run(const Effect& effect, Values values, bool played)
     if (!current_picture)
         return true;
     const std::optional<Target> target = effect.own_target ? effect.own_target(played)
-                                                           : find_effect_target(effect.acts_on_masks, !played || effect.always_asks);
+                                                           : find_effect_target(effect.acts_on_masks,
+                                                                                !played || effect.always_asks);
     if (!target || !target->picture)
         return target.has_value();
     for (const Knob& knob : effect.knobs) {

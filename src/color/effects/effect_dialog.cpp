@@ -301,7 +301,8 @@ bool run_effect_dialog(const Effect& effect, Values& values, const Target& targe
             render_effect(effect, engine, target, {visible, pixels, row_width});
         return bool(engine);
     };
-    if (effect.preview_item && !open_effect_preview(open.dialog, effect.preview_item, target.picture, target.rect, render, target.wet)) {
+    if (effect.preview_item &&
+        !open_effect_preview(open.dialog, effect.preview_item, target.picture, target.rect, render, target.wet)) {
         show_message(not_enough_memory);
         return false;
     }

@@ -65,8 +65,8 @@ void add_shifted_block(const Source& before, const Rect& area, int64_t dx, int64
     before.read_row(int(top), int(left), {rows[0], size_t(width + 1)});
     for (int row = 1; row <= height; ++row, sums += width) {
         before.read_row(int(top) + row, int(left), {rows[row % 2], size_t(width + 1)});
-        add_samples(reinterpret_cast<uint8_t*>(rows[(row - 1) % 2]), reinterpret_cast<uint8_t*>(rows[row % 2]), width, fraction(x),
-                    fraction(y), use_mmx, reinterpret_cast<int32_t*>(sums));
+        add_samples(reinterpret_cast<uint8_t*>(rows[(row - 1) % 2]), reinterpret_cast<uint8_t*>(rows[row % 2]), width,
+                    fraction(x), fraction(y), use_mmx, reinterpret_cast<int32_t*>(sums));
     }
 }
 
@@ -120,7 +120,8 @@ void record_blur_path(Values&, const Target& target, Point)
         return;
     blur_path.clear();
     for (size_t i = 0; i < std::min(kept.size(), most_points); ++i) {
-        const StrokePoint point = i == 0 || i + 1 == kept.size() ? kept[i] : smooth_stroke_point(kept[i - 1], kept[i], kept[i + 1]);
+        const StrokePoint point = i == 0 || i + 1 == kept.size() ? kept[i]
+                                                                 : smooth_stroke_point(kept[i - 1], kept[i], kept[i + 1]);
         blur_path.push_back({point.x, point.y});
     }
 }
@@ -204,8 +205,8 @@ bool write_path_blur(const Token& token, std::string& lines)
 
 const Effect camera_motion_blur_effect = {
     .command = "Camera Motion Blur",
-    .token = {path_blur_token, needs_document, "", {{FieldType::real, {0, 1}, value_row(134, 0, 1)}}, play_path_blur, parse_path_blur,
-              write_path_blur},
+    .token = {path_blur_token, needs_document, "", {{FieldType::real, {0, 1}, value_row(134, 0, 1)}},
+              play_path_blur, parse_path_blur, write_path_blur},
     .start = {0.1},
     .progress_title = {interface_strings, 7},
     .reads_neighbors = true,

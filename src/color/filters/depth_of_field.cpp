@@ -98,7 +98,8 @@ uint32_t kernel_average(const int16_t* at, int width, const BlurKernel& kernel)
         }
     }
     const auto mean = [&](Sums sums, int center) {
-        return uint32_t(sums[0] + sums[1] + sums[2] + sums[3] + center * kernel.center + kernel.total / 2) / uint32_t(kernel.total);
+        return uint32_t(sums[0] + sums[1] + sums[2] + sums[3] + center * kernel.center + kernel.total / 2) /
+               uint32_t(kernel.total);
     };
     return mean(red, at[2 * width]) << 16 | mean(green, at[width]) << 8 | mean(blue, at[0]);
 }

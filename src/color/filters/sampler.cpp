@@ -64,10 +64,13 @@ template <bool four_lane> FineSums Sampler::sum(int64_t x, int64_t y, int64_t dx
     while (count > 0) {
         Lanes few = {};
         const int batch = std::min(count, samples_in_16_bits);
-        const auto in_tile = [&](int64_t h, int64_t v) { return uint64_t(h - tile_x) < tile_width && uint64_t(v - tile_y) < tile_height; };
+        const auto in_tile = [&](int64_t h, int64_t v) {
+            return uint64_t(h - tile_x) < tile_width && uint64_t(v - tile_y) < tile_height;
+        };
         const auto sample_in_tile = [&](uint32_t h, uint32_t v) {
             const uint32_t* at = pixels + (v >> 16) * tile_side + (h >> 16);
-            return blend_fine_lanes({{at[0], at[1]}, {at[tile_side], at[tile_side + 1]}, fraction_of(h), fraction_of(v)}, four_lane);
+            return blend_fine_lanes({{at[0], at[1]}, {at[tile_side], at[tile_side + 1]}, fraction_of(h), fraction_of(v)},
+                                    four_lane);
         };
         if (in_tile(x, y) && in_tile(x + (batch - 1) * dx, y + (batch - 1) * dy)) {
             for (int i = 0; i < batch; ++i)

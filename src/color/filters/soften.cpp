@@ -75,7 +75,8 @@ constexpr double half_turn = 205888.0 / fixed_one, one_degree = 1143.0 / fixed_o
 
 const Effect soften_effect = {
     .command = "Soften",
-    .token = {"soften", needs_document, "radius %10.5f", {{FieldType::float32, {0.0999, 200}, radius_field.row}}, play_effect_token},
+    .token = {"soften", needs_document, "radius %10.5f", {{FieldType::float32, {0.0999, 200}, radius_field.row}},
+              play_effect_token},
     .start = {3},
     .progress_title = {general_strings, 169},
     .acts_on_masks = true,
@@ -98,7 +99,9 @@ const Effect motion_blur_effect = {
     .reads_neighbors = true,
     .dialog = 103,
     .knobs = {radius_slider, {Knob::slider, 5, 1, 0, half_turn, one_degree, format_angle_degrees}, {Knob::slider, 6, 2, 0.01, 1}},
-    .prepare = [](const Values& values, const Target&) { return averaging_engine(values[0].real, values[1].real, values[2].real); },
+    .prepare = [](const Values& values, const Target&) {
+        return averaging_engine(values[0].real, values[1].real, values[2].real);
+    },
 };
 
 const Effect highpass_effect = {
@@ -117,7 +120,8 @@ const Effect highpass_effect = {
 const Effect sharpen_effect = {
     .command = "Sharpen",
     .token = {"sharpen", needs_document, "radius %10.5f highlight %10.5f shadow %10.5f",
-              {radius_field, {FieldType::float32, {0, 1}, value_row(184, 0, 1)}, {FieldType::float32, {0, 1}, value_row(185, 0, 1)}},
+              {radius_field, {FieldType::float32, {0, 1}, value_row(184, 0, 1)},
+               {FieldType::float32, {0, 1}, value_row(185, 0, 1)}},
               play_effect_token},
     .start = {3, 1, 1},
     .progress_title = {general_strings, 170},

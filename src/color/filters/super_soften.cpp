@@ -71,8 +71,8 @@ CANVORA_WIDE_LOOPS void box_filter_run(const uint8_t* __restrict in, uint8_t* __
 }
 
 // Adds a row to the column sums, writes their means, and takes another row out.
-CANVORA_WIDE_LOOPS void slide_down(int32_t* __restrict sums, const uint8_t* __restrict entering, const uint8_t* __restrict leaving,
-                                   int bytes, float reciprocal, uint8_t* __restrict out)
+CANVORA_WIDE_LOOPS void slide_down(int32_t* __restrict sums, const uint8_t* __restrict entering,
+                                   const uint8_t* __restrict leaving, int bytes, float reciprocal, uint8_t* __restrict out)
 {
     for (int i = 0; i < bytes; ++i) {
         const int32_t sum = sums[i] + entering[i];
@@ -112,7 +112,8 @@ void soften_columns(const BoxPass& pass, const Rect& area)
         const int count = std::min(tile_side - left % tile_side, area.right - left);
         for (int i = 0; i < rows; ++i) {
             const int y = area.top - pass.half + i;
-            const int inside = pass.wrap ? (y % picture.height + picture.height) % picture.height : std::clamp(y, 0, picture.height - 1);
+            const int inside = pass.wrap ? (y % picture.height + picture.height) % picture.height
+                                         : std::clamp(y, 0, picture.height - 1);
             read_tiled_row(picture.image, inside, left, {strip_row(i), size_t(count)});
         }
         alignas(64) int32_t sums[4 * strip_width] = {};
@@ -123,7 +124,8 @@ void soften_columns(const BoxPass& pass, const Rect& area)
         }
         for (int i = 0; i < rect_height(area); ++i) {
             alignas(64) uint32_t out[strip_width];
-            slide_down(sums, bytes_of(strip_row(i + width - 1)), bytes_of(strip_row(i)), 4 * strip_width, 1.f / float(width), bytes_of(out));
+            slide_down(sums, bytes_of(strip_row(i + width - 1)), bytes_of(strip_row(i)), 4 * strip_width,
+                       1.f / float(width), bytes_of(out));
             write_row(pass, area.top + i, left, {out, size_t(count)});
         }
         left += count;

@@ -33,7 +33,8 @@ Engine zoom_blur_engine(const Values& values, const Target& target)
 {
     const double remaining = 1 - values[amount].real;
     const Fixed start_scale = values[zooms_in].number ? real_to_fixed(remaining) : fixed_one;
-    const Fixed end_scale = values[zooms_in].number ? fixed_one : remaining >= 0.1 ? real_to_fixed(1 / remaining) : 10 * fixed_one;
+    const Fixed end_scale = values[zooms_in].number ? fixed_one
+                                                    : remaining >= 0.1 ? real_to_fixed(1 / remaining) : 10 * fixed_one;
     const int64_t cx = int64_t(target.rect.left) * fixed_one + int64_t(rect_width(target.rect)) * values[center_x].number;
     const int64_t cy = int64_t(target.rect.top) * fixed_one + int64_t(rect_height(target.rect)) * values[center_y].number;
     return [=](const Source& before, const Block& block) {

@@ -91,7 +91,8 @@ Engine adjust_colors_engine(const Values& values, const Target& target)
 Engine adjust_selected_colors_engine(const Values& values, const Target& target)
 {
     return [curves = build_color_curves(values, target),
-            range = build_color_range_weights(std::span(values).subspan(first_of_range))](const Source& before, const Block& block) {
+            range = build_color_range_weights(std::span(values).subspan(first_of_range))](
+                const Source& before, const Block& block) {
         const int count = block.width();
         for (int y = block.area.top; y < block.area.bottom; ++y) {
             HlsRow row;
@@ -125,15 +126,16 @@ const Effect adjust_colors_effect = {
     .start = {0, 0, 0, using_uniform},
     .progress_title = {general_strings, 252},
     .dialog = 137,
-    .knobs = {hue_slider(4), using_knob(6, value + 1, using_uniform, using_uniform), curve_slider(7, saturation), curve_slider(8, value),
-              {Knob::reset_button, 9}},
+    .knobs = {hue_slider(4), using_knob(6, value + 1, using_uniform, using_uniform), curve_slider(7, saturation),
+              curve_slider(8, value), {Knob::reset_button, 9}},
     .prepare = adjust_colors_engine,
 };
 
 const Effect adjust_selected_colors_effect = {
     .command = "Adjust Selected Colors",
     .token = {"adjust_selected_colors", needs_document,
-              "using %11$d h %1$5.3f s %5.3f v %5.3f hf %5.3f he %5.3f sf %5.3f se %5.3f vf %5.3f ve %5.3f red %d green %d blue %d",
+              "using %11$d h %1$5.3f s %5.3f v %5.3f hf %5.3f he %5.3f sf %5.3f se %5.3f vf %5.3f ve %5.3f "
+              "red %d green %d blue %d",
               {hue_field, saturation_field, value_field, range_field(0), range_field(1), range_field(2), range_field(3),
                range_field(4), range_field(5), range_color_field, using_field},
               play_effect_token},
@@ -148,7 +150,9 @@ const Effect adjust_selected_colors_effect = {
     .decimals = 3,
     .open_dialog = [](Values& values) { values[selected_color] = current_color(); },
     .picture_cursor = dropper_cursor,
-    .click_in_picture = [](Values& values, const Target& target, Point point) { values[selected_color] = pick_range_color(target, point); },
+    .click_in_picture = [](Values& values, const Target& target, Point point) {
+        values[selected_color] = pick_range_color(target, point);
+    },
     .prepare = adjust_selected_colors_engine,
 };
 

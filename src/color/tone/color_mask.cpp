@@ -158,7 +158,8 @@ constexpr Effect color_range_effect(std::string_view command, TokenName name, in
 {
     return {
         .command = command,
-        .token = {name, needs_document, "hf %10.5f he %10.5f sf %10.5f se %10.5f vf %10.5f ve %10.5f red %d green %d blue %d inv %d",
+        .token = {name, needs_document,
+                  "hf %10.5f he %10.5f sf %10.5f se %10.5f vf %10.5f ve %10.5f red %d green %d blue %d inv %d",
                   fields, play_effect_token},
         .start = start,
         .dialog = 139,
@@ -166,7 +167,9 @@ constexpr Effect color_range_effect(std::string_view command, TokenName name, in
         .knobs = knobs,
         .open_dialog = [](Values& values) { values[range_color] = current_color(); },
         .picture_cursor = dropper_cursor,
-        .click_in_picture = [](Values& values, const Target& target, Point point) { values[range_color] = pick_range_color(target, point); },
+        .click_in_picture = [](Values& values, const Target& target, Point point) {
+            values[range_color] = pick_range_color(target, point);
+        },
         .prepare = tinting_engine,
         .own_target = find,
         .own_pass = apply,

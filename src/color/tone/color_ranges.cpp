@@ -25,7 +25,8 @@ CANVORA_WIDE_LOOPS void hls12_to_row(const HlsRow& __restrict row, int count, ui
 
 Fixed ColorRangeWeights::weight(const HlsRow& row, int i) const
 {
-    return fixed_mul(fixed_mul(hue[size_t(row.hue[i])], saturation[size_t(row.saturation[i])]), lightness[size_t(row.lightness[i])]);
+    return fixed_mul(fixed_mul(hue[size_t(row.hue[i])], saturation[size_t(row.saturation[i])]),
+                     lightness[size_t(row.lightness[i])]);
 }
 
 // The feather is a fraction of the extent, and lies on both sides of its rim.

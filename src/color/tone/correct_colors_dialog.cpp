@@ -65,7 +65,8 @@ void draw_cc_item(Dialog* dialog, int item)
         fill_rect(rect, look::white);
         mtb_inset_rect(rect, 2, 2);
     }
-    fill_rect(rect, item == shadow_button ? shadow_color : item == highlight_button ? highlight_color : curve_colors[size_t(channel)]);
+    fill_rect(rect,
+              item == shadow_button ? shadow_color : item == highlight_button ? highlight_color : curve_colors[size_t(channel)]);
 }
 
 void show_curves()
@@ -79,7 +80,8 @@ void show_pointer(GraphPoint point)
 {
     editor->pointer = point;
     const auto text = [](int16_t label, int level) {
-        return effect_string({general_strings, label}) + " " + (shows_percent ? std::to_string(level * 100 / 255) + "%" : std::to_string(level));
+        return effect_string({general_strings, label}) + " " +
+               (shows_percent ? std::to_string(level * 100 / 255) + "%" : std::to_string(level));
     };
     const std::string readout = text(input_label, point.x) + "     " + text(output_label, point.y);
     if (readout != mtb_get_dialog_item_text(editor->dialog, pointer_readout))
@@ -105,7 +107,8 @@ void show_settings()
     set_slider_value(*dialog_slider(editor->dialog, brightness_slider), (editor->curve().brightness_value - 50) * fixed_one / 50);
     for (int item = first_point_field; item <= last_point_field; ++item)
         set_item_text_int(editor->dialog, item, offset_of_field(item));
-    mtb_set_dialog_item_text(editor->dialog, channel_name, effect_string({general_strings, int16_t(first_channel_name + editor->channel)}));
+    mtb_set_dialog_item_text(editor->dialog, channel_name,
+                             effect_string({general_strings, int16_t(first_channel_name + editor->channel)}));
     const PortScope port(editor->dialog);
     mtb_invalidate_rect(editor->dialog->port_rect);
 }

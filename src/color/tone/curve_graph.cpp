@@ -14,7 +14,8 @@ constexpr int reach = 2;                // pixels
 std::optional<int> hit_tone_curve(const ToneCurve& curve, GraphPoint point, bool handles)
 {
     const int column = std::clamp(point.x, 0, 255);
-    if (std::abs(point.x - column) > reach || point.y < 0 || point.y > 255 || std::abs(point.y - curve.curve_level[size_t(column)]) > reach)
+    if (std::abs(point.x - column) > reach || point.y < 0 || point.y > 255 ||
+        std::abs(point.y - curve.curve_level[size_t(column)]) > reach)
         return std::nullopt;
     if (!handles)
         return column;
@@ -29,7 +30,8 @@ void draw_curve_graph(const Rect& frame, const ToneCurves& curves, int channel, 
 {
     const int left = frame.left + 1, bottom = frame.bottom - 1;
     const auto box = [&](int x0, int y0, int x1, int y1) {
-        return make_rect(bottom - 1 - std::min(y1, 255), left + std::max(x0, 0), bottom - std::max(y0, 0), left + std::min(x1, 255) + 1);
+        return make_rect(bottom - 1 - std::min(y1, 255), left + std::max(x0, 0), bottom - std::max(y0, 0),
+                         left + std::min(x1, 255) + 1);
     };
     fill_rect(frame, look::edge);
     fill_rect(box(0, 0, 255, 255), graph_ground);

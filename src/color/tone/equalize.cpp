@@ -179,10 +179,12 @@ bool run_equalize_dialog(Values& values, const Target& target)
     histogram.draw = draw_equalize_histogram;
     open.click_item(histogram_item, drag_marker);
     open.cursor_at = [&](Point point) {
-        const bool inside = mtb_point_in_rect(point, histogram.rect) || mtb_point_in_rect(point, dialog_item(dialog, gamma_item).rect);
+        const bool inside = mtb_point_in_rect(point, histogram.rect) ||
+                            mtb_point_in_rect(point, dialog_item(dialog, gamma_item).rect);
         return int16_t(inside ? marker_cursor : 0);
     };
-    new_dialog_slider(dialog, gamma_item, {.value = &gamma, .step = fixed_one / 256, .readout = equalize_slider_readout, .changed = show});
+    new_dialog_slider(dialog, gamma_item,
+                      {.value = &gamma, .step = fixed_one / 256, .readout = equalize_slider_readout, .changed = show});
     const bool of_document = target.picture == target.document;
     const bool is_entire = of_document && !target.limited && target.rect == whole_picture(*target.document);
     set_dialog_item_value(dialog, entire_image_box, is_entire);
@@ -280,7 +282,9 @@ const Effect equalize_effect = {
     .acts_on_masks = true,
     .always_asks = true,
     .dialog = 67,
-    .prepare = [](const Values& values, const Target& target) { return table_engine(same_tables(build_equalize_table(values)), target); },
+    .prepare = [](const Values& values, const Target& target) {
+        return table_engine(same_tables(build_equalize_table(values)), target);
+    },
     .own_dialog = run_equalize_dialog,
     .own_pass = apply_equalize,
     .own_record = [](const Values& values) { record_token({equalize_effect.token.name.code, 0, equalize_body(values)}); },

@@ -19,7 +19,8 @@ ColorLookupTables build_brightness_contrast_luts(const Values& values)
     ColorLut table = identity_table();
     if (values[brightness].number == 0 && values[contrast].number == 0)
         return same_tables(table);
-    const Fixed steepness = fixed_exp(values[contrast].number), gamma = fixed_exp(fixed_add(0, -int64_t(values[brightness].number)));
+    const Fixed steepness = fixed_exp(values[contrast].number),
+                gamma = fixed_exp(fixed_add(0, -int64_t(values[brightness].number)));
     for (int i = 1; i < 255; ++i) {
         const Fixed x = 257 * i, bright = fixed_pow(x, gamma);
         Fixed y = 0;
@@ -38,7 +39,9 @@ bool run_brightness_contrast_dialog(Values& values, const Target& target)
 {
     values = start_values(brightness_contrast_effect);
     TablePreview preview(target);
-    return run_effect_dialog(brightness_contrast_effect, values, target, [&] { preview.show(build_brightness_contrast_luts(values)); });
+    return run_effect_dialog(brightness_contrast_effect, values, target, [&] {
+        preview.show(build_brightness_contrast_luts(values));
+    });
 }
 
 ColorLut build_posterize_table(int levels)
@@ -72,7 +75,9 @@ const Effect brightness_contrast_effect = {
     .knobs = {{Knob::slider, 3, contrast, -largest_change, largest_change, 0.02, nullptr},
               {Knob::slider, 4, brightness, -largest_change, largest_change, 0.02, nullptr},
               {Knob::reset_button, 5}},
-    .prepare = [](const Values& values, const Target& target) { return table_engine(build_brightness_contrast_luts(values), target); },
+    .prepare = [](const Values& values, const Target& target) {
+        return table_engine(build_brightness_contrast_luts(values), target);
+    },
     .own_dialog = run_brightness_contrast_dialog,
 };
 

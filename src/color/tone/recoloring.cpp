@@ -54,7 +54,9 @@ constexpr double largest_dye_factor = 8;
 // Each color counts as dye on white paper, and its density is multiplied.
 Engine dye_concentration_engine(const Values& values, const Target& target)
 {
-    const auto level_of = [&](size_t field) { return int(std::clamp(values[field].real, 0.0, largest_dye_factor) * 8191.875 + 0.5); };
+    const auto level_of = [&](size_t field) {
+        return int(std::clamp(values[field].real, 0.0, largest_dye_factor) * 8191.875 + 0.5);
+    };
     const int high = level_of(dye_maximum), low = level_of(dye_minimum);
     const UsingSource source(*target.document, values[dye_using].number);
     return [=](const Source&, const Block& block) {
@@ -96,7 +98,8 @@ const Effect color_overlay_effect = {
     .start = {1, using_paper, dye_model},
     .progress_title = {general_strings, 46},
     .dialog = 17,
-    .knobs = {{Knob::slider, 4, opacity, -1, 1}, using_knob(6, overlay_using, using_paper, using_paper), {Knob::radio_pair, 7, overlay_model}},
+    .knobs = {{Knob::slider, 4, opacity, -1, 1}, using_knob(6, overlay_using, using_paper, using_paper),
+              {Knob::radio_pair, 7, overlay_model}},
     .prepare = color_overlay_engine,
 };
 
@@ -117,7 +120,8 @@ const Effect dye_concentration_effect = {
 
 const Effect express_in_image_effect = {
     .command = "Express In Image",
-    .token = {"new_express_in_image", needs_document, "bias %8.5f", {{FieldType::real, {0, 1}, value_row(134, 0, 1)}}, play_effect_token},
+    .token = {"new_express_in_image", needs_document, "bias %8.5f", {{FieldType::real, {0, 1}, value_row(134, 0, 1)}},
+              play_effect_token},
     .start = {0},
     .progress_title = {general_strings, 112},
     .dialog = 38,

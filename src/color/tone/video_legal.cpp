@@ -46,7 +46,9 @@ VideoLegalTables build_video_legal_tables(const VideoSystem& system)
 uint32_t legal_color(const VideoLegalTables& tables, uint32_t pixel)
 {
     const int red = pixel >> 16 & 255, green = pixel >> 8 & 255, blue = pixel & 255;
-    const auto signal = [&](int row) { return tables.signals[row][0][red] + tables.signals[row][1][green] + tables.signals[row][2][blue]; };
+    const auto signal = [&](int row) {
+        return tables.signals[row][0][red] + tables.signals[row][1][green] + tables.signals[row][2][blue];
+    };
     const int luma = signal(0), chroma_squared = signal(1) * signal(1) + signal(2) * signal(2);
     const int room = std::min(tables.ceiling - luma, tables.chroma_limit);
     if (chroma_squared <= room * room)
@@ -57,7 +59,8 @@ uint32_t legal_color(const VideoLegalTables& tables, uint32_t pixel)
     if (wanted <= allowed)
         return pixel;
     const Fixed factor = fixed_pow(mtb_fixed_ratio(allowed, wanted), tables.gamma);
-    return (pixel & 0xFF000000) | uint32_t(fixed_mul(factor, red) << 16 | fixed_mul(factor, green) << 8 | fixed_mul(factor, blue));
+    return (pixel & 0xFF000000) |
+           uint32_t(fixed_mul(factor, red) << 16 | fixed_mul(factor, green) << 8 | fixed_mul(factor, blue));
 }
 
 Engine video_legal_engine(const Values& values, const Target&)

@@ -249,7 +249,8 @@ bool write_paste(const Token& token, std::string& lines)
 {
     ByteReader in{token.body};
     lines += token.body.empty() ? "paste\n"
-                                : fill_format("paste left %d top %d\n", {std::to_string(read_i16(in)), std::to_string(read_i16(in))});
+                                : fill_format("paste left %d top %d\n",
+                                              {std::to_string(read_i16(in)), std::to_string(read_i16(in))});
     return !in.failed;
 }
 

@@ -115,7 +115,8 @@ bool write_open(const Token& token, std::string& lines)
 
 bool describe_open(const Token& token, DescribeRows& rows)
 {
-    return (!(token.sub_code & has_path_choice) || describe_field(rows, FieldType::word, label_choice_row(first_path_choice_label, 3)))
+    return (!(token.sub_code & has_path_choice)
+            || describe_field(rows, FieldType::word, label_choice_row(first_path_choice_label, 3)))
         && describe_field(rows, FieldType::text, value_row(file_name_label));
 }
 
@@ -232,7 +233,8 @@ bool write_save(const Token& token, std::string& lines)
 
 constexpr ScriptCommand commands[] = {
     {open_command, refused_on_movies, "", {}, play_open, parse_open, write_open, describe_open},
-    {"clone_open", needs_document | refused_on_movies | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(file_name_label)}},
+    {"clone_open", needs_document | refused_on_movies | recorded_again, "\"%s\"",
+     {{FieldType::text, {}, value_row(file_name_label)}},
      [](const PlayedToken& token) {
          FileSpec file;
          mtb_pb_get_default_dir(file.volume, file.folder);

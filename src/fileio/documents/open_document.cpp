@@ -74,7 +74,8 @@ Picture* find_open_document(const FileSpec& spec)
     if (const FrameStack* stack = frame_stack_of_file(spec))
         return stack->document;
     for (Picture& document : list_items<Picture>(picture_list)) {
-        if (document.file.on_disk && !frame_stack_of(&document) && (document.file.spec == spec || same_file(document.file.spec, spec)))
+        if (document.file.on_disk && !frame_stack_of(&document) &&
+            (document.file.spec == spec || same_file(document.file.spec, spec)))
             return &document;
     }
     return nullptr;

@@ -79,7 +79,8 @@ static bool store_band(const RowTarget& target, const uint32_t* band, std::span<
             if (const Tile* next = x + count < right ? tile_entry(picture.image, column + 1, row).tile : nullptr)
                 fetch_next_row(next->pixels + (y % tile_side - 1) * tile_side, tile_side);
             // Not memcpy: knowing that the run is short, the compiler makes a slow string instruction of that.
-            std::copy_n(band + i * target.width + (x - target.left), count, tile->pixels + y % tile_side * tile_side + x % tile_side);
+            std::copy_n(band + i * target.width + (x - target.left), count,
+                        tile->pixels + y % tile_side * tile_side + x % tile_side);
         }
     }
     return true;

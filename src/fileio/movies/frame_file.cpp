@@ -202,11 +202,15 @@ std::span<uint8_t> buffered_frame(FrameFile& movie)
 }
 
 bool read_frame(FrameFile& movie, int index) { return read_at(movie, frame_offset(movie.header, index), buffered_frame(movie)); }
-bool write_frame(FrameFile& movie, int index) { return write_at(movie, frame_offset(movie.header, index), buffered_frame(movie)); }
+bool write_frame(FrameFile& movie, int index)
+{
+    return write_at(movie, frame_offset(movie.header, index), buffered_frame(movie));
+}
 
 void decode_buffered_run(FrameFile& movie, int row, int column, std::span<uint32_t> out)
 {
-    decode_frame_pixels(movie.header.depth, movie.header.big_endian, buffered_pixel(movie, row, column), int(out.size()), out.data());
+    decode_frame_pixels(movie.header.depth, movie.header.big_endian, buffered_pixel(movie, row, column),
+                        int(out.size()), out.data());
 }
 
 bool read_frame_row(FrameFile& movie, int index, int row, std::span<uint32_t> out)

@@ -55,7 +55,9 @@ void weight_layer(Picture& layer, int layer_count)
         Tile* tile = load_tile_to_change(layer.image, column, row);
         if (!tile)
             return;
-        const auto each = [&](auto weighted) { std::transform(tile->pixels, tile->pixels + tile_pixels, tile->pixels, weighted); };
+        const auto each = [&](auto weighted) {
+            std::transform(tile->pixels, tile->pixels + tile_pixels, tile->pixels, weighted);
+        };
         if (layer_count == 3)
             each([](uint32_t p) { return (p & 0xFCFCFCFF) >> 2; });
         else if (layer_count == 4)
@@ -68,7 +70,8 @@ void weight_layer(Picture& layer, int layer_count)
 // With `readable` off, or where the movie has no frame, the slot is white. Returns false if reading failed.
 bool fill_neighbor_slot(FrameStack& stack, int slot, bool readable)
 {
-    static constexpr uint32_t weighted_white[max_layer_count + 1] = {0, 0xFFFFFFFF, 0xFFFFFFFF, 0x3F3F3F3F, 0x2A2A2A2A, 0x1F1F1F1F};
+    static constexpr uint32_t weighted_white[max_layer_count + 1] = {0, 0xFFFFFFFF, 0xFFFFFFFF, 0x3F3F3F3F,
+                                                                     0x2A2A2A2A, 0x1F1F1F1F};
     Picture& layer = *stack.layer_pictures[size_t(slot - (slot > stack.current_slot))];
     const int index = frame_in_slot(stack, slot);
     const bool wanted = readable && is_stored_frame(stack, index);

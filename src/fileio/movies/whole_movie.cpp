@@ -160,7 +160,8 @@ void apply_stroke_to_movie(FrameStack& stack)
         const auto [first, end] = stroke_part_of_frame(int(recorded_stroke.points.size()), stack.header.frames, index);
         if (!begin_automatic_painting(stroke_undo_name))
             return false;
-        replay_stroke_points(std::span(recorded_stroke.points).subspan(size_t(first), size_t(end - first)), recorded_stroke.center);
+        replay_stroke_points(std::span(recorded_stroke.points).subspan(size_t(first), size_t(end - first)),
+                             recorded_stroke.center);
         spread_wet_paint();
         end_automatic_painting();
         return true;

@@ -59,7 +59,8 @@ SaveFailure write_canvas(LayerWriter& out, const Picture& document)
     if (document.file.raw_rows)
         header.flags |= layer_raw_rows;
     set_resolution(header, document);
-    std::vector<LayerSection> sections = {{section_image, &document.image, whole_picture(document), kept_bits_of_canvas(document)}};
+    std::vector<LayerSection> sections = {
+        {section_image, &document.image, whole_picture(document), kept_bits_of_canvas(document)}};
     if (document.wet.plane.table) {
         sections.push_back(wet_section(document));
         header.flags |= layer_has_wet_paint;

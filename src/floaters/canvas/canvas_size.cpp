@@ -82,7 +82,9 @@ EdgeDeltas clear_margins(Picture& floater)
     for (int y = 0; y < floater.height; ++y) {
         read_tiled_row(floater.image, y, 0, row);
         if (const auto first = std::ranges::find_if(row, shows); first != row.end())
-            mtb_union_rect(content, make_rect(y, first - row.begin(), y + 1, row.rend() - std::find_if(row.rbegin(), row.rend(), shows)), content);
+            mtb_union_rect(content,
+                           make_rect(y, first - row.begin(), y + 1, row.rend() - std::find_if(row.rbegin(), row.rend(), shows)),
+                           content);
     }
     if (mtb_empty_rect(content))
         return {};
@@ -121,7 +123,8 @@ void drop_friskets_outside_canvas(Picture& document)
     const auto is_outside = [&](const Frisket& frisket) {
         const auto rounded = [](int64_t value) { return (value + 0x8000) >> 16; };
         const auto [min, max] = frisket.bounds;
-        return !rects_intersect(make_rect(rounded(min.y), rounded(min.x), rounded(max.y), rounded(max.x)), whole_picture(document));
+        return !rects_intersect(make_rect(rounded(min.y), rounded(min.x), rounded(max.y), rounded(max.x)),
+                                whole_picture(document));
     };
     if (std::ranges::none_of(document.selection.friskets, is_outside))
         return;
@@ -203,7 +206,10 @@ bool play_edges(const PlayedToken& token)
     return change_canvas_size(&deltas);
 }
 
-constexpr ScriptField edge_field(int label, double least) { return {FieldType::word, {least, 32767}, value_row(int16_t(label), least, 32767)}; }
+constexpr ScriptField edge_field(int label, double least)
+{
+    return {FieldType::word, {least, 32767}, value_row(int16_t(label), least, 32767)};
+}
 
 }  // namespace
 

@@ -30,7 +30,9 @@ RectZone classify_point_at_rect(Point point, const Rect& rect, int band)
     if (mtb_empty_rect(rect) || point.h < rect.left - band || point.h >= rect.right + band || point.v < rect.top - band ||
         point.v >= rect.bottom + band)
         return outside_zone;
-    const auto third = [&](int at, int first, int end) { return std::abs(at - first) <= band ? 0 : std::abs(at - (end - 1)) <= band ? 2 : 1; };
+    const auto third = [&](int at, int first, int end) {
+        return std::abs(at - first) <= band ? 0 : std::abs(at - (end - 1)) <= band ? 2 : 1;
+    };
     static constexpr RectZone zones[3][3] = {
         {top_left_zone,    top_zone,    top_right_zone},
         {left_zone,        inside_zone, right_zone},
@@ -100,7 +102,8 @@ void erase_crop_marquee(Picture* document_or_null)
 int crop_zone_at(Point where)
 {
     const Rect rect = current_crop_rect();
-    return mtb_empty_rect(rect) ? outside_zone : classify_point_at_rect(where, picture_to_window_rect(current_picture->view, rect), edge_reach);
+    return mtb_empty_rect(rect) ? outside_zone
+                                : classify_point_at_rect(where, picture_to_window_rect(current_picture->view, rect), edge_reach);
 }
 
 Point snapped(Point where)
@@ -160,12 +163,15 @@ void drag_crop(Event& event)
     if (pointer == std::exchange(drag.last, pointer))
         return;
     const int step = get_zoom_reduction(document.view) >> 16;
-    const Point from = clamp_square_to_picture(document, drag.anchor, step), to = clamp_square_to_picture(document, pointer, step);
+    const Point from = clamp_square_to_picture(document, drag.anchor, step),
+                to = clamp_square_to_picture(document, pointer, step);
     Rect rect = {std::min(from.v, to.v), std::min(from.h, to.h), std::max(from.v, to.v), std::max(from.h, to.h)};
     if (const bool square = event.modifiers & shift_key; square || keeps_ratio) {
         // An edge pulls the other side along, as far as the picture allows.
-        const Point toward = {drag.fixed_height ? int16_t(document.height) : to.v, drag.fixed_width ? int16_t(document.width) : to.h};
-        rect = constrain_rect_to_aspect(from, toward, whole_picture(document), step, square || ratio_height == 0 ? 1 : ratio_width / ratio_height);
+        const Point toward = {drag.fixed_height ? int16_t(document.height) : to.v,
+                              drag.fixed_width ? int16_t(document.width) : to.h};
+        rect = constrain_rect_to_aspect(from, toward, whole_picture(document), step,
+                                        square || ratio_height == 0 ? 1 : ratio_width / ratio_height);
     } else if (drag.fixed_width) {
         rect = make_rect(rect.top, drag.anchor.h, rect.bottom, drag.anchor.h + drag.fixed_width - step);
     } else if (drag.fixed_height) {

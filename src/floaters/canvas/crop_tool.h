@@ -8,8 +8,8 @@ namespace canvora {
 
 // The numbers go clockwise.
 enum RectZone {
-    outside_zone, top_left_zone, top_zone, top_right_zone, right_zone, bottom_right_zone, bottom_zone, bottom_left_zone, left_zone,
-    inside_zone,
+    outside_zone, top_left_zone, top_zone, top_right_zone, right_zone, bottom_right_zone, bottom_zone,
+    bottom_left_zone, left_zone, inside_zone,
 };
 // An edge reaches `band` pixels to either side.
 RectZone classify_point_at_rect(Point point, const Rect& rect, int band);

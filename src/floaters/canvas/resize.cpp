@@ -35,7 +35,9 @@ static double scaled(double scale, int length) { return std::trunc(scale * lengt
 
 static PointMap scaling_by(double scale)
 {
-    return [factor = real_to_fixed(scale)](FixedPoint& point) { point = {mtb_fixed_mul(point.x, factor), mtb_fixed_mul(point.y, factor)}; };
+    return [factor = real_to_fixed(scale)](FixedPoint& point) {
+        point = {mtb_fixed_mul(point.x, factor), mtb_fixed_mul(point.y, factor)};
+    };
 }
 
 static bool resample_plane(const Plane& from, const Plane& to)
@@ -48,7 +50,8 @@ static bool resample_plane(const Plane& from, const Plane& to)
     };
     begin_progress(mtb_get_indexed_string(general_strings, resizing_title));
     const ResampleResult result =
-        (from.is_mask ? resample_top_bytes : resample_rows)(true, {from.height, from.width}, {to.height, to.width}, source, sink, false);
+        (from.is_mask ? resample_top_bytes : resample_rows)(true, {from.height, from.width}, {to.height, to.width},
+                                                            source, sink, false);
     end_progress();
     user_abort = false;
     return result == ResampleResult::done;

@@ -170,10 +170,12 @@ void resize_image_dialog()
                       document.resolution, document.resolution, document.resolution_unit == 1 ? 1 : 2};
     for (const auto& [side, text] : {std::pair(&state.width, current_width), std::pair(&state.height, current_height)}) {
         set_dialog_item_value(dialog, side->popup, side->unit);
-        mtb_set_dialog_item_text(dialog, text, length_info(side->pixels, {.resolution = document.resolution, .unit = default_size_unit}));
+        mtb_set_dialog_item_text(dialog, text,
+                                 length_info(side->pixels, {.resolution = document.resolution, .unit = default_size_unit}));
     }
-    mtb_set_dialog_item_text(dialog, current_resolution, real_text(state.shown(state.resolution), 1) + ' ' +
-                                                         mtb_get_indexed_string(unit_names, first_resolution_name + state.resolution_unit - 1));
+    mtb_set_dialog_item_text(dialog, current_resolution,
+                             real_text(state.shown(state.resolution), 1) + ' ' +
+                             mtb_get_indexed_string(unit_names, first_resolution_name + state.resolution_unit - 1));
     set_dialog_item_value(dialog, resolution_popup, state.resolution_unit);
     set_dialog_item_value(dialog, constrain_box, constrained);
     show_resize_size(dialog, current_frame, current_size_title, document.width, document.height);

@@ -70,7 +70,8 @@ bool distort_and_record(const Quad& corners, bool oversampled)
     if (!apply_distort(corners, oversampled))
         return false;
     const Projection p = compute_distort_coefficients(corners);
-    DistortQuad quad = {corners, compute_distort_midpoints(corners), {p.a, p.d, p.g, p.b, p.e, p.h, p.x0, p.y0}, rect, oversampled};
+    DistortQuad quad = {corners, compute_distort_midpoints(corners), {p.a, p.d, p.g, p.b, p.e, p.h, p.x0, p.y0},
+                        rect, oversampled};
     std::ranges::copy(inverse_coefficients(p, rect_width(rect), rect_height(rect)), quad.coefficients.begin() + 8);
     record_token({distort_token.code, 0, token_body(quad)});
     return true;
@@ -236,7 +237,8 @@ bool describe_distort(const Token&, DescribeRows& rows)
     constexpr int corner_reals = 8, all_reals = 33;
     bool good = describe_field(rows, FieldType::whole, {});
     for (int16_t i = 0; i < all_reals; ++i)
-        good = good && describe_field(rows, FieldType::real, i < corner_reals ? value_row(int16_t(first_corner_label + i)) : FieldRow{});
+        good = good &&
+               describe_field(rows, FieldType::real, i < corner_reals ? value_row(int16_t(first_corner_label + i)) : FieldRow{});
     for (int16_t i = 0; i < 4; ++i)
         good = good && describe_field(rows, FieldType::word, value_row(int16_t(first_edge_label + i)));
     return good && describe_field(rows, FieldType::word, on_off_row(oversampled_label));

@@ -90,7 +90,8 @@ CANVORA_WIDE_LOOPS static void find_source_points(const std::array<double, 9>& i
     const int width = rect_width(block.area);
     for (int row = 0; row < rect_height(block.area); ++row) {
         const double left = block.area.left + shift.x, y = block.area.top + row + shift.y;
-        const double u = i[0] * left + i[3] * y + i[6], v = i[1] * left + i[4] * y + i[7], divisor = i[2] * left + i[5] * y + i[8];
+        const double u = i[0] * left + i[3] * y + i[6], v = i[1] * left + i[4] * y + i[7],
+                     divisor = i[2] * left + i[5] * y + i[8];
         const double u_step = i[0], v_step = i[1], divisor_step = i[2];
         Fixed* __restrict xs = &block.x[size_t(row * width)];
         Fixed* __restrict ys = &block.y[size_t(row * width)];
@@ -134,7 +135,8 @@ static Owned<Picture> render_distortion(Picture& floater, Quad corners, const Re
     begin_progress(mtb_get_indexed_string(general_strings, distorting_title));
     const bool good = for_each_plane(floater, *result, [&](const Plane& from, const Plane& to) {
         constexpr int64_t half = fixed_one / 2;
-        const uint32_t outside = from.is_mask ? unselected : clear_top_byte(*result) | (uint32_t(floater.paper_color) & color_bits);
+        const uint32_t outside = from.is_mask ? unselected
+                                              : clear_top_byte(*result) | (uint32_t(floater.paper_color) & color_bits);
         const Sampling sampling = {true, -half, -half, from.width * fixed_one - half, from.height * fixed_one - half, outside};
         return render_blocks(to, true, [&](Block& block) {
             if (oversample)
@@ -156,7 +158,9 @@ bool apply_distort(const Quad& corners, bool oversample)
         return false;
     if (Picture* floater = image_of(document.current_cruiser)) {
         const auto distort = [&](Picture& masked) { return render_distortion(masked, corners, *bounds, oversample); };
-        std::vector<Succession> distorted = make_successors({floater}, [&](Picture& plain) { return with_hiding_mask(plain, distort); });
+        std::vector<Succession> distorted = make_successors({floater}, [&](Picture& plain) {
+            return with_hiding_mask(plain, distort);
+        });
         if (distorted.empty())
             return false;
         replace_floaters(document, std::move(distorted), begin_undo(document, undo_object_replaced, distort_step));

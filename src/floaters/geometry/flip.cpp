@@ -85,7 +85,8 @@ PointMap mirror_in(const Rect& rect, const Flip& flip)
 Owned<Picture> flip_floater(Picture& floater, const Flip& flip)
 {
     Owned<Picture> flipped = new_successor(floater, floater.bounds);
-    if (!flipped || !for_each_plane(floater, *flipped, [&](const Plane& from, const Plane& to) { return flip_plane(from, to, flip, 0); }))
+    if (!flipped ||
+        !for_each_plane(floater, *flipped, [&](const Plane& from, const Plane& to) { return flip_plane(from, to, flip, 0); }))
         return nullptr;
     map_picture_points(*flipped, mirror_in(whole_picture(floater), flip));
     return flipped;

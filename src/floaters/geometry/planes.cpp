@@ -177,7 +177,8 @@ bool sample_block(const Plane& source, const Sampling& sampling, Block& block)
     const auto limited = [](int64_t value) { return Fixed(std::clamp<int64_t>(value, lowest_block_point + 1, INT32_MAX)); };
     std::array<uint8_t, Block::side * Block::side> inside;
     const int found = find_inside(block.x.data(), block.y.data(), inside.data(), block.count,
-                                  {limited(sampling.left), limited(sampling.right)}, {limited(sampling.top), limited(sampling.bottom)});
+                                  {limited(sampling.left), limited(sampling.right)},
+                                  {limited(sampling.top), limited(sampling.bottom)});
     if (found > 0) {
         std::array<Fixed, Block::side * Block::side> x, y;
         const Fixed shift = sampling.bilinear ? fixed_one / 2 : 0;

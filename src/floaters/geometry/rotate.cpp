@@ -33,7 +33,8 @@ static FixedPoint mean_center_of_shapes()
     for_each_selected_object([&](Cruiser& object) {
         if (object.kind == ObjectKind::shape) {
             const auto [min, max] = shape_of(&object)->fixed_bounds;
-            sum = {sum.x + double((int64_t(min.x) + max.x) / 2) / fixed_one, sum.y + double((int64_t(min.y) + max.y) / 2) / fixed_one};
+            sum = {sum.x + double((int64_t(min.x) + max.x) / 2) / fixed_one,
+                   sum.y + double((int64_t(min.y) + max.y) / 2) / fixed_one};
             ++count;
         } else if (object.kind == ObjectKind::group) {
             const Rect& bounds = object.bounds;
@@ -55,7 +56,9 @@ static void rotate_shapes(Picture& document, double radians)
 static bool rotate_floaters(Picture& document, double radians)
 {
     const auto turn = [&](Picture& floater) { return rotate_picture(floater, radians, uint32_t(document.paper_color)); };
-    std::vector<Succession> turned = make_successors(selected_images(), [&](Picture& floater) { return with_hiding_mask(floater, turn); });
+    std::vector<Succession> turned = make_successors(selected_images(), [&](Picture& floater) {
+        return with_hiding_mask(floater, turn);
+    });
     if (turned.empty())
         return false;
     replace_floaters(document, std::move(turned), begin_object_undo(document, rotate_step));
@@ -106,7 +109,9 @@ static bool rotate_dialog(double& degrees)
         set_item_text_real(dialog, angle_field, degrees);
         select_dialog_text(dialog, angle_field, 0, INT16_MAX);
     };
-    const auto pointer_angle = [&](const Event& event) { return angle_around(center, picture_point_of(event)) / radians_per_degree; };
+    const auto pointer_angle = [&](const Event& event) {
+        return angle_around(center, picture_point_of(event)) / radians_per_degree;
+    };
     double held = 0;        // the sum of both angles stays during a drag
     const OutlineTracker tracker = {
         .press = [&](const Event& event, int&) {

@@ -123,7 +123,8 @@ bool shear_columns(const Plane& from, const Plane& to, const Shear& shear, uint3
                 source[x * old_height + y] = pixels[x];
         }
         for (size_t x = 0; x < run.size(); ++x)
-            shear_row({&source[x * old_height], old_height}, shear.offset + (left + int(x)) * shear.slope, {&result[x * height], height}, fill);
+            shear_row({&source[x * old_height], old_height}, shear.offset + (left + int(x)) * shear.slope,
+                      {&result[x * height], height}, fill);
         for (size_t y = 0; y < height; ++y) {
             for (size_t x = 0; x < strip; ++x)
                 pixels[x] = result[x * height + y];

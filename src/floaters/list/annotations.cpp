@@ -245,7 +245,8 @@ constexpr ScriptField coordinate(int16_t label) { return {FieldType::word, {}, v
 
 constexpr ScriptCommand script_commands[] = {
     {"annotation", needs_document, "source x %d y %d dest x %d y %d",
-     {coordinate(source_x_label), coordinate(source_y_label), coordinate(label_x_label), coordinate(label_y_label)}, play_annotation},
+     {coordinate(source_x_label), coordinate(source_y_label), coordinate(label_x_label), coordinate(label_y_label)},
+     play_annotation},
 };
 
 constexpr Command commands[] = {

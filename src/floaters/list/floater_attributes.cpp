@@ -112,7 +112,9 @@ void fill_dialog(Dialog* dialog, Cruiser& object)
     set_item_text_int(dialog, left_field, object.bounds.left);
     mtb_set_dialog_item_text(dialog, note_field, object.note);
     set_dialog_item_value(dialog, link_box, (object.flags & is_link) != 0);
-    const int form = object.flags & first_link_form ? 0 : object.flags & first_link_form << 1 ? 1 : object.flags & link_forms ? 2 : 0;
+    const int form = object.flags & first_link_form ? 0
+                                                    : object.flags & first_link_form << 1 ? 1
+                                                    : object.flags & link_forms ? 2 : 0;
     choose_dialog_radio(dialog, first_form, last_form, first_form + form);
     show_masking(dialog, first_background, floater ? get_background_masking_mode(*floater) : MaskingMode::off, floater);
     show_masking(dialog, first_item, floater ? get_item_masking_mode(*floater) : MaskingMode::off, floater);
@@ -141,7 +143,8 @@ bool run_until_closed(Dialog* dialog, bool is_shape, int16_t& top, int16_t& left
             continue;
         if (mtb_get_dialog_item_text(dialog, name_field).size() > max_object_name)
             show_message(name_too_long);
-        else if (get_item_short(dialog, top_field, top, -INT16_MAX, INT16_MAX) && get_item_short(dialog, left_field, left, -INT16_MAX, INT16_MAX))
+        else if (get_item_short(dialog, top_field, top, -INT16_MAX, INT16_MAX) &&
+                 get_item_short(dialog, left_field, left, -INT16_MAX, INT16_MAX))
             return true;
     }
 }
@@ -184,7 +187,8 @@ void register_floater_attributes()
 {
     static constexpr ScriptCommand script_commands[] = {
         {options_token, needs_document | needs_floating_selection, "\"%4$s\" top %1$d left %2$d algorithm %3$d",
-         {offset_field(top_label), offset_field(left_label), {FieldType::word, {0, last_method}, counted_from(0, menu_choice_row(method_menu))},
+         {offset_field(top_label), offset_field(left_label),
+          {FieldType::word, {0, last_method}, counted_from(0, menu_choice_row(method_menu))},
           {FieldType::text, {}, value_row(name_label)}},
          play_options},
     };

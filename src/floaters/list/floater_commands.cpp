@@ -185,7 +185,8 @@ constexpr ScriptCommand script_commands[] = {
          Picture* floater = image_of(current_object());
          return !floater || restore_floater_frisket(*current_picture, *floater);
      }},
-    {"drop_with_mask", no_rule, "%s", {{FieldType::word, {0, 1}, on_off_row(drop_with_mask_label)}}, [](const PlayedToken& token) {
+    {"drop_with_mask", no_rule, "%s", {{FieldType::word, {0, 1}, on_off_row(drop_with_mask_label)}},
+     [](const PlayedToken& token) {
          set_drop_with_mask(token.number(0) != 0);
          return true;
      }},

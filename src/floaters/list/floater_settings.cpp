@@ -59,7 +59,8 @@ void show_object_settings()
     const Picture* floater = image_of(current_object());
     const Shape* shape = shape_of(current_object());
     const int opacity = floater ? floater->look.opacity : shape ? shape->fill_opacity : 0xFFFF;
-    announce_int("Floater Composite Method", floater ? floater->look.method : shape ? composite_method_of(*shape, ShapePart::fill) : 0);
+    announce_int("Floater Composite Method",
+                 floater ? floater->look.method : shape ? composite_method_of(*shape, ShapePart::fill) : 0);
     announce_fixed("Floater Opacity", opacity == 0xFFFF ? fixed_one : opacity);
     announce_fixed("Floater Feather", floater ? floater->selection.feather : 0);
     announce_fixed("Shape Stroke Width", shape && shape->flags & shape_stroked ? shape->stroke_width : 0);
@@ -200,7 +201,8 @@ constexpr ScriptCommand script_commands[] = {
          set_masking(token.sub_code & 1 ? item_masking : background_masking, MaskingMode(std::clamp(token.number(0), 1, 3) - 1));
          return true;
      }},
-    {"show_selection_marquee", no_rule, "%s", {{FieldType::word, {0, 1}, on_off_row(marquee_label)}}, [](const PlayedToken& token) {
+    {"show_selection_marquee", no_rule, "%s", {{FieldType::word, {0, 1}, on_off_row(marquee_label)}},
+     [](const PlayedToken& token) {
          set_show_marquee(token.number(0) != 0);
          return true;
      }},

@@ -91,7 +91,8 @@ constexpr ScriptCommand script_commands[] = {
     {"select_mask", needs_document, "mask_type %d index %d", {kind_field, index_field}, play_select_mask},
     {"mask_attributes", needs_document,
      "\"%6$s\" mask_type %1$d index %2$d red %3$d green %3$d blue %3$d opacity %4$d visibility %5$d",
-     {kind_field, index_field, {FieldType::color, {0, 255}, value_row(color_label)}, {FieldType::word, {}, value_row(opacity_label)},
+     {kind_field, index_field, {FieldType::color, {0, 255}, value_row(color_label)},
+      {FieldType::word, {}, value_row(opacity_label)},
       {FieldType::word, {0, 1}, value_row(shown_label, 0, 1)}, {FieldType::text, {}, value_row(name_label)}},
      play_mask_attributes},
 };
@@ -157,7 +158,8 @@ bool run_mask_attributes_dialog(Picture& document, Mask& mask)
         item = next_dialog_hit();
         name = mtb_get_dialog_item_text(dialog, name_field);
         uint32_t picked = 0;
-        if (item == swatch && mtb_pick_color(mtb_get_indexed_string(interface_strings, overlay_color_prompt), swatch_color, picked)) {
+        if (item == swatch &&
+            mtb_pick_color(mtb_get_indexed_string(interface_strings, overlay_color_prompt), swatch_color, picked)) {
             swatch_color = picked;
             invalidate_dialog_item(dialog, swatch);
         } else if (item == ok && name.size() > max_typed_name) {

@@ -110,7 +110,8 @@ bool play_move(const PlayedToken& token)
     const StoredMove move = read_move(token);
     Cruiser* object = find_object_by_path(move.object);
     Cruiser* neighbor = object ? find_object_by_path(move.neighbor) : nullptr;
-    return !neighbor || !can_move_after(*current_picture, *object, *neighbor) || move_floater_after(*current_picture, *object, *neighbor);
+    return !neighbor || !can_move_after(*current_picture, *object, *neighbor) ||
+           move_floater_after(*current_picture, *object, *neighbor);
 }
 
 bool play_attributes(const PlayedToken& token)
@@ -160,7 +161,8 @@ bool write_move(const Token& token, std::string& lines)
 bool write_attributes(const Token& token, std::string& lines)
 {
     const StoredAttributes stored = read_attributes(token);
-    const std::string head = "floater_list_attributes open " + std::to_string(stored.open) + " visible " + std::to_string(stored.visible);
+    const std::string head = "floater_list_attributes open " + std::to_string(stored.open) +
+                             " visible " + std::to_string(stored.visible);
     return write_string_data(lines, head + " item_size ", stored.object);
 }
 
@@ -173,7 +175,8 @@ bool describe_move(const Token& token, DescribeRows& rows)
 
 bool describe_attributes(const Token& token, DescribeRows& rows)
 {
-    return describe_field(rows, FieldType::byte, on_off_row(open_label)) && describe_field(rows, FieldType::byte, on_off_row(shown_label))
+    return describe_field(rows, FieldType::byte, on_off_row(open_label))
+        && describe_field(rows, FieldType::byte, on_off_row(shown_label))
         && describe_field(rows, FieldType::whole, {}) && describe_data(rows, path_label, read_attributes(token).object.size());
 }
 

@@ -122,7 +122,8 @@ void drag_row(PaletteObject& list, Cruiser& object)
         const ListScroll scroll = floater_list_scroll();
         const int in_view = std::clamp((mouse.v - list.bounds.top) / palette_list_row_height, 0, scroll.visible_rows - 1);
         const int row = row_of_object(all, &object), target = std::min(scroll.first_row + in_view, scroll.rows - 1);
-        Cruiser* neighbor = target < row ? all[size_t(target)].object : target == scroll.rows - 1 ? &document : all[size_t(target) + 1].object;
+        Cruiser* neighbor = target < row ? all[size_t(target)].object
+                                         : target == scroll.rows - 1 ? &document : all[size_t(target) + 1].object;
         if (target != row && can_move_after(document, object, *neighbor)) {
             behind = neighbor;
             relink(link_of_neighbor(document, *neighbor));

@@ -24,7 +24,8 @@ constexpr int eye_width = 17;
 
 ListScroll mask_list_scroll()
 {
-    return current_picture ? scroll_of_list(binding, count_masks(*current_picture), current_picture->masks.scroll_row) : ListScroll{};
+    return current_picture ? scroll_of_list(binding, count_masks(*current_picture), current_picture->masks.scroll_row)
+                           : ListScroll{};
 }
 
 std::string row_name(const Picture& document, const Mask& mask)

@@ -126,7 +126,8 @@ FloaterTransform transform_of(const Placement& placement, const PyramidLevel& fu
 
 bool ask_placement(const std::string& name, const TransformSource& source, Placement& placement)
 {
-    enum { ok = 1, cancel = 2, x_field = 4, y_field = 7, proportions_box = 9, retain_mask_box = 10, pyramid_box = 11, placed = 100 };
+    enum { ok = 1, cancel = 2, x_field = 4, y_field = 7, proportions_box = 9, retain_mask_box = 10,
+           pyramid_box = 11, placed = 100 };
     static std::optional<Point> confirmed_at;
     mtb_set_param_text(name);
     Dialog* dialog = open_dialog(place_dialog);
@@ -199,7 +200,8 @@ bool place_file_dialog(const FileSpec& file)
     const Fixed scale = first_scale(current_picture->view, source->levels[0]);
     Placement placement = {{scale, scale}};
     return ask_placement(file.name, *source, placement) &&
-           place_floater_at(file, source, transform_of(placement, source->levels[0]), placement.retain_mask, placement.with_pyramid);
+           place_floater_at(file, source, transform_of(placement, source->levels[0]), placement.retain_mask,
+                            placement.with_pyramid);
 }
 
 bool run_place_file()

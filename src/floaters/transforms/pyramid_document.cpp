@@ -35,7 +35,8 @@ Owned<Picture> render_pyramid_document(TransformSource& pyramid, const PyramidCh
         return nullptr;
     const double reduction = double(pyramid.resolution) / choice.resolution;
     const int64_t step = int64_t(reduction * fixed_one + 0.5);
-    const Fixed level = std::clamp(choice.level_bias + real_to_fixed(std::log2(reduction)), 0, int(pyramid.levels.size() - 1) * fixed_one);
+    const Fixed level = std::clamp(choice.level_bias + real_to_fixed(std::log2(reduction)), 0,
+                                   int(pyramid.levels.size() - 1) * fixed_one);
     if (!load_pyramid_level(pyramid, size_t(level >> 16)) || !load_pyramid_level(pyramid, size_t((level + 0xFFFF) >> 16)))
         return nullptr;
     Owned<Picture> document = new_document_picture(size->bottom, size->right, pyramid.spec);
@@ -68,7 +69,9 @@ static bool pyramid_resolution_dialog(const TransformSource& pyramid, PyramidCho
     if (!dialog)
         return false;
     const auto in_unit = [](Fixed resolution, int unit) { return fixed_to_real(resolution) * (unit == 1 ? 1 : inches_per_cm); };
-    const auto per_inch = [&](double typed) { return real_to_fixed(dialog_item_value(dialog, unit_popup) == 1 ? typed : inches_to_cm(typed)); };
+    const auto per_inch = [&](double typed) {
+        return real_to_fixed(dialog_item_value(dialog, unit_popup) == 1 ? typed : inches_to_cm(typed));
+    };
     const PyramidLevel& full = pyramid.levels[0];
     const auto show_result = [&] {
         const Fixed resolution = per_inch(get_item_real(dialog, resolution_field));

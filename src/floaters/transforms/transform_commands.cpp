@@ -118,7 +118,8 @@ bool set_transform_dialog()
     const FixedPoint center = {full.width * 0x8000, full.height * 0x8000}, before = transform_point(transform, center);
     compose_transform(parts, transform);
     const FixedPoint after = transform_point(transform, center);
-    transform.dest = {fixed_add(transform.dest.x, int64_t(before.x) - after.x), fixed_add(transform.dest.y, int64_t(before.y) - after.y)};
+    transform.dest = {fixed_add(transform.dest.x, int64_t(before.x) - after.x),
+                      fixed_add(transform.dest.y, int64_t(before.y) - after.y)};
     return update_transformed_floater(*floater, settings, set_transform_step);
 }
 

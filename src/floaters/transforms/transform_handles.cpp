@@ -27,7 +27,8 @@ using Handles = std::array<FixedPoint, handle_count>;
 
 Handles handles_of_rect(FixedPoint min, FixedPoint middle, FixedPoint max)
 {
-    return {{{min.x, max.y}, {min.x, middle.y}, min, {middle.x, min.y}, {max.x, min.y}, {max.x, middle.y}, max, {middle.x, max.y}}};
+    return {{{min.x, max.y}, {min.x, middle.y}, min, {middle.x, min.y},
+             {max.x, min.y}, {max.x, middle.y}, max, {middle.x, max.y}}};
 }
 
 Handles source_handles(const Picture& floater)
@@ -54,7 +55,8 @@ Handles handles_of(Cruiser& object)
     }
     const Rect& r = object.bounds;
     const auto point = [](int x, int y) { return FixedPoint{x * fixed_one, y * fixed_one}; };
-    return handles_of_rect(point(r.left, r.top), point((r.left + r.right) / 2, (r.top + r.bottom) / 2), point(r.right - 1, r.bottom - 1));
+    return handles_of_rect(point(r.left, r.top), point((r.left + r.right) / 2, (r.top + r.bottom) / 2),
+                           point(r.right - 1, r.bottom - 1));
 }
 
 struct Drag {
@@ -122,7 +124,8 @@ bool edge_transform_drag(FixedPoint pointer, FloaterTransform& transform)
     const int length = (sideways ? full.width : full.height) * (at_origin ? -1 : 1);
     if (at_origin)
         transform.dest = {fixed_add(transform.dest.x, dx), fixed_add(transform.dest.y, dy)};
-    Fixed &x = sideways ? transform.forwards.xx : transform.forwards.xy, &y = sideways ? transform.forwards.yx : transform.forwards.yy;
+    Fixed &x = sideways ? transform.forwards.xx : transform.forwards.xy,
+          &y = sideways ? transform.forwards.yx : transform.forwards.yy;
     x = fixed_add(x, dx / length);
     y = fixed_add(y, dy / length);
     return true;
@@ -157,7 +160,8 @@ HandleHit hit_transform_handle(Point where)
     if (!current_picture)
         return hit;
     for_each_selected_object([&](Cruiser& object) {
-        if (hit.object || object.flags & (object_hidden | object_locked) || !(has_pending_transform(object) || group_is_all_shapes(object)))
+        if (hit.object || object.flags & (object_hidden | object_locked) ||
+            !(has_pending_transform(object) || group_is_all_shapes(object)))
             return;
         const Handles handles = handles_of(object);
         for (const int handle : {2, 4, 0, 6, 3, 1, 5, 7}) {
@@ -188,7 +192,8 @@ bool click_transform_handles(Event& event, bool& drags)
         drag.kind = drags ? Drag::of_shapes : Drag::none;
         return true;
     }
-    const TransformStep step = !(event.modifiers & command_key) ? scale_drag_step : handle % 2 ? edge_drag_step : rotate_drag_step;
+    const TransformStep step = !(event.modifiers & command_key) ? scale_drag_step
+                                                                : handle % 2 ? edge_drag_step : rotate_drag_step;
     const FloaterTransform transform = transform_settings_of(*floater).transform;
     drag = {Drag::of_floater, floater, undo_step_serial, step, handle, (event.modifiers & shift_key) != 0,
             window_point_to_picture_fixed(document.view, event.where), event.where, transform, transform};

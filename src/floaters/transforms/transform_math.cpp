@@ -16,7 +16,8 @@ static int64_t times(Fixed factor, int64_t distance) { return (factor * distance
 static FixedPoint map_point(const TransformMatrix& matrix, FixedPoint from, FixedPoint to, FixedPoint point)
 {
     const int64_t x = int64_t(point.x) - from.x, y = int64_t(point.y) - from.y;
-    return {fixed_add(to.x, times(matrix.xx, x) + times(matrix.xy, y)), fixed_add(to.y, times(matrix.yx, x) + times(matrix.yy, y))};
+    return {fixed_add(to.x, times(matrix.xx, x) + times(matrix.xy, y)),
+            fixed_add(to.y, times(matrix.yx, x) + times(matrix.yy, y))};
 }
 
 FixedPoint transform_point(const FloaterTransform& transform, FixedPoint point)

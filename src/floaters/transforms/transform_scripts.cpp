@@ -40,8 +40,9 @@ struct TransformForm {
 };
 constexpr TransformForm set_form = {"set_transform", "interpolation", {"set_transform", "settransform2", "settransform3"}, false};
 constexpr TransformForm place_form = {"place", "pyramid", {"place", "place2", "place3"}, true};
-constexpr const char* value_words[] = {"source_x",     "source_y",     "forwards_xx",  "forwards_xy",  "forwards_yx", "forwards_yy",
-                                       "backwards_xx", "backwards_xy", "backwards_yx", "backwards_yy", "dest_x",      "dest_y"};
+constexpr const char* value_words[] = {"source_x",     "source_y",     "forwards_xx",  "forwards_xy",
+                                       "forwards_yx",  "forwards_yy",  "backwards_xx", "backwards_xy",
+                                       "backwards_yx", "backwards_yy", "dest_x",       "dest_y"};
 constexpr size_t values_on_a_line = 4;
 
 const TransformForm& form_of(uint16_t code) { return code == place_form.name.code ? place_form : set_form; }
@@ -76,7 +77,8 @@ bool parse_transform_lines(TextCursor& line, TokenName name, Recording& out)
     };
     TransformToken fields;
     int16_t retain_mask = 0;
-    if ((form.has_path && !parse_string_param(line, fields.path)) || !parse_short_param(line, after("retain_mask"), retain_mask, {0, 1}) ||
+    if ((form.has_path && !parse_string_param(line, fields.path)) ||
+        !parse_short_param(line, after("retain_mask"), retain_mask, {0, 1}) ||
         !parse_short_param(line, after(form.option_word), fields.option))
         return false;
     fields.retain_mask = retain_mask;
@@ -127,7 +129,8 @@ bool apply_set_transform(const PlayedToken& token)
     TransformToken fields;
     Cruiser* object = current_picture->current_cruiser;
     return read_body(token, fields) &&
-           (!object || update_transformed_floater(*object, {fields.transform, fields.retain_mask, fields.option}, set_transform_step));
+           (!object ||
+            update_transformed_floater(*object, {fields.transform, fields.retain_mask, fields.option}, set_transform_step));
 }
 
 bool play_place(const PlayedToken& token)
@@ -139,15 +142,21 @@ bool play_place(const PlayedToken& token)
 constexpr ScriptCommand commands[] = {
     {"free_transform", needs_document, "", {}, [](const PlayedToken&) { return start_free_transform(); }},
     {"commit_transform", needs_document, "", {},
-     [](const PlayedToken&) { return !current_picture->current_cruiser || commit_free_transform(*current_picture->current_cruiser); }},
-    {set_form.name, needs_document, "", {}, apply_set_transform, parse_transform_lines, write_transform_lines, describe_transform},
+     [](const PlayedToken&) {
+         return !current_picture->current_cruiser || commit_free_transform(*current_picture->current_cruiser);
+     }},
+    {set_form.name, needs_document, "", {}, apply_set_transform, parse_transform_lines, write_transform_lines,
+     describe_transform},
     {place_form.name, needs_document, "", {}, play_place, parse_transform_lines, write_transform_lines, describe_transform},
-    {"set_duplicate_transform", needs_document, "h_offset %4.2f v_offset %4.2f h_scale %8.3f v_scale %8.3f slant %4.2f angle %4.2f",
+    {"set_duplicate_transform", needs_document,
+     "h_offset %4.2f v_offset %4.2f h_scale %8.3f v_scale %8.3f slant %4.2f angle %4.2f",
      {{FieldType::real, {}, value_row(h_offset_label)}, {FieldType::real, {}, value_row(v_offset_label)},
-      {FieldType::fixed, {0.01, 10}, value_row(h_scale_label, 0.01, 10)}, {FieldType::fixed, {0.01, 10}, value_row(v_scale_label, 0.01, 10)},
+      {FieldType::fixed, {0.01, 10}, value_row(h_scale_label, 0.01, 10)},
+      {FieldType::fixed, {0.01, 10}, value_row(v_scale_label, 0.01, 10)},
       {FieldType::real, {-90, 90}, value_row(slant_label)}, {FieldType::real, {-360, 360}, value_row(angle_label)}},
      [](const PlayedToken& token) {
-         return set_duplicate_transform({token.real(0), token.real(1), token.number(2), token.number(3), token.real(4), token.real(5)});
+         return set_duplicate_transform({token.real(0), token.real(1), token.number(2), token.number(3),
+                                         token.real(4), token.real(5)});
      }},
 };
 
@@ -155,7 +164,8 @@ constexpr ScriptCommand commands[] = {
 
 void record_set_transform(const TransformSettings& settings)
 {
-    record_token({set_form.name.code, 0, token_body(set_form, {settings.retain_mask, settings.interpolation, settings.transform})});
+    record_token({set_form.name.code, 0,
+                  token_body(set_form, {settings.retain_mask, settings.interpolation, settings.transform})});
 }
 
 void record_place(std::string_view path, const FloaterTransform& transform, bool retain_mask, bool with_pyramid)

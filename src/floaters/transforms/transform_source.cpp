@@ -28,8 +28,8 @@ std::shared_ptr<TransformSource> new_transform_source(Owned<Picture> picture)
 
 // Building
 
-CANVORA_WIDE_LOOPS static void halve_rows(const uint32_t* __restrict upper, const uint32_t* __restrict lower, uint32_t* __restrict out,
-                                          int count)
+CANVORA_WIDE_LOOPS static void halve_rows(const uint32_t* __restrict upper, const uint32_t* __restrict lower,
+                                          uint32_t* __restrict out, int count)
 {
     for (int i = 0; i < count; ++i) {
         const auto mean = [&](int shift) {          // of every second byte
@@ -49,7 +49,8 @@ static Owned<Picture> halve_picture(const Picture& picture, Fixed done, Fixed sh
     if (!half)
         return nullptr;
     const size_t width = size_t(picture.width);
-    std::vector<uint32_t> rows[2] = {std::vector<uint32_t>(width + 1), std::vector<uint32_t>(width + 1)}, out(size_t(half->width));
+    std::vector<uint32_t> rows[2] = {std::vector<uint32_t>(width + 1), std::vector<uint32_t>(width + 1)},
+                          out(size_t(half->width));
     for (int y = 0; y < half->height; ++y) {
         for (int i = 0; i < 2; ++i) {
             read_tiled_row(picture.image, std::min(2 * y + i, picture.height - 1), 0, {rows[i].data(), width});

@@ -69,7 +69,9 @@ static size_t choose_level(const TransformSource& source, FloaterTransform& tran
 CANVORA_WIDE_LOOPS static void find_source_points(FixedPoint first, TransformMatrix step, Block& block)
 {
     const int width = rect_width(block.area);
-    const auto limited = [](int64_t value) { return Fixed(std::min<int64_t>(std::max<int64_t>(value, lowest_block_point), INT32_MAX)); };
+    const auto limited = [](int64_t value) {
+        return Fixed(std::min<int64_t>(std::max<int64_t>(value, lowest_block_point), INT32_MAX));
+    };
     for (int row = 0; row < rect_height(block.area); ++row) {
         const int64_t left = block.area.left, top = block.area.top + row;
         int64_t x = first.x + left * step.xx + top * step.xy, y = first.y + left * step.yx + top * step.yy;
@@ -88,7 +90,8 @@ struct SoftEdges {
     int64_t half = 0, length = 0;
 
     SoftEdges(Fixed scale, Fixed squareness, int pixels)
-        : slope(mtb_fixed_mul(scale, squareness)), half(mtb_fixed_div(fixed_one, slope) / 2), length(int64_t(pixels) * fixed_one) {}
+        : slope(mtb_fixed_mul(scale, squareness)), half(mtb_fixed_div(fixed_one, slope) / 2),
+          length(int64_t(pixels) * fixed_one) {}
 
     Fixed coverage(Fixed at) const
     {
@@ -164,9 +167,11 @@ static bool render_masks(Picture& floater)
         std::list<MaskPlane> none;
         std::list<MaskPlane>& planes = source ? source->masks.planes : none;
         const auto original = planes.size() == floater.masks.planes.size() ? std::next(planes.begin(), long(index++))
-                                                                           : std::ranges::find(planes, mask.name, &MaskPlane::name);
+                                                                           : std::ranges::find(planes, mask.name,
+                                                                                               &MaskPlane::name);
         if (!(original == planes.end() ? copy_plane_shifted({}, to, 0, 0, unselected)
-                                       : render_plane({&original->plane, source->height, source->width, true}, to, settings, unselected)))
+                                       : render_plane({&original->plane, source->height, source->width, true},
+                                                      to, settings, unselected)))
             return false;
     }
     return true;
@@ -192,7 +197,9 @@ static void rebuild_transformed_outline(Picture& floater)
     if (settings.retain_mask && !source->is_pyramid) {
         state.friskets = full.picture->selection.friskets;
         for (Frisket& frisket : state.friskets)
-            for_each_frisket_point(frisket, [&](FixedPoint& point) { point = transform_point(floater.pending.settings.transform, point); });
+            for_each_frisket_point(frisket, [&](FixedPoint& point) {
+                point = transform_point(floater.pending.settings.transform, point);
+            });
         return;
     }
     const std::array<FixedPoint, 4> corners = transformed_corners(full.height, full.width, settings.transform);
@@ -204,7 +211,8 @@ static void rebuild_transformed_outline(Picture& floater)
     state.friskets = {outline};
 }
 
-Owned<Picture> new_transformed_floater(const Picture& model, std::shared_ptr<TransformSource> source, const TransformSettings& settings)
+Owned<Picture> new_transformed_floater(const Picture& model, std::shared_ptr<TransformSource> source,
+                                       const TransformSettings& settings)
 {
     if (!is_possible_transform(*source, settings.transform)) {
         show_message(is_invertible(settings.transform) ? impossible_size : impossible_transform);
@@ -222,7 +230,8 @@ Owned<Picture> new_transformed_floater(const Picture& model, std::shared_ptr<Tra
     // Annotations may have been added to the rendering, so they come from there.
     floater->selection.friskets.clear();
     map_picture_points(*floater, [&](FixedPoint& point) {
-        point = transform_point(floater->pending.settings.transform, inverse_transform_point(model.pending.settings.transform, point));
+        point = transform_point(floater->pending.settings.transform,
+                                inverse_transform_point(model.pending.settings.transform, point));
     });
     rebuild_transformed_outline(*floater);
     return floater;
@@ -262,7 +271,8 @@ bool start_free_transform()
     source->annotations.clear();
     TransformSettings settings{.transform = {}, .retain_mask = floater->look.floater_mask_on};
     move_dest(settings.transform, floater->bounds.left, floater->bounds.top);
-    if (!replace_in_step(*floater, new_transformed_floater(*floater, new_transform_source(std::move(source)), settings), free_transform_step))
+    if (!replace_in_step(*floater, new_transformed_floater(*floater, new_transform_source(std::move(source)), settings),
+                         free_transform_step))
         return false;
     record_command("free_transform");
     return true;

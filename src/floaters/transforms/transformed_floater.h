@@ -17,7 +17,8 @@ void set_pending_transform(Picture& floater, std::shared_ptr<TransformSource> so
 bool is_possible_transform(const TransformSource& source, const FloaterTransform& transform);
 
 // Renders the source into a floater with the name and settings of `model`, and its floater mask on.
-Owned<Picture> new_transformed_floater(const Picture& model, std::shared_ptr<TransformSource> source, const TransformSettings& settings);
+Owned<Picture> new_transformed_floater(const Picture& model, std::shared_ptr<TransformSource> source,
+                                       const TransformSettings& settings);
 Owned<Picture> new_committed_floater(const Picture& floater);       // plain, rendered bilinearly
 
 // The names of undo steps.

@@ -216,7 +216,8 @@ bool rename_mover_item(const LibraryFile& library, std::string_view name, std::s
                                           : rename_library_resources(resources_of(library), name, new_name);
     if (RecordLibrary* open = record_library_of(library.kind); good && open && is_current(library) && open->current == name)
         open->current = new_name;
-    if (ItemLibrary* open = item_library_of(library.kind); good && open && is_current(library) && open->kind.current_name() == name)
+    if (ItemLibrary* open = item_library_of(library.kind);
+        good && open && is_current(library) && open->kind.current_name() == name)
         rename_current_item(*open, new_name);
     return changed(library, good);
 }

@@ -52,7 +52,8 @@ void scroll_shown_list(const PaletteRecord& palette, int rows)
         if (!procs || !procs->scroll_to)
             continue;
         const ListScroll scroll = procs->scroll();
-        if (const int row = scroll_of_list(control->binding, scroll.rows, scroll.first_row + rows).first_row; row != scroll.first_row) {
+        if (const int row = scroll_of_list(control->binding, scroll.rows, scroll.first_row + rows).first_row;
+            row != scroll.first_row) {
             procs->scroll_to(row);
             announce_redraw(control->binding);
         }

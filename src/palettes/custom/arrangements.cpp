@@ -96,7 +96,8 @@ void restore_arrangement(const Arrangement& arrangement)
         remove_halves(arrangement.id);
         return write_arrangements();
     }
-    const PaletteLayout custom = read_layout(prefs_res_file, int16_t(arrangement.id + custom_half), true).value_or(PaletteLayout());
+    const PaletteLayout custom =
+        read_layout(prefs_res_file, int16_t(arrangement.id + custom_half), true).value_or(PaletteLayout());
     fold_all_palettes();
     show_palettes_again();              // what is hidden now is closed, and doesn't come back with Show Palettes
     for (PaletteRecord* palette : all_palettes())

@@ -183,7 +183,9 @@ void show_options(Dialog* dialog, const Options& options, int page)
 void toggle_customize_option(Options& options, const Extra& extra)
 {
     constexpr int no_room_for_control = 587;
-    const int count = int(std::ranges::count_if(extras, [&](const Extra& other) { return other.item && is_set(options, other); }));
+    const int count = int(std::ranges::count_if(extras, [&](const Extra& other) {
+        return other.item && is_set(options, other);
+    }));
     const int columns = count / rows_in_column + 1;
     const PaletteRecord* controls = find_palette(controls_palette);
     if (!is_set(options, extra) && controls && controls->width + groove + columns * column_width > rect_width(screen_rect()))

@@ -80,7 +80,8 @@ void show_field_text(PaletteObject& field, std::string_view text)
 void show_field_fixed(PaletteObject& field, Fixed value)
 {
     double shown = 0;
-    if (field.edit->text.empty() || (parse_real_in_range(field.edit->text, shown) && std::trunc(shown * fixed_one + 0.5) != value))
+    if (field.edit->text.empty() ||
+        (parse_real_in_range(field.edit->text, shown) && std::trunc(shown * fixed_one + 0.5) != value))
         show_field_text(field, real_text(fixed_to_real(value), 3));
 }
 

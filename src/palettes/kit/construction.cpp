@@ -72,7 +72,8 @@ bool build_page(const PageDefinition& definition, PaletteRecord& palette, Palett
         debug_message("missing radio button group in drawer definition");
         return false;
     }
-    fill_drawer(*page.drawer, entry && entry->has_drawer ? std::span<const SavedSlot>(entry->slots) : std::span<const SavedSlot>());
+    fill_drawer(*page.drawer, entry && entry->has_drawer ? std::span<const SavedSlot>(entry->slots)
+                                                         : std::span<const SavedSlot>());
     return true;
 }
 

@@ -115,7 +115,10 @@ namespace {
 struct Triangle {
     int last_row = 0, last_column = 0;
     int middle_row() const { return last_row / 2; }
-    int last_column_of(int row) const { return std::min(std::min(row, last_row - row) * last_column / middle_row(), last_column); }
+    int last_column_of(int row) const
+    {
+        return std::min(std::min(row, last_row - row) * last_column / middle_row(), last_column);
+    }
 };
 
 }  // namespace

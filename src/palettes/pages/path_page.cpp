@@ -24,7 +24,8 @@ static std::shared_ptr<Pic> path_icon(const FrisketList& path)
     const std::vector<uint8_t> covered = draw_path_preview(path, side * samples);
     for (int i = 0; i < int(covered.size()); ++i) {
         const int row = margin + i / (side * samples) / samples, column = margin + i % (side * samples) / samples;
-        icon->pixels[size_t(row * drawer_icon_size + column)] -= covered[size_t(i)] * uint32_t(darkest / (samples * samples) * 0x010101);
+        icon->pixels[size_t(row * drawer_icon_size + column)] -=
+            covered[size_t(i)] * uint32_t(darkest / (samples * samples) * 0x010101);
     }
     return icon;
 }

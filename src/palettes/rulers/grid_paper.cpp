@@ -49,7 +49,9 @@ bool parse_grid_paper(TextCursor& line, TokenName name, Recording& out)
 {
     GridSettings grid;
     const auto word = [&](std::string_view keyword) { return parse_required_keyword(line, keyword); };
-    const auto choice = [&](std::string_view keyword, int16_t& value) { return parse_short_param(line, keyword, value, choice_range); };
+    const auto choice = [&](std::string_view keyword, int16_t& value) {
+        return parse_short_param(line, keyword, value, choice_range);
+    };
     const auto real = [&](std::string_view keyword, float& value, FieldRange range) {
         double read = 0;
         const bool good = parse_double_param(line, keyword, read, range);

@@ -48,12 +48,16 @@ Line line_of(const Picture& document, Ruler ruler, const Guide& guide)
     const double at = fixed_to_real(guide.position);
     const bool vertical = ruler == Ruler::top;
     return {picture_place_to_window(document.view, vertical ? Place{at, 0} : Place{0, at}),
-            picture_place_to_window(document.view, vertical ? Place{at, double(document.height)} : Place{double(document.width), at})};
+            picture_place_to_window(document.view, vertical ? Place{at, double(document.height)}
+                                                            : Place{double(document.width), at})};
 }
 
 Line transposed(const Line& line) { return {{line.from.y, line.from.x}, {line.to.y, line.to.x}}; }
 Rect transposed(const Rect& rect) { return {rect.left, rect.top, rect.right, rect.bottom}; }
-double x_at(const Line& line, double y) { return line.from.x + (y - line.from.y) * (line.to.x - line.from.x) / (line.to.y - line.from.y); }
+double x_at(const Line& line, double y)
+{
+    return line.from.x + (y - line.from.y) * (line.to.x - line.from.x) / (line.to.y - line.from.y);
+}
 
 // Calls `fill` with the upright runs of a steep line inside `area`. Each row's pixel is computed by
 // itself, so that the line is the same in whatever pieces it is drawn.
@@ -110,7 +114,9 @@ void draw_guides(Picture& document, const Rect& window_rect)
         for (auto guide = guides.rbegin(); guide != guides.rend(); ++guide) {
             const double upright = along(ruler, corner) + guide->position * scale;
             if (document.view.rotated || (upright > first - 1 && upright < end + 1))
-                visit_line(line_of(document, ruler, *guide), area, [&](const Rect& run) { fill_rect(run, guide->color & 0xFFFFFF); });
+                visit_line(line_of(document, ruler, *guide), area, [&](const Rect& run) {
+                    fill_rect(run, guide->color & 0xFFFFFF);
+                });
         }
     }
 }
@@ -134,7 +140,9 @@ void invalidate_guide(const Picture& document, Ruler ruler, const Guide& guide)
 {
     const PortScope port(document.window);
     Rect covered;
-    visit_line(line_of(document, ruler, guide), picture_area(document), [&](const Rect& run) { mtb_union_rect(covered, run, covered); });
+    visit_line(line_of(document, ruler, guide), picture_area(document), [&](const Rect& run) {
+        mtb_union_rect(covered, run, covered);
+    });
     mtb_invalidate_rect(covered);
     mtb_invalidate_rect(ruler_rect(document, ruler));
 }

@@ -133,10 +133,12 @@ void guide_options(Ruler ruler, size_t index)
         return;
     Picture& document = *current_picture;
     const int units = document.rulers.units;
-    const double resolution = ruler_resolution(&document), largest = pixels_to_units(guide_limit(document, ruler), units, resolution);
+    const double resolution = ruler_resolution(&document),
+                 largest = pixels_to_units(guide_limit(document, ruler), units, resolution);
     Guide guide = guides_of(document, ruler)[index];
     mtb_set_dialog_item_text(dialog, kind_text,
-                             mtb_get_indexed_string(general_strings, ruler == Ruler::top ? vertical_guide_text : horizontal_guide_text));
+                             mtb_get_indexed_string(general_strings,
+                                                    ruler == Ruler::top ? vertical_guide_text : horizontal_guide_text));
     mtb_set_dialog_item_text(dialog, unit_text, mtb_get_indexed_string(unit_names, units));
     set_item_text_measure(dialog, position_field, pixels_to_units(fixed_to_real(guide.position), units, resolution), units);
     auto is_changed = [&, text = mtb_get_dialog_item_text(dialog, position_field)]() mutable {

@@ -68,7 +68,8 @@ static void draw_ruler_ticks(const Picture& document, Ruler ruler, const Rect& s
     const int end = along(ruler, Point{strip.bottom, strip.right});
     const double origin = along(ruler, ruler_origin_in_window(document)), step = scale.minor_pixels() * view_scale(document.view);
     // Halves are labelled when an inch is so long that the picture could lie between two labels.
-    const bool labels_halves = units == unit_inches && scale.major_units == 1 && step * scale.subdivisions > guide_limit(document, ruler);
+    const bool labels_halves = units == unit_inches && scale.major_units == 1 &&
+                               step * scale.subdivisions > guide_limit(document, ruler);
     for (auto k = int64_t(std::floor((start - origin) / step)); origin + double(k) * step < end; ++k) {
         const int tick = window_pixel(origin + double(k) * step), index = int(std::abs(k) % scale.subdivisions);
         const int length = tick_length(units, index, scale.subdivisions);
@@ -84,7 +85,8 @@ static void draw_ruler_ticks(const Picture& document, Ruler ruler, const Rect& s
 
 static void draw_inner_edge(Ruler ruler, const Rect& r)
 {
-    fill_rect(ruler == Ruler::top ? make_rect(r.bottom - 1, r.left, r.bottom, r.right) : make_rect(r.top, r.right - 1, r.bottom, r.right),
+    fill_rect(ruler == Ruler::top ? make_rect(r.bottom - 1, r.left, r.bottom, r.right)
+                                  : make_rect(r.top, r.right - 1, r.bottom, r.right),
               look::black);
 }
 

@@ -74,7 +74,8 @@ Place picture_place_to_window(const PictureView& view, Place place)
 
 Place ruler_origin_in_window(const Picture& document)
 {
-    return picture_place_to_window(document.view, {fixed_to_real(document.rulers.origin_x), fixed_to_real(document.rulers.origin_y)});
+    return picture_place_to_window(document.view,
+                                   {fixed_to_real(document.rulers.origin_x), fixed_to_real(document.rulers.origin_y)});
 }
 
 int window_pixel(double position) { return int(std::floor(std::clamp(position, -30000.0, 30000.0) + 15.0 / fixed_one)); }

@@ -40,7 +40,8 @@ static Fixed guide_in_reach(Ruler ruler, Fixed position, Point window_point)
     for (auto guide = guides.rbegin(); guide != guides.rend(); ++guide) {
         const double at = fixed_to_real(guide->position);
         const double distance = view.rotated ? (at - fixed_to_real(position)) * view_scale(view)
-                                             : window_pixel(along(ruler, picture_place_to_window(view, {at, at}))) - along(ruler, window_point);
+                                             : window_pixel(along(ruler, picture_place_to_window(view, {at, at}))) -
+                                               along(ruler, window_point);
         if (std::abs(distance) < guide_reach)
             return guide->position;
     }

@@ -91,7 +91,8 @@ bool script_list_click(PaletteObject& list, Event& event)
     if (!shown_script.file)
         return true;
     const ListScroll scroll = script_list_scroll();
-    const int index = scroll.first_row + std::min((event.where.v - list.bounds.top) / palette_list_row_height, scroll.visible_rows - 1);
+    const int index = scroll.first_row +
+                      std::min((event.where.v - list.bounds.top) / palette_list_row_height, scroll.visible_rows - 1);
     const bool twice = is_double_click_on_row(event, index), is_row = index < scroll.rows;
     const ScriptRow row = is_row ? shown_script.rows[size_t(index)] : ScriptRow();
     const bool toggles = has_triangle(row) && (event.where.h - list.bounds.left) / level_width == row.level - 1;

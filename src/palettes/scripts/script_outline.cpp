@@ -89,7 +89,8 @@ bool flip_marks(ScriptOutline& outline, std::span<const uint32_t> addresses, Tok
     };
     flip();
     const size_t start = mark_byte(addresses.front()), count = mark_byte(addresses.back()) + 1 - start;
-    if (!replace_in_session(*outline.file, outline.slot, int64_t(start), int64_t(count), std::span(outline.bytes).subspan(start, count))) {
+    if (!replace_in_session(*outline.file, outline.slot, int64_t(start), int64_t(count),
+                            std::span(outline.bytes).subspan(start, count))) {
         flip();
         show_message(script_not_saved);
         return false;

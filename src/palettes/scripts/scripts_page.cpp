@@ -58,7 +58,8 @@ std::unique_ptr<Pic> read_thumbnail(int number)
         return stored ? widen_thumbnail_pixels(stored->data) : nullptr;
     }
     std::unique_ptr<Pic> pic = new_pic(session_thumbnail_side, session_thumbnail_side);
-    if (!pic || !read_session_thumbnail(*script_library.sessions, number, std::span(pic->pixels).first<session_thumbnail_pixels>()))
+    if (!pic ||
+        !read_session_thumbnail(*script_library.sessions, number, std::span(pic->pixels).first<session_thumbnail_pixels>()))
         return nullptr;
     return pic;
 }
@@ -202,9 +203,11 @@ void register_scripts_page()
 {
     register_drawer_kind({drawer_name, script_chunks.first, "Open Script Library", script_drawer_list,
                           [] { return current + 1; }, [](int id) { select_script_item(id - 1); }});
-    static constexpr PopupFill popups[] = {{binding, [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, drawer_name); }}};
+    static constexpr PopupFill popups[] = {
+        {binding, [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, drawer_name); }}};
     register_popup_fills(popups);
-    static constexpr Command commands[] = {{"Open Script Library", open_script_library_command}, {"Set Script", set_script_command}};
+    static constexpr Command commands[] = {{"Open Script Library", open_script_library_command},
+                                           {"Set Script", set_script_command}};
     register_commands(commands);
     register_library_button_kind(script_buttons());
     register_script_buttons();

@@ -38,7 +38,8 @@ void move_clear_of_palettes(Window& window)
         for (const int left : lefts) {
             const Rect place = place_on_desktop(make_rect(top, left, top + height, left + width));
             const int64_t dh = place.left - wanted.left, dv = place.top - wanted.top, distance = dh * dh + dv * dv;
-            if (distance < nearest && std::ranges::none_of(taken, [&](const Rect& frame) { return rects_intersect(frame, place); })) {
+            if (distance < nearest &&
+                std::ranges::none_of(taken, [&](const Rect& frame) { return rects_intersect(frame, place); })) {
                 nearest = distance;
                 best = place;
             }

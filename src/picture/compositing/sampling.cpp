@@ -211,7 +211,9 @@ uint32_t average_composite_pixels(const Picture& picture, int x, int y, Fixed ra
 uint32_t average_picture_pixels_dye(const Picture& picture, int x, int y, Fixed radius)
 {
     // The masks of a floater are listed by its document.
-    const Mask* mask = get_current_mask(current_picture && current_picture->current_cruiser == &picture ? current_picture : &picture);
+    const Mask* mask = get_current_mask(current_picture && current_picture->current_cruiser == &picture
+                                            ? current_picture
+                                            : &picture);
     if (!mask || !mask->plane)
         return average_of_picture(picture, x, y, radius, true, get_picture_pixel);
     return average_around(

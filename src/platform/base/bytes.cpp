@@ -205,7 +205,8 @@ static void unpack_runs_in_blocks(std::span<const uint8_t>& in, std::span<uint8_
     size_t read = 0, written = 0;
     const uint8_t* const from = in.data();
     uint8_t* const to = out.data();
-    for (const size_t in_size = in.size(), out_size = out.size(); read + 2 * longest < in_size && written + longest <= out_size;) {
+    for (const size_t in_size = in.size(), out_size = out.size();
+         read + 2 * longest < in_size && written + longest <= out_size;) {
         const size_t control = from[read++];
         if (control < 0x80) {
             std::memcpy(to + written, from + read, block);

@@ -147,7 +147,8 @@ bool feed_decoder(Video& video)
 void decode_ahead(Video& video)
 {
     int result;
-    while ((result = lib.avcodec_receive_frame(video.decoder, video.ahead)) < 0 && result != AVERROR_EOF && feed_decoder(video)) {}
+    while ((result = lib.avcodec_receive_frame(video.decoder, video.ahead)) < 0 && result != AVERROR_EOF &&
+           feed_decoder(video)) {}
     video.has_ahead = result >= 0;
     ++video.ahead_index;
     const int64_t stamp = video.ahead->pkt_dts;
@@ -176,7 +177,8 @@ bool convert_shown_frame(Video& video)
     if (frame.colorspace != AVCOL_SPC_UNSPECIFIED || frame.color_range == AVCOL_RANGE_JPEG) {
         constexpr int unchanged = 1 << 16;
         const int* matrix = lib.sws_getCoefficients(frame.colorspace);
-        lib.sws_setColorspaceDetails(video.converter, matrix, frame.color_range == AVCOL_RANGE_JPEG, matrix, 1, 0, unchanged, unchanged);
+        lib.sws_setColorspaceDetails(video.converter, matrix, frame.color_range == AVCOL_RANGE_JPEG,
+                                     matrix, 1, 0, unchanged, unchanged);
     }
     // The converter writes a little past the end of each row.
     const int row_bytes[4] = {(frame.width * 3 + 127) & ~63};
@@ -208,7 +210,8 @@ VideoResult open_video(VideoSource source, OwnedVideo& owned, VideoInfo& info)
         return VideoResult::unsupported;
     video.stream->discard = AVDISCARD_NONE;     // else empty chunks are passed over
     constexpr int64_t smallest_chunk = 8;
-    video.frames = int(std::clamp<int64_t>(video.stream->nb_frames, 0, std::min<int64_t>(video.source.size / smallest_chunk, INT32_MAX)));
+    video.frames =
+        int(std::clamp<int64_t>(video.stream->nb_frames, 0, std::min<int64_t>(video.source.size / smallest_chunk, INT32_MAX)));
     info = {video.stream->codecpar->height, video.stream->codecpar->width, video.frames};
     return info.height > 0 && info.width > 0 ? VideoResult::good : VideoResult::damaged;
 }
@@ -221,7 +224,8 @@ bool start_video_decoder(Video& video)
     video.packet = lib.av_packet_alloc();
     video.shown = lib.av_frame_alloc();
     video.ahead = lib.av_frame_alloc();
-    if (!video.decoder || !video.packet || !video.shown || !video.ahead || lib.avcodec_parameters_to_context(video.decoder, &format) < 0)
+    if (!video.decoder || !video.packet || !video.shown || !video.ahead ||
+        lib.avcodec_parameters_to_context(video.decoder, &format) < 0)
         return false;
     // The frames may be somewhat larger than the file says, but a damaged one must not take all memory.
     video.decoder->max_pixels = std::min<int64_t>(2 * int64_t(format.height) * format.width + 4096 * 4096, INT32_MAX);

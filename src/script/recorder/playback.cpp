@@ -133,7 +133,8 @@ static void warn_of_undo_past_save(const Token& token)
     if (!current_picture || (token.code != undo.code && token.code != redo.code))
         return;
     const UndoHistory& history = current_picture->history;
-    if ((token.code == undo.code ? history.undo : history.redo).empty() && std::exchange(current_picture->restored_from_save, false))
+    if ((token.code == undo.code ? history.undo : history.redo).empty() &&
+        std::exchange(current_picture->restored_from_save, false))
         show_message_with(undo_past_save, current_picture->file.spec.name);
 }
 

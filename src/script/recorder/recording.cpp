@@ -111,7 +111,8 @@ std::unique_ptr<Recording> create_recording_stream(SessionKind kind)
         return brush_look_library != no_res_file ? std::move(recording) : nullptr;
     if (script_library.sessions) {
         recording->file = script_library.sessions;
-        recording->slot = open_session_entry_for_writing(*recording->file, automatic_script_name());      // until it gets its name
+        // until it gets its name
+        recording->slot = open_session_entry_for_writing(*recording->file, automatic_script_name());
         return recording->slot >= 0 ? std::move(recording) : nullptr;
     }
     return script_library.resources != no_res_file ? std::move(recording) : nullptr;

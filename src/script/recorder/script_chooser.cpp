@@ -58,7 +58,9 @@ void show_choice(const Chooser& chooser)
     const ScriptName* script = chosen_script(chooser);
     if (!script_library.sessions && chooser.for_editing)
         script = nullptr;
-    const SessionEntry* entry = script && script_library.sessions ? get_session_entry(*script_library.sessions, script->number) : nullptr;
+    const SessionEntry* entry = script && script_library.sessions
+        ? get_session_entry(*script_library.sessions, script->number)
+        : nullptr;
     const bool finished = script && !(entry && entry->flags & session_in_recording);
     enable_dialog_item(chooser.dialog, choose_item, finished || (script && chooser.for_editing));
     enable_dialog_item(chooser.dialog, delete_item, finished && !script_is_in_use(script->number));
@@ -118,7 +120,8 @@ bool import_text()
 void export_text(const Chooser& chooser)
 {
     FileSpec file;
-    if (ask_save_file(mtb_get_indexed_string(texts, export_prompt), mtb_get_indexed_string(texts, untitled_text), text_type, file))
+    if (ask_save_file(mtb_get_indexed_string(texts, export_prompt), mtb_get_indexed_string(texts, untitled_text),
+                      text_type, file))
         export_session_text(chosen_script(chooser)->number, SessionKind::script, file);
 }
 

@@ -88,7 +88,8 @@ bool next_part(LineForm& form, LinePart& part)
     if (part.field >= form.command.fields.size())
         return false;                   // the row is wrong: lines can't be right either
     part.has_field = true;
-    part.unit = form.rest.starts_with(" percent") ? Unit::percent : form.rest.starts_with(" degrees") ? Unit::degrees : Unit::plain;
+    part.unit = form.rest.starts_with(" percent") ? Unit::percent
+                                                  : form.rest.starts_with(" degrees") ? Unit::degrees : Unit::plain;
 
     if (form.command.fields.begin()[part.field].type == FieldType::color) {
         form.color_parts = form.color == part.field ? form.color_parts + 1 : 0;

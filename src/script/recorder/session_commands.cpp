@@ -86,7 +86,8 @@ static constexpr ScriptCommand session_commands[] = {
      }},
     {"is_canvora_3", continues_step | recorded_again, "", {},
      [](const PlayedToken& token) { return token.playback.header_seen = true; }},
-    {"script_version_number", continues_step | recorded_again, "version %d", {{FieldType::word, {}, value_row(version_label, 0, INT16_MAX)}},
+    {"script_version_number", continues_step | recorded_again, "version %d",
+     {{FieldType::word, {}, value_row(version_label, 0, INT16_MAX)}},
      [](const PlayedToken& token) {
          token.playback.script_version = token.number(0);
          return token.playback.header_seen = true;

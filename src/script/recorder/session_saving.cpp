@@ -79,7 +79,8 @@ struct NameQuestion {
     bool (*in_use)(int number);
 };
 static constexpr NameQuestion script_question = {script_name_dialog, replace_script_alert, find_script, script_is_in_use};
-static constexpr NameQuestion brush_look_question = {look_name_dialog, replace_look_alert, find_brush_look, [](int) { return false; }};
+static constexpr NameQuestion brush_look_question = {look_name_dialog, replace_look_alert, find_brush_look,
+                                                     [](int) { return false; }};
 
 static bool name_is_accepted(const NameQuestion& question, std::string_view name)
 {

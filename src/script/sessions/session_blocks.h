@@ -15,7 +15,10 @@ void free_session_block(SessionFile& file, int number);
 bool link_session_block(SessionFile& file, SessionBlock& block);
 void free_linked_blocks(SessionFile& file, std::span<const SessionBlock> blocks);
 void free_thumbnail(SessionFile& file, SessionEntry& entry);
-inline uint32_t first_free_thumbnail(const SessionFile& file) { return file.free_thumbnails.empty() ? 0 : file.free_thumbnails.back(); }
+inline uint32_t first_free_thumbnail(const SessionFile& file)
+{
+    return file.free_thumbnails.empty() ? 0 : file.free_thumbnails.back();
+}
 bool write_session_header(SessionFile& file);       // shows no message on failure
 
 }  // namespace canvora

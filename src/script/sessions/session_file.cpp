@@ -32,7 +32,8 @@ static uint32_t seconds_now() { return std::max(1u, mtb_date_to_seconds(mtb_get_
 // Reading
 
 // The entry's chain, as far as it can be followed. What others hold is not taken twice.
-static void follow_links(SessionFile& file, std::span<const uint8_t> header, int first_link, int64_t file_size, SessionEntry& entry)
+static void follow_links(SessionFile& file, std::span<const uint8_t> header, int first_link,
+                         int64_t file_size, SessionEntry& entry)
 {
     for (int next = first_link; next != 0;) {
         const int offset = next - file.link_table, link = offset / link_size;

@@ -32,7 +32,8 @@ void register_script_commands(std::span<const ScriptCommand> commands)
     for (const ScriptCommand& command : commands) {
         const ScriptCommand*& place = *place_of(command.name.code, command.name.sub_code);
         if (place && place != &command)
-            debug_message("script command registered twice: " + std::string(keyword_of({command.name.code, command.name.sub_code, {}})));
+            debug_message("script command registered twice: " +
+                          std::string(keyword_of({command.name.code, command.name.sub_code, {}})));
         else
             place = &command;
     }

@@ -146,8 +146,9 @@ bool read_hex_byte(std::string_view& text, uint8_t& value)
 void write_number(std::string& text, double value, int width, int precision)
 {
     char digits[400];
-    const auto [end, error] = precision == 0 ? std::to_chars(digits, std::end(digits), std::floor(value + 0.5), std::chars_format::fixed, 0)
-                                             : std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, precision);
+    const auto [end, error] = precision == 0
+        ? std::to_chars(digits, std::end(digits), std::floor(value + 0.5), std::chars_format::fixed, 0)
+        : std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, precision);
     std::string_view number(digits, error == std::errc() ? size_t(end - digits) : 0);
     if (number.starts_with('-') && number.find_first_not_of("-0.") == number.npos)
         number.remove_prefix(1);        // too small to be seen

@@ -283,8 +283,8 @@ void register_bucket_scripts()
              return true;
          }},
         // Fills a rectangle with a color. It has no keyword and no line, and nothing records it.
-        {TokenName(14), needs_document, {}, {{FieldType::color, {}, value_row(color_label)}, top, left, bottom, right}, play_fill_rect, nullptr,
-         [](const Token&, std::string&) { return true; }},
+        {TokenName(14), needs_document, {}, {{FieldType::color, {}, value_row(color_label)}, top, left, bottom, right},
+         play_fill_rect, nullptr, [](const Token&, std::string&) { return true; }},
     };
     register_script_commands(commands);
 }

@@ -95,7 +95,9 @@ bool ask_fill_settings(const FillPlace& place)
     Dialog* dialog = open_dialog(fill_dialog_id);
     if (!dialog)
         return false;
-    const auto render = [&](const Rect& visible, uint32_t* pixels, int width) { return preview_fill(place, visible, pixels, width); };
+    const auto render = [&](const Rect& visible, uint32_t* pixels, int width) {
+        return preview_fill(place, visible, pixels, width);
+    };
     if (!open_effect_preview(dialog, preview_item, place.target.picture, place.rect, render)) {
         mtb_dispose_dialog(dialog);
         show_message(not_enough_memory);

@@ -81,7 +81,10 @@ Point snapped_picture_point(Point where)
     return window_point_to_picture_point(current_picture->view, where);
 }
 
-Point origin_of(const Picture& target) { return &target == current_picture ? Point{} : Point{target.bounds.top, target.bounds.left}; }
+Point origin_of(const Picture& target)
+{
+    return &target == current_picture ? Point{} : Point{target.bounds.top, target.bounds.left};
+}
 
 Point in_target(const Picture& target, Point point)
 {

@@ -229,7 +229,10 @@ std::string make_selection_path(const Cruiser& object)
 }
 
 bool apply_full_selection_path(std::string_view path) { return apply_path({path, false}, false); }
-bool apply_item_selection_path(std::string_view path, bool all_control_points) { return apply_path({path, true}, all_control_points); }
+bool apply_item_selection_path(std::string_view path, bool all_control_points)
+{
+    return apply_path({path, true}, all_control_points);
+}
 
 bool parse_string_data(TextCursor& line, size_t size, std::string& path)
 {

@@ -58,7 +58,8 @@ bool open_and_record(const FileSpec& file)
 bool ask_for_path_library()
 {
     FileSpec file;
-    return choose_library_file(LibraryKind::path, mtb_get_indexed_string(general_strings, open_prompt), file) && open_and_record(file);
+    return choose_library_file(LibraryKind::path, mtb_get_indexed_string(general_strings, open_prompt), file) &&
+           open_and_record(file);
 }
 
 // The items after the last path lead to other libraries.
@@ -170,7 +171,9 @@ void store_selected_friskets_as_path()
     if (!current_picture || (path_library.file.name.empty() && !ask_for_path_library()))
         return;
     FrisketList& friskets = current_picture->selection.friskets;
-    const auto named = std::ranges::find_if(friskets, [](const Frisket& f) { return f.flags & frisket_selected && !f.name.empty(); });
+    const auto named = std::ranges::find_if(friskets, [](const Frisket& f) {
+        return f.flags & frisket_selected && !f.name.empty();
+    });
     std::string name = named != friskets.end() ? named->name : mtb_get_indexed_string(general_strings, untitled_text);
     if (!has_selected_frisket(friskets) || !ask_for_name(name_dialog, name))
         return;

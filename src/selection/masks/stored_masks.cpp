@@ -55,7 +55,8 @@ bool load_selection_from_mask(Picture& document, const Mask& mask, MaskOperation
 
 bool save_selection_to_mask(Picture& document, const Mask* mask_or_null, MaskOperation operation)
 {
-    const Mask* mask = mask_or_null ? commit_owner_of_mask(document, *mask_or_null) : add_stored_mask(document, document, new_mask_step);
+    const Mask* mask = mask_or_null ? commit_owner_of_mask(document, *mask_or_null)
+                                    : add_stored_mask(document, document, new_mask_step);
     if (!mask || !mask->plane || (mask_or_null && !begin_mask_step(document, *mask, save_selection_step)))
         return false;
     copy_picture_to_mask_plane_tiles(owner_of_mask(document, *mask), *mask->plane, operation);

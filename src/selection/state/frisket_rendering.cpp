@@ -66,7 +66,8 @@ static Rect render_feathered(Picture& picture, const Frisket& outline)
     row.resize(rect_width(changed));
     for (int y = changed.top; y < changed.bottom; ++y) {
         read_plane_row(tiles, y, changed.left, row);
-        change_row(picture.image, work.top + y, work.left + changed.left, int(row.size()), [&](uint32_t* pixels, int at, int count) {
+        change_row(picture.image, work.top + y, work.left + changed.left, int(row.size()),
+                   [&](uint32_t* pixels, int at, int count) {
             merge_feathered(pixels, &row[at], count, outline.flags & frisket_inverted);
         });
     }

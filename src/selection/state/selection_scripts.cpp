@@ -206,7 +206,8 @@ bool write_incremental(const Token& token, std::string& lines)
     const std::optional<FrisketList> friskets = read_packed_friskets(in.rest);
     if (!friskets || friskets->size() != 1)
         return false;
-    lines += "incremental_frisket_selection op " + std::to_string(op) + (token.sub_code & creates_undo ? " create_undo\n" : " \n");
+    lines += "incremental_frisket_selection op " + std::to_string(op) +
+             (token.sub_code & creates_undo ? " create_undo\n" : " \n");
     print_friskets(*friskets, lines);
     return true;
 }
@@ -305,7 +306,9 @@ void record_frisket_selection(bool create_undo)
 void record_picked_friskets()
 {
     bool all = true;
-    for_each_outline(current_picture->selection.friskets, [&](Frisket& outline) { all &= (outline.flags & frisket_selected) != 0; });
+    for_each_outline(current_picture->selection.friskets, [&](Frisket& outline) {
+        all &= (outline.flags & frisket_selected) != 0;
+    });
     if (!all)
         write_frisket_selection_token(keeps_picks);
 }

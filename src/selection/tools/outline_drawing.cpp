@@ -140,7 +140,8 @@ void forget_rubber_band() { band = {}; }
 void draw_rubber_band(const Rect& rect)
 {
     // The stripes of the pattern would hide lines that run along them.
-    draw_band_polygons({corners_of(rect)}, current_picture->view.rotated ? solid_pattern : marching_pattern(next_marquee_phase()));
+    draw_band_polygons({corners_of(rect)},
+                       current_picture->view.rotated ? solid_pattern : marching_pattern(next_marquee_phase()));
 }
 
 void draw_oval_outline(const Rect& rect)
@@ -216,7 +217,10 @@ void invalidate_outlined_rect(Picture& document, const Rect& rect)
         invalidate_in_window(document, window_bounds(document.view, to_fixed_rect(around)));
 }
 
-Rect frisket_window_bounds(const Picture& document, const Frisket& frisket) { return window_bounds(document.view, frisket.bounds); }
+Rect frisket_window_bounds(const Picture& document, const Frisket& frisket)
+{
+    return window_bounds(document.view, frisket.bounds);
+}
 
 void invalidate_frisket_area(Picture& document, const Frisket& frisket)
 {

@@ -130,7 +130,8 @@ static int handle_at(Point where)
     return handle_at_point(friskets(), window_point_to_picture_fixed(view, where), get_view_pixel_size(view));
 }
 
-static bool begin_adjustment(Adjustment::Kind kind, const Event& event, HandleDrag::Kind change = HandleDrag::move, int handle = 0)
+static bool begin_adjustment(Adjustment::Kind kind, const Event& event, HandleDrag::Kind change = HandleDrag::move,
+                             int handle = 0)
 {
     const Picture& document = *current_picture;
     const bool moves = kind != Adjustment::band && change == HandleDrag::move;
@@ -179,7 +180,10 @@ static bool adjuster_mouse_down(Event& event)
     return !extend && begin_adjustment(Adjustment::outlines, event);
 }
 
-static PointTransform current_transform() { return transform_of_drag(adjustment.drag, adjustment.pointer, adjustment.proportional); }
+static PointTransform current_transform()
+{
+    return transform_of_drag(adjustment.drag, adjustment.pointer, adjustment.proportional);
+}
 
 static Rect round_rect(const FixedRect& rect)
 {
@@ -230,13 +234,15 @@ static FixedPoint dragged_point(Point where)
     const HandleDrag& drag = adjustment.drag;
     if (adjustment.kind == Adjustment::band || drag.kind != HandleDrag::move || !snaps_to_guides())
         return snapped_point(where);
-    const Rect rect = adjustment.kind == Adjustment::pixels ? current_picture->selection.selection_bounds : round_rect(drag.bounds);
+    const Rect rect = adjustment.kind == Adjustment::pixels ? current_picture->selection.selection_bounds
+                                                            : round_rect(drag.bounds);
     const Point from = {int16_t(drag.start.y >> 16), int16_t(drag.start.x >> 16)};
     const Point pointer = window_point_to_picture_point(current_picture->view, where);
     if (pointer == from && adjustment.pointer == drag.start)
         return drag.start;              // a click moves nothing
     const Point to = snap_rect_to_guides(rect, from, pointer);
-    return {fixed_add(drag.start.x, int64_t(to.h - from.h) * fixed_one), fixed_add(drag.start.y, int64_t(to.v - from.v) * fixed_one)};
+    return {fixed_add(drag.start.x, int64_t(to.h - from.h) * fixed_one),
+            fixed_add(drag.start.y, int64_t(to.v - from.v) * fixed_one)};
 }
 
 static bool drops_on_drawer(Point global)

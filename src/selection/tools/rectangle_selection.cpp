@@ -145,7 +145,8 @@ static bool begin_band(Event& event, bool oval)
 {
     const Picture& document = *current_picture;
     const uint16_t keys = query_selection(&document) ? event.modifiers : 0;
-    const CombineMode mode = keys & shift_key ? CombineMode::add : keys & command_key ? CombineMode::subtract : CombineMode::replace;
+    const CombineMode mode = keys & shift_key ? CombineMode::add
+                                              : keys & command_key ? CombineMode::subtract : CombineMode::replace;
     snap_point_to_guides(event.where);
     band = {&document, oval, mode, window_point_to_picture_point(document.view, event.where), mode != CombineMode::add, {}};
     return true;
@@ -236,7 +237,8 @@ static bool write_rectangle(const Token& token, std::string& lines)
     if (!read_rectangle_token(token, rect, style))
         return false;
     lines += fill_format("rectangle_selection top %d left %d bottom %d right %d",
-                         {std::to_string(rect.top), std::to_string(rect.left), std::to_string(rect.bottom), std::to_string(rect.right)});
+                         {std::to_string(rect.top), std::to_string(rect.left), std::to_string(rect.bottom),
+                          std::to_string(rect.right)});
     lines += style ? " style " + std::to_string(*style) + '\n' : "\n";
     return true;
 }

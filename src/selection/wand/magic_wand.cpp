@@ -120,7 +120,9 @@ bool clear_last_result(UndoRecord* record, const FillTarget& target)
         mtb_intersect_rect(area, wand.result_rect, area);
     bool complete = true;
     visit_tiles(area, [&](int, int, const Rect& part) {
-        complete &= change_tile_part(record, target, part, [](int, int, std::span<uint32_t> pixels) { std::ranges::fill(pixels, ~0u); });
+        complete &= change_tile_part(record, target, part, [](int, int, std::span<uint32_t> pixels) {
+            std::ranges::fill(pixels, ~0u);
+        });
     });
     invalidate_picture_rect(document, area);
     return complete;

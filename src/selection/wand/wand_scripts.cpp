@@ -133,15 +133,20 @@ bool play_wand_options(const PlayedToken& token)
 
 }  // namespace
 
-void record_wand_down(const WandClick& click) { record_token({wand_down.code, 0, body_of(pack_wand_blob(click, wand_settings))}); }
+void record_wand_down(const WandClick& click)
+{
+    record_token({wand_down.code, 0, body_of(pack_wand_blob(click, wand_settings))});
+}
 
 void register_wand_scripts()
 {
     static constexpr ScriptCommand commands[] = {
         {wand_down, needs_document, {}, {}, play_wand_down, parse_wand_down, write_wand_down, describe_wand_down},
         {"magic_wand_options", needs_document, "tolerance %d feather %d antialias %d destination %d",
-         {{FieldType::fixed, {0, 64}, value_row(tolerance_label, 0, 64)}, {FieldType::fixed, {0, 255}, value_row(feather_label, 0, 255)},
-          {FieldType::word, {0, 1}, value_row(antialias_label, 0, 1)}, {FieldType::word, {0, 1}, value_row(destination_label, 0, 1)}},
+         {{FieldType::fixed, {0, 64}, value_row(tolerance_label, 0, 64)},
+          {FieldType::fixed, {0, 255}, value_row(feather_label, 0, 255)},
+          {FieldType::word, {0, 1}, value_row(antialias_label, 0, 1)},
+          {FieldType::word, {0, 1}, value_row(destination_label, 0, 1)}},
          play_wand_options},
     };
     register_script_commands(commands);

@@ -32,7 +32,8 @@ CANVORA_WIDE_LOOPS void find_edges(const uint8_t* __restrict above, const uint8_
 {
     for (int i = 0; i < count; ++i) {
         const auto beside = [i](const uint8_t* values) { return std::max(values[i - 1], values[i + 1]); };
-        const uint8_t least_selected = std::max(std::max(std::max(above[i], below[i]), beside(row)), std::max(beside(above), beside(below)));
+        const uint8_t least_selected = std::max(std::max(std::max(above[i], below[i]), beside(row)),
+                                                std::max(beside(above), beside(below)));
         edges[i] = (least_selected == 255) & (row[i] != 255);
     }
 }

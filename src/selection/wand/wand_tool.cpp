@@ -105,7 +105,8 @@ void end_wand_rectangle(Event& event)
     last_point = event.where;
     const WandClick* before = last_wand_click();
     click = before ? *before : WandClick{};
-    const bool dragged = std::abs(last_point.v - press_point.v) > largest_click || std::abs(last_point.h - press_point.h) > largest_click;
+    const bool dragged = std::abs(last_point.v - press_point.v) > largest_click ||
+                         std::abs(last_point.h - press_point.h) > largest_click;
     click.in_rectangle = dragged || !click.in_rectangle;
     click.rectangle = whole_picture(*current_picture);
     if (dragged)
@@ -136,9 +137,15 @@ void register_magic_wand()
     wand_rectangle_action = {.press = begin_wand_rectangle, .drag = track_wand_rectangle, .release = end_wand_rectangle};
 
     static constexpr Command commands[] = {
-        {"Set Wand Tolerance", [](const CommandArgs& args) { set_option(&WandSettings::tolerance, command_arg_value(args.control)); }},
-        {"Set Wand Color Feather", [](const CommandArgs& args) { set_option(&WandSettings::feather, command_arg_value(args.control)); }},
-        {"Toggle Wand Antialias", [](const CommandArgs& args) { set_option(&WandSettings::antialias, command_arg_toggle(args.control)); }},
+        {"Set Wand Tolerance", [](const CommandArgs& args) {
+            set_option(&WandSettings::tolerance, command_arg_value(args.control));
+        }},
+        {"Set Wand Color Feather", [](const CommandArgs& args) {
+            set_option(&WandSettings::feather, command_arg_value(args.control));
+        }},
+        {"Toggle Wand Antialias", [](const CommandArgs& args) {
+            set_option(&WandSettings::antialias, command_arg_toggle(args.control));
+        }},
         {"Set Wand Destination", [](const CommandArgs& args) {
              set_option(&WandSettings::destination, WandDestination(command_arg_index(args.control) != 0));
          }},

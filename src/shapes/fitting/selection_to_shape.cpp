@@ -39,7 +39,8 @@ bool take_outline(Shape& shape, const Frisket& outline, bool may_be_open, int le
     if (source.path.size() > max_shape_points)
         return false;
     for (const PathPoint& point : source.path)
-        shape.points.push_back({(uint32_t(point.flags) & corner_point) | cubic_segment, point.anchor, point.control1, point.control2});
+        shape.points.push_back({(uint32_t(point.flags) & corner_point) | cubic_segment, point.anchor,
+                                point.control1, point.control2});
     if (may_be_open && !(source.flags & frisket_path_closed) && !shape.points.empty()) {
         shape.flags |= shape_open;
         set_segment(shape.points.back(), false);

@@ -120,7 +120,10 @@ int namesakes_before(const Picture& document)
     return skip;
 }
 
-void record_change_file(const Picture& document) { put_change_file(nullptr, document.file.spec.name, namesakes_before(document)); }
+void record_change_file(const Picture& document)
+{
+    put_change_file(nullptr, document.file.spec.name, namesakes_before(document));
+}
 
 // The user gets a closed picture back by clearing its Close step from the run's session. The steps
 // after it must then still find their own picture.
@@ -206,7 +209,8 @@ static constexpr ScriptCommand commands[] = {
      "paper_color red %d green %d blue %d",
      {{FieldType::word, side, value_row(width_label)}, {FieldType::word, side, value_row(height_label)},
       {FieldType::real, dots, value_row(resolution_label)}, {FieldType::word, {1, 7}, menu_choice_row(width_unit_menu)},
-      {FieldType::word, {1, 7}, menu_choice_row(height_unit_menu)}, {FieldType::word, {1, 2}, menu_choice_row(resolution_unit_menu)},
+      {FieldType::word, {1, 7}, menu_choice_row(height_unit_menu)},
+      {FieldType::word, {1, 2}, menu_choice_row(resolution_unit_menu)},
       {FieldType::color, channel, value_row(paper_color_label)}},
      play_new},
     {"new_3", refused_on_movies | ends_mapping,

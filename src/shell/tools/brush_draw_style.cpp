@@ -20,7 +20,8 @@ void register_brush_draw_style()
 {
     static constexpr Command commands[] = {{"Set Brush Draw Style", [](const CommandArgs& args) {
         if (command_arg_has_index(args.control))
-            set_brush_draw_style(command_arg_index(args.control) == 1 ? BrushDrawStyle::straight_lines : BrushDrawStyle::freehand);
+            set_brush_draw_style(command_arg_index(args.control) == 1 ? BrushDrawStyle::straight_lines
+                                                                      : BrushDrawStyle::freehand);
     }}};
     register_commands(commands);
 }

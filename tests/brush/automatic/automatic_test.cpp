@@ -181,12 +181,14 @@ TEST_F(AutoPainting, AThickLineCoversByTheDistanceAndDoesNotBuildUp)
     EXPECT_FALSE(begin_segment_renderer(document, nullptr, true, true));
     auto renderer = begin_segment_renderer(document, new_image_undo_record(document, false, 1), true, true);
     EXPECT_TRUE(mtb_empty_rect(paint_thick_segment(*renderer, segment(5, 5, 5, 5, 10), {})));
-    for (const ThickSegment& part : {segment(40, 115, 150, 115, 10), segment(150, 115, 150, 170, 10), segment(150, 170, 150, 130, 10)})
+    for (const ThickSegment& part : {segment(40, 115, 150, 115, 10), segment(150, 115, 150, 170, 10),
+                                     segment(150, 170, 150, 130, 10)})
         paint_thick_segment(*renderer, part, {});
     finish_thick_stroke(*renderer, {});
     for (int y = 90; y < 200; ++y) {
         for (int x = 0; x < 200; ++x) {
-            const double distance = std::min(std::hypot(x - std::clamp(x, 40, 150), y - 115), std::hypot(x - 150, y - std::clamp(y, 115, 170)));
+            const double distance = std::min(std::hypot(x - std::clamp(x, 40, 150), y - 115),
+                                             std::hypot(x - 150, y - std::clamp(y, 115, 170)));
             ASSERT_NEAR(pixel(x, y) & 255, 255 * std::min(distance / 10, 1.0), 1.5) << x << ' ' << y;
         }
     }

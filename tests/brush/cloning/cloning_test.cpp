@@ -114,7 +114,9 @@ TEST_F(Cloning, TurnedRowsAreBlendedFromFourPixels)
             const PlanePoint p = map_in_perspective(clone_state, {i - 49.5, y + 0.5}, false);
             const bool inside = p.x >= 0 && p.y >= 0 && p.x < 250 && p.y < 250;
             const uint32_t expected =
-                inside ? blend_four_pixels(get_bilinear_neighbours(source, false, Fixed(p.x * 65536 + 0.5), Fixed(p.y * 65536 + 0.5))) : 0xFFFFFFFF;
+                inside ? blend_four_pixels(get_bilinear_neighbours(source, false, Fixed(p.x * 65536 + 0.5),
+                                                                   Fixed(p.y * 65536 + 0.5)))
+                       : 0xFFFFFFFF;
             ASSERT_EQ(row[size_t(i)], expected) << i << ' ' << y;
         }
     }
@@ -256,10 +258,12 @@ TEST(CloneSpans, FollowTheirFormulasWithEveryOption)
         auto expected = pixels;
         for (size_t i = 0; i < 37; ++i) {
             const int64_t c = coverage[i], top = pixels[i] >> 24, t = mode == 2 ? top : 255 - top, s = source[i] >> 24;
-            const int64_t f = 255 - ((255 - grain[i]) * g.level >> 16), d = ((mode == 1 ? c * g.fraction : t * g.x257 * c) >> 16) - grain[i] / 8;
+            const int64_t f = 255 - ((255 - grain[i]) * g.level >> 16),
+                          d = ((mode == 1 ? c * g.fraction : t * g.x257 * c) >> 16) - grain[i] / 8;
             const int64_t weights[] = {mode == 1 ? (c * o.x16447 + 64) >> 7 : (c * o.x516 * t + 512) >> 10,
                                        mode == 1 ? (c * o.x516 * f + 512) >> 10 : c * o.x257 * f * t >> 17,
-                                       mode == 1 ? o.fraction >> 1 : (o.x16447 * t + 64) >> 7, std::min<int64_t>(8 * d, 255) * o.x257 >> 1};
+                                       mode == 1 ? o.fraction >> 1 : (o.x16447 * t + 64) >> 7,
+                                       std::min<int64_t>(8 * d, 255) * o.x257 >> 1};
             if ((kind == 3 && d <= 0) || (kind == 2 && options & 1 && s >= 128))
                 continue;
             const int64_t w = options & 1 && kind != 2 ? (255 - s) * weights[kind] / 255 : weights[kind];

@@ -155,7 +155,8 @@ TEST_F(DabSets, HaveANibForEachSizeAndAngle)
 TEST_F(DabSets, ThatWouldTakeAllMemoryOrMinutesAreRefused)
 {
     const struct { const char* what; BrushDabSettings settings; } cases[] = {
-        {"a million small nibs", {.min_size = 0x100, .max_size = fixed(1.9), .size_step = fixed(1.001), .angle_range = fixed(40)}},
+        {"a million small nibs",
+         {.min_size = 0x100, .max_size = fixed(1.9), .size_step = fixed(1.001), .angle_range = fixed(40)}},
         {"huge ones at every angle", {.min_size = INT32_MAX, .max_size = INT32_MAX, .angle_range = fixed(3)}},
         {"huge ones in every size", {.min_size = fixed(2000), .max_size = INT32_MAX, .size_step = fixed(1.001)}},
     };

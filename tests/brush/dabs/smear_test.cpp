@@ -39,7 +39,8 @@ struct Smears : Canvas {
             const Fixed way = mtb_fixed_mul(mtb_fixed_mul(brush.grain, dab_set.nibs[0].size), part >> 14);
             return place * fixed_one + 0x8000 - mtb_fixed_mul(weight, mtb_fixed_div(way, full));
         };
-        const Fixed from_x = behind(x, mtb_fraction_cos(stroke.direction)), from_y = behind(y, mtb_fraction_sin(stroke.direction));
+        const Fixed from_x = behind(x, mtb_fraction_cos(stroke.direction)),
+                    from_y = behind(y, mtb_fraction_sin(stroke.direction));
         uint32_t color = brush.method == 17 || brush.method == 25
                              ? blend_to_nearest(get_bilinear_neighbours(*picture, false, from_x, from_y))
                              : get_picture_pixel(*picture, from_x >> 16, from_y >> 16);

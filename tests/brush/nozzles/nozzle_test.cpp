@@ -19,7 +19,9 @@ struct Nozzles : Painter {
     {
         Picture& document = new_document(100, 100);
         for (int i = 0; i < 3; ++i)
-            fill(*new_image_floater(document, 20 * i + 10, 40, 10 + 2 * i, 10), [&](int x, int) { return x == 0 ? 0xFF000000 : i + 1u; });
+            fill(*new_image_floater(document, 20 * i + 10, 40, 10 + 2 * i, 10), [&](int x, int) {
+                return x == 0 ? 0xFF000000 : i + 1u;
+            });
         run("Select All Floaters");
         EXPECT_TRUE(group_selected_floaters());
         return *group_of(document.current_cruiser);
@@ -70,7 +72,8 @@ TEST_F(Nozzles, GoFromAGroupThroughAFileOntoTheCanvas)
     Picture& document = new_document(200, 60);
     const Pixels before = pixels();
     ASSERT_TRUE(play("add_to_mask checked\n" + line(80, 30, 125, 30)));
-    EXPECT_EQ((Pixels{pixel(80, 30), pixel(100, 30), pixel(120, 30), pixel(93, 30), pixel(94, 30)}), (Pixels{2, 3, 1, 0xFFFFFF, 3}));
+    EXPECT_EQ((Pixels{pixel(80, 30), pixel(100, 30), pixel(120, 30), pixel(93, 30), pixel(94, 30)}),
+              (Pixels{2, 3, 1, 0xFFFFFF, 3}));
     EXPECT_EQ(get_picture_pixel(document, 100, 30), 3u) << "selected";
     EXPECT_TRUE(document.selection.pixel_selection);
     run("Undo");
@@ -94,7 +97,8 @@ TEST_F(Nozzles, WithoutASelectionAreOpaqueAndWithoutADescriptionRefused)
     EXPECT_EQ(pixel(20, 20), 0x123456u);
 
     // A grid that the user told goes with the name.
-    const std::string with_grid = "load_nozzle \"" + file_path(picture.file.spec) + "/image nozzle 2 items (height 10, width 5)\"\n";
+    const std::string with_grid = "load_nozzle \"" + file_path(picture.file.spec) +
+                                  "/image nozzle 2 items (height 10, width 5)\"\n";
     take_recorded();
     ASSERT_TRUE(play(with_grid));
     EXPECT_EQ(nozzle.grid, (NozzleGrid{1, {2, 1, 1}, 10, 5}));

@@ -166,7 +166,8 @@ TEST_F(Papers, AreChosenByScriptsAndRecorded)
     const auto recording = create_memory_recording();
     recording->active = true;
     run_command_by_name("Toggle Invert Paper Grain");
-    const std::string text = "texture \"Paper Textures\" \"" + paper_names()[2] + "\"\ngrain_inverted checked\nscale_slider    0.50000\n";
+    const std::string text = "texture \"Paper Textures\" \"" + paper_names()[2] +
+                             "\"\ngrain_inverted checked\nscale_slider    0.50000\n";
     const auto script = create_memory_recording();
     for (std::string_view rest = text; !rest.empty(); rest.remove_prefix(rest.find('\n') + 1)) {
         TextCursor line;

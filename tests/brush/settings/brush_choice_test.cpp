@@ -65,7 +65,8 @@ struct Brushes : Canvas {
         const int count = mtb_count_resources(type_code("QVVG"));
         ASSERT_TRUE(mtb_add_resource(write_brush_variant(variant), type_code("QVVG"), int16_t(count + 1), brush));
         if (!mtb_get_named_resource(type_code("PICT"), brush))
-            mtb_add_resource(make_stored_picture(std::vector<uint32_t>(4, 0x123456), 2, 2), type_code("PICT"), int16_t(count), brush);
+            mtb_add_resource(make_stored_picture(std::vector<uint32_t>(4, 0x123456), 2, 2),
+                             type_code("PICT"), int16_t(count), brush);
         ASSERT_TRUE(mtb_close_res_file(library));
     }
     void reopen()
@@ -390,7 +391,8 @@ TEST_F(Brushes, StateTellsWhatTheUserChanged)
     current_brush.method.opacity = fixed_one / 2;
     EXPECT_EQ(state(), "concentration_slider 50 percent\n" + unchanged);
     set_brush_sizes(current_brush.dab, {fixed(1.25), fixed(0.5)});
-    EXPECT_EQ(state(), "size_slider    1.25000\nplus_or_minus_size_slider    0.50000\nbuild\nconcentration_slider 50 percent\n" + unchanged);
+    EXPECT_EQ(state(), "size_slider    1.25000\nplus_or_minus_size_slider    0.50000\nbuild\n"
+                       "concentration_slider 50 percent\n" + unchanged);
 
     // The sliders stand where they stood, but the sizes are now those of their rounded values.
     ASSERT_TRUE(switch_brush_variant(0));

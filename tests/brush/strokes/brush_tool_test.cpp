@@ -98,7 +98,8 @@ TEST_F(BrushTool, FollowsThePenWhateverTheProgramAndItsDriverDo)
             Desktop::ms += 20;
             const double turn = i / 40.0, pressure = 0.25 + (i / 10 % 50) / 100.0;
             const bool missing = disturbance == pressure_left_out && i % 10 == 5;
-            host::inject(pen(host::Kind::pen_move, 200 + 100 * std::sin(turn), 150 + 80 * std::sin(1.3 * turn), missing ? 0 : pressure));
+            host::inject(pen(host::Kind::pen_move, 200 + 100 * std::sin(turn), 150 + 80 * std::sin(1.3 * turn),
+                             missing ? 0 : pressure));
             if (disturbance == mouse_moves_too && i % 7 == 0)
                 host::inject(desktop.input(host::Kind::move, i, 0));
             if (disturbance == keeps_up && i > 2)       // the press waits for a report

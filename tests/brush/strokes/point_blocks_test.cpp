@@ -43,7 +43,13 @@ TEST_F(PointBlocks, KeepWhatStrokesArePaintedFrom)
     const auto after = [&](int dx, int dy, int dt, Fixed pressure, int tilt = 0x1234, int bearing = 0x4321) {
         return StrokePoint{start.x + dx, start.y + dy, start.time + dt, pressure, tilt, bearing};
     };
-    const struct { const char* what; std::vector<StrokePoint> points; size_t body; uint16_t flags; std::vector<StrokePoint> read; } cases[] = {
+    const struct {
+        const char* what;
+        std::vector<StrokePoint> points;
+        size_t body;
+        uint16_t flags;
+        std::vector<StrokePoint> read;
+    } cases[] = {
         {"one alone", {start}, 24, 0, {start}},
         {"short steps", {start, after(256, -512, 3, fixed_one), after(300, -500, 300, 0x80FF)}, 26 + 2 * 6, 0,
          {start, after(256, -512, 3, fixed_one), after(256, -512, 258, 0x8000)}},
@@ -99,7 +105,8 @@ TEST_F(PointBlocks, AreLinesOfPointsInTextScripts)
     const size_t blocks = 2 * (34 + 19 * 6) + 32, last = 34 + 10;
     EXPECT_EQ(tokens.size(), 4 * 8 + blocks + last);
 
-    for (const char* wrong : {"pnt x 1 y 2", "pnt x 1 y 2 time 3 prs 1.5", "pnt x 1 y 2 time 3 prs 0.5 tlt 0.2", "pnt x 1 time 3"}) {
+    for (const char* wrong : {"pnt x 1 y 2", "pnt x 1 y 2 time 3 prs 1.5", "pnt x 1 y 2 time 3 prs 0.5 tlt 0.2",
+                              "pnt x 1 time 3"}) {
         auto recording = create_memory_recording();
         TextCursor line;
         line.rest = wrong;

@@ -60,7 +60,8 @@ TEST_F(StrokeKinds, ARecordedStrokeIsStampedByItsMiddleOrItsStart)
     click({100, 40});
     EXPECT_TRUE(take_recorded().ends_with(" centered\n"));
     ASSERT_TRUE(play("stroke_playback x 100 y 70"));
-    EXPECT_EQ((Pixels{pixel(76, 40), pixel(81, 40), pixel(119, 40), pixel(96, 70), pixel(139, 70)}), (Pixels{0xFFFFFF, 0, 0, 0xFFFFFF, 0}));
+    EXPECT_EQ((Pixels{pixel(76, 40), pixel(81, 40), pixel(119, 40), pixel(96, 70), pixel(139, 70)}),
+              (Pixels{0xFFFFFF, 0, 0, 0xFFFFFF, 0}));
 
     const Pixels before = pixels();
     ASSERT_TRUE(play("auto_playback 30"));

@@ -43,7 +43,8 @@ struct Strokes : Canvas {
         std::vector<StrokePoint> points;
         const auto any = [&](int below) { return int(random() % unsigned(below)); };
         for (int i = 0, time = 5000; i < count; ++i, time += any(100) == 0 ? 400 : any(6))
-            points.push_back({any(picture->width << 16), any(picture->height << 16), time, any(0x10001), any(0x10000), any(0x10000)});
+            points.push_back({any(picture->width << 16), any(picture->height << 16), time, any(0x10001),
+                              any(0x10000), any(0x10000)});
         return points;
     }
 

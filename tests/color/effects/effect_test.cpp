@@ -28,7 +28,8 @@ const struct { const Effect& effect; const char* line; } samples[] = {
     {negative_effect, "negative"},
     {equalize_effect, "equalize black_point 30 white_point 200 gamma 60 gamma_width 178"},
     {adjust_colors_effect, "adjust_colors using 2 h -0.2 s -0.5 v 0.3"},
-    {adjust_selected_colors_effect, "adjust_selected_colors using 1 h 0.3 s 0 v 0 hf 0.3 he 0.5 sf 1 se 0.5 vf 1 ve 0 red 200 green 0 blue 0"},
+    {adjust_selected_colors_effect,
+     "adjust_selected_colors using 1 h 0.3 s 0 v 0 hf 0.3 he 0.5 sf 1 se 0.5 vf 1 ve 0 red 200 green 0 blue 0"},
     {color_overlay_effect, "color_overlay opacity 0.6 using 3 model 1"},
     {dye_concentration_effect, "adjust_dye_concentration maximum 3 minimum 0.2 using 2"},
     {express_in_image_effect, "new_express_in_image bias 0.25"},
@@ -184,7 +185,8 @@ TEST_F(Effects, GiveTheSamePixelsWithFewTilesInMemory)
 
 TEST_F(Effects, LeaveNoStepAndNoTokenWhenTheSwapDiskFails)
 {
-    for (const char* line : {"negative", "soften radius 3", "super_soften radius 5 wraps 0", "zoom_blur amount 0.1 in 0 cen_x 0 cen_y 0"}) {
+    for (const char* line : {"negative", "soften radius 3", "super_soften radius 5 wraps 0",
+                             "zoom_blur amount 0.1 in 0 cen_x 0 cen_y 0"}) {
         SCOPED_TRACE(line);
         Picture& document = new_picture_of(noise_at, 700, 600);
         tile_pool_limit = 12;
@@ -275,7 +277,8 @@ TEST_F(EffectOnFloater, ChangesItsColorsOrItsMasks)
 TEST_F(EffectOnFloater, AsksBeforeItCommits)
 {
     static bool pending = true;
-    object_commits[int(ObjectKind::image)] = {[](Cruiser&) { return !(pending = false); }, [](const Cruiser&) { return pending; }};
+    object_commits[int(ObjectKind::image)] = {[](Cruiser&) { return !(pending = false); },
+                                              [](const Cruiser&) { return pending; }};
     pending = false;
     const Picture& floater = new_floater();
     take_recorded();

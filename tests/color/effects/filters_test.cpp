@@ -15,7 +15,10 @@ namespace {
 struct Filters : NoisyPicture {
     static uint32_t edged(int x, int y) { return noise_at(std::clamp(x, 0, width - 1), std::clamp(y, 0, height - 1)); }
 
-    template <class ChannelOf> static uint32_t color_of(ChannelOf value) { return uint32_t(value(2) << 16 | value(1) << 8 | value(0)); }
+    template <class ChannelOf> static uint32_t color_of(ChannelOf value)
+    {
+        return uint32_t(value(2) << 16 | value(1) << 8 | value(0));
+    }
 
     static uint32_t mean_of(const Picture& picture, const std::vector<FixedPoint>& points)
     {
@@ -62,7 +65,8 @@ TEST_F(Filters, AverageUnderTheFootprint)
                         sums[i] += channel(color, i);
                 }
             }
-            ASSERT_EQ(pixel(x, y), color_of([&](int i) { return (sums[i] + count / 2) / count; })) << c.line << ": " << x << ", " << y;
+            ASSERT_EQ(pixel(x, y), color_of([&](int i) { return (sums[i] + count / 2) / count; }))
+                << c.line << ": " << x << ", " << y;
         }
     }
 }
@@ -90,7 +94,8 @@ TEST_F(Filters, SuperSoftenByRowsThenColumns)
                 expected[size_t(at)] = color_of([&](int i) {
                     int sum = 0;
                     for (int d = -14; d <= 14; ++d)
-                        sum += channel(in[size_t(place(at / width + pass % 2 * d, height) * width + place(at % width + !(pass % 2) * d, width))], i);
+                        sum += channel(in[size_t(place(at / width + pass % 2 * d, height) * width +
+                                                 place(at % width + !(pass % 2) * d, width))], i);
                     return sum / 29;
                 });
             }
@@ -112,7 +117,8 @@ TEST_F(Filters, BlurByDepthWithARoundFalloff)
     for (int at = 0; at < width * height; at += 7) {
         const int x = at % width, y = at / width;
         const uint32_t own = noise_at(x, y);
-        const double radius = 0.2 + 8.8 * (255 - (30 * channel(own, 2) + 59 * channel(own, 1) + 11 * channel(own, 0)) / 100) / 256;
+        const double radius = 0.2 +
+                              8.8 * (255 - (30 * channel(own, 2) + 59 * channel(own, 1) + 11 * channel(own, 0)) / 100) / 256;
         double sum = 0, total = 0;
         for (int dy = -9; dy <= 9; ++dy) {
             for (int dx = -9; dx <= 9; ++dx) {

@@ -116,7 +116,8 @@ TEST_F(FileCommands, TheThumbnailOfASessionIsCenteredAndShowsFloaters)
     std::array<uint32_t, session_thumbnail_pixels> thumbnail;
     ASSERT_TRUE(script_hooks.draw_thumbnail(thumbnail));
     const struct { size_t x, y; uint32_t color; } cases[] = {
-        {6, 19, 0xFFFFFF}, {7, 18, 0xFFFFFF}, {7, 19, 0x102030}, {46, 19, 0x102030}, {47, 19, 0xFF8000}, {56, 43, 0x102030}, {57, 43, 0xFFFFFF},
+        {6, 19, 0xFFFFFF}, {7, 18, 0xFFFFFF}, {7, 19, 0x102030}, {46, 19, 0x102030}, {47, 19, 0xFF8000},
+        {56, 43, 0x102030}, {57, 43, 0xFFFFFF},
     };
     for (const auto& [x, y, color] : cases)
         EXPECT_EQ(thumbnail[y * session_thumbnail_side + x] & 0xFFFFFF, color) << x << ' ' << y;

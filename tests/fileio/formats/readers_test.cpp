@@ -94,7 +94,8 @@ TEST_F(Readers, ReadRareLayouts)
 {
     const Bytes white_2_black_3 = {0x7A}, white_0_black_5 = {0x35, 0x30};
     const struct { const char* name; Bytes bytes; int y; Pixels row; } cases[] = {
-        {"4 bits, palette past the end.bmp", bmp(5, 5, 4) + Bytes{0x01, 0x10, 0x10, 0} + Bytes(16), 4, grays({0x11, 0x22, 0x22, 0x11, 0x22})},
+        {"4 bits, palette past the end.bmp", bmp(5, 5, 4) + Bytes{0x01, 0x10, 0x10, 0} + Bytes(16),
+         4, grays({0x11, 0x22, 0x22, 0x11, 0x22})},
         {"ramp of 1 bit.pcx", pcx(3, 1, 1, 3, 2, 1) + Bytes{0, 0xA0}, 1, grays({255, 0, 255})},
         {"ramp of 2 bits, empty run.pcx", pcx(3, 2, 1, 4, 2, 1) + Bytes{0xC0, 9, 0x1B, 0}, 0, grays({0, 85, 170, 255})},
         {"three planes of bits.pcx", pcx(3, 1, 3, 2, 2, 1) + Bytes{0x80, 0x40, 0x40, 0, 0, 0}, 0, {0xFF0000FF, 0xFFFFFF00}},
@@ -102,15 +103,19 @@ TEST_F(Readers, ReadRareLayouts)
         {"packet over rows, bottom up.tga", targa(11, 8, 0) + Bytes{0x80 + 21, 7, 2, 1, 2, 3}, 0, grays({7, 7, 1, 2, 3})},
         {"from the top right.tga", targa(3, 8, 0x30) + Bytes{1, 2, 3, 4, 5} + Bytes(20), 0, grays({5, 4, 3, 2, 1})},
         {"five bits.tga", targa(10, 16, 0) + Bytes{0x80 + 24, 0x41, 0x7C}, 2, Pixels(5, 0xFFF81008)},
-        {"index outside the map.tga", changed(targa(9, 8, 0x20), 1, {1, 9, 4, 0, 1, 0, 24}) + Bytes{9, 9, 9, 2, 3, 4, 5, 0x80 + 21, 4}, 0,
+        {"index outside the map.tga",
+         changed(targa(9, 8, 0x20), 1, {1, 9, 4, 0, 1, 0, 24}) + Bytes{9, 9, 9, 2, 3, 4, 5, 0x80 + 21, 4}, 0,
          grays({0, 9, 0, 9, 9})},
         {"interlaced, two empty passes.gif", gif({}, 2, 2, 0x40), 1, grays({2, 1})},
-        {"control without transparency.gif", gif({0x21, 0xFE, 1, 0x2C, 0, 0x21, 0xF9, 4, 0, 0, 0, 1, 0}, 4, 1), 0, grays({1, 2, 2, 1})},
+        {"control without transparency.gif", gif({0x21, 0xFE, 1, 0x2C, 0, 0x21, 0xF9, 4, 0, 0, 0, 1, 0}, 4, 1),
+         0, grays({1, 2, 2, 1})},
         {"4 bits, 0 rows a strip.tif", tiff({{258, 4}, {278, 0}}, {0x01, 0x23, 0xF0}), 0, grays({0, 16, 32, 48, 240})},
         {"6 bits.tif", tiff({{258, 6}}, {0x04, 0x20, 0xC4, 0xFC}), 0, grays({4, 8, 12, 16, 252})},
-        {"fax.tif", tiff({{258, 1}, {259, 2}, {262, 0}, {257, 2}}, white_0_black_5 + white_2_black_3), 1, grays({255, 255, 0, 0, 0})},
+        {"fax.tif", tiff({{258, 1}, {259, 2}, {262, 0}, {257, 2}}, white_0_black_5 + white_2_black_3),
+         1, grays({255, 255, 0, 0, 0})},
         {"scanner.tif", tiff({{258, 4}, {259, 32809}}, {0xC5, 0x01, 0x5A, 0x9D}), 0, grays({80, 80, 96, 144, 96})},
-        {"after a thumbnail.tif", tiff({{254, 1}}, Bytes(5, 7), 91) + little(2, {3, 256, 3, 1, 0, 2, 0, 257, 3, 1, 0, 1, 0, 273, 3, 1, 0, 8, 0}),
+        {"after a thumbnail.tif",
+         tiff({{254, 1}}, Bytes(5, 7), 91) + little(2, {3, 256, 3, 1, 0, 2, 0, 257, 3, 1, 0, 1, 0, 273, 3, 1, 0, 8, 0}),
          0, grays({255, 255})},
     };
     for (const auto& c : cases) {

@@ -346,6 +346,7 @@ TEST_F(Movies, BecomeNozzles)
     paint(red);
     run("Make Nozzle From Movie");
     EXPECT_EQ(whole_picture(*current_picture), make_rect(0, 0, 40, 4 * 130));
-    EXPECT_EQ(Colors({pixel(0, 0), pixel(3 * 130, 19), pixel(0, 20), pixel(3 * 130 - 1, 39), pixel(3 * 130, 20)}), Colors({red, 4, 5, 7, 0}));
+    EXPECT_EQ(Colors({pixel(0, 0), pixel(3 * 130, 19), pixel(0, 20), pixel(3 * 130 - 1, 39), pixel(3 * 130, 20)}),
+              Colors({red, 4, 5, 7, 0}));
     EXPECT_EQ(current_picture->note, "IMAGE NOZZLE 7 ITEMS (HEIGHT 20, WIDTH 130)");
 }

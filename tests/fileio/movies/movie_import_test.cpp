@@ -8,7 +8,10 @@
 using namespace canvora;
 
 struct MovieImport : MovieTest {
-    static std::string sample(const char* name) { return bytes_of(std::filesystem::path(__FILE__).parent_path() / "samples" / name); }
+    static std::string sample(const char* name)
+    {
+        return bytes_of(std::filesystem::path(__FILE__).parent_path() / "samples" / name);
+    }
     static Opening import(const std::string& bytes)
     {
         write("in.avi", bytes);

@@ -115,7 +115,8 @@ TEST_F(ForeignDocument, OpensBlankPictures)
     blank.header.flags = layer_no_level_table | layer_has_wet_paint;
     blank.header.tree_nodes = 1;
     blank.header.sections[section_image] = uint32_t(layer_header_size + 4);
-    blank.after_header.insert(blank.after_header.end(), {1, 7, 0, 12, 2, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 12, 0, 0, 0, 0, 0, 0, 0, 0});
+    blank.after_header.insert(blank.after_header.end(),
+                              {1, 7, 0, 12, 2, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 12, 0, 0, 0, 0, 0, 0, 0, 0});
     blank.after_header.resize(44 + 5 * section_entry_size);
     blank.after_header[44 + 24 + 1] = pixels_plane;
     blank.after_header[44 + 24 + 7] = uint8_t(layer_header_size + 20);

@@ -32,8 +32,10 @@ struct Photoshop : ImportedFiles {
             records = records + text("8BIM") + text(layer.key) + Bytes{layer.opacity, 0, layer.flags, 0}
                     + sized(sized(layer.mask) + sized(Bytes(8)) + text("\3Sky") + text("8BIMlyid") + sized(Bytes(4)));
         }
-        return text("8BPS") + big(2, {1, 0, 0, 0, 1 + std::ssize(extra_channels) / 8}) + big(4, {2, 4}) + big(2, {8, 1}) + sized({})
-             + sized(resources) + sized(layers.empty() ? Bytes() : sized(records + data)) + Bytes(2) + Bytes(8, 77) + extra_channels;
+        return text("8BPS") + big(2, {1, 0, 0, 0, 1 + std::ssize(extra_channels) / 8}) + big(4, {2, 4})
+             + big(2, {8, 1}) + sized({})
+             + sized(resources) + sized(layers.empty() ? Bytes() : sized(records + data))
+             + Bytes(2) + Bytes(8, 77) + extra_channels;
     }
     static std::vector<Picture*> floaters_of(Picture& document)
     {
@@ -52,7 +54,8 @@ TEST_F(Photoshop, LayersBecomeFloatersOverAClippedBackground)
     const Owned<Picture> document = import("psd", file({}, {
         {{-1, -1, 1, 2}, {{0, {9, 9, 9, 9, 1, 2}}}},
         folder,
-        {row, {{-2, {9, 9, 9, 9, 255, 128}}, {-1, Bytes(4, 255)}, {0, Bytes(4, 3)}}, "diff", 128, 2, rect({0, -1, 2, 2}) + Bytes{0, 0, 0, 0}},
+        {row, {{-2, {9, 9, 9, 9, 255, 128}}, {-1, Bytes(4, 255)}, {0, Bytes(4, 3)}}, "diff", 128, 2,
+         rect({0, -1, 2, 2}) + Bytes{0, 0, 0, 0}},
         {row, {{0, Bytes(4, 3)}, {-2, {0}}}, "what", 255, 0, rect({1, 3, 2, 4}) + Bytes{255, 0, 0, 0}},
         {row, {{0, Bytes(4, 3)}, {-1, Bytes(4, 255)}, {-2, {0}}}, "norm", 255, 0, rect({1, 3, 2, 4}) + Bytes{0, 2, 0, 0}},
     }));
@@ -84,8 +87,10 @@ TEST_F(Photoshop, TakesMasksGuidesAndResolution)
 {
     const Bytes resources = resource(1005, big(2, {254, 0, 2, 0, 254, 0, 2, 0})) + resource(1006, text("\5Clear\3Sea\4Land"))
                           + resource(1007, Bytes(14) + big(2, {0, 0, 0xFFFF, 0, 0, 25, 0x100}) + big(2, {0, 0, 0, 0, 0, 100, 0}))
-                          + resource(1032, big(4, {1, 64, 64, 3, 32}) + Bytes{0} + big(4, {100}) + Bytes{0} + big(4, {64}) + Bytes{1});
-    const Owned<Picture> document = import("psd", file(resources, {{{0, 0, 1, 1}, {{-1, {5}}}}}, -1, Bytes(8) + Bytes(8, 5) + Bytes(8, 6)));
+                          + resource(1032, big(4, {1, 64, 64, 3, 32}) + Bytes{0} + big(4, {100})
+                                           + Bytes{0} + big(4, {64}) + Bytes{1});
+    const Owned<Picture> document =
+        import("psd", file(resources, {{{0, 0, 1, 1}, {{-1, {5}}}}}, -1, Bytes(8) + Bytes(8, 5) + Bytes(8, 6)));
     ASSERT_TRUE(document);
     EXPECT_EQ(floaters_of(*document).size(), 1u);
     EXPECT_EQ(std::pair(document->resolution, int(document->resolution_unit)), std::pair(254.f, 2));
@@ -109,7 +114,8 @@ TEST_F(Photoshop, ASubpathInsideAnotherIsItsHole)
         return bytes;
     };
     ImageResources found;
-    ASSERT_TRUE(read_image_resources(resource(2000, big(2, {6}) + Bytes(24) + square(1, 4) + square(2, 3) + square(5, 6)), 80, 160, found));
+    ASSERT_TRUE(read_image_resources(resource(2000, big(2, {6}) + Bytes(24) + square(1, 4) + square(2, 3) + square(5, 6)),
+                                     80, 160, found));
     ASSERT_EQ(found.paths.size(), 2u);
     const Frisket& outer = found.paths.front();
     EXPECT_EQ(outer.name, "P");

@@ -90,7 +90,8 @@ TEST_F(FloaterCommands, RestoreAMaskFromItsOutline)
     EXPECT_EQ(take_messages(), Texts{"This floater has no outline to make its mask from."});
 
     new_document(100, 100, 0x336699);
-    ASSERT_TRUE(play("rectangle_selection top 20 left 20 bottom 60 right 60 style 0\nfloat_selection top 20 left 20 bottom 60 right 60"));
+    ASSERT_TRUE(play("rectangle_selection top 20 left 20 bottom 60 right 60 style 0\n"
+                     "float_selection top 20 left 20 bottom 60 right 60"));
     Picture& floater = *image_of(current_picture->current_cruiser);
     fill_all_tiles(floater, 0xFF112233);        // clear
     ASSERT_TRUE(play("floating_restore_frisket"));
@@ -104,7 +105,8 @@ TEST_F(FloaterCommands, MasksAreChosenShownAndRenamed)
     Picture& document = new_document(100, 60);
     run("New Mask");
     run("New Mask");
-    Mask &image = *get_mask_at_index(document, 0), &first = *get_mask_at_index(document, 1), &second = *get_mask_at_index(document, 2);
+    Mask &image = *get_mask_at_index(document, 0), &first = *get_mask_at_index(document, 1),
+         &second = *get_mask_at_index(document, 2);
     ASSERT_TRUE(play("mask_attributes \"Sky\" mask_type 2 index 1 red 1 green 2 blue 3 opacity 100 visibility 0"));
     EXPECT_EQ(first.plane->name, "Sky");
     EXPECT_EQ(first.plane->color & 0xFFFFFF, 0x010203u);
@@ -156,7 +158,8 @@ TEST_F(FloaterCommands, AFeatherNeedsOutlinesAndRoom)
     EXPECT_EQ(take_messages(), Texts{"Only a floater that was made from outlines can be feathered."});
 
     new_document(200, 200);
-    ASSERT_TRUE(play("rectangle_selection top 70 left 70 bottom 130 right 130 style 0\nfloat_selection top 70 left 70 bottom 130 right 130"));
+    ASSERT_TRUE(play("rectangle_selection top 70 left 70 bottom 130 right 130 style 0\n"
+                     "float_selection top 70 left 70 bottom 130 right 130"));
     const SelectionState& state = image_of(current_picture->current_cruiser)->selection;
     EXPECT_EQ(state.feather_margin, 16 * fixed_one) << "the margin of the preferences";
     EXPECT_TRUE(play("floating_feather 50"));
@@ -199,7 +202,8 @@ TEST_F(FloaterCommands, MovesAndHidingInTheListReplayFromTheirText)
     const auto rows = [] {
         std::string text;
         for (const ObjectRow& row : object_rows(*current_picture))
-            text += std::string(size_t(row.indent), '>') + (group_of(row.object) ? "G" : row.object->name) + (row.object->flags & object_hidden ? "-" : "");
+            text += std::string(size_t(row.indent), '>') + (group_of(row.object) ? "G" : row.object->name) +
+                    (row.object->flags & object_hidden ? "-" : "");
         return text;
     };
     Picture& document = begin();

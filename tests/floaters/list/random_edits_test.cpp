@@ -47,13 +47,17 @@ struct RandomEdits : FloatedPicture {
         });
         return text + std::to_string(std::hash<std::string_view>()(as_text(pixels())));
     }
-    static std::string_view as_text(const std::vector<uint32_t>& all) { return {reinterpret_cast<const char*>(all.data()), all.size() * 4}; }
+    static std::string_view as_text(const std::vector<uint32_t>& all)
+    {
+        return {reinterpret_cast<const char*>(all.data()), all.size() * 4};
+    }
 
     static std::string edit(std::mt19937& random)
     {
         static constexpr const char* commands[] = {
             "Group Floaters", "Ungroup Floaters", "Select All Floaters", "Deselect All Floaters", "Move Floater To Back",
-            "Move Floater Forwards One Layer", "Flip Horizontal", "Flip Vertical", "Free Transform", "Free Transform", "Commit Transform",
+            "Move Floater Forwards One Layer", "Flip Horizontal", "Flip Vertical", "Free Transform", "Free Transform",
+            "Commit Transform",
             "Trim Floater", "Collapse Floater Group", "Delete Floater", "Drop Floaters", "Undo", "Undo", "Redo"};
         static constexpr const char* scripts[] = {
             "rotate 20", "resize_image scale 1.1", "crop cut_top 2 cut_left 3 cut_bottom 0 cut_right 1",

@@ -26,7 +26,8 @@ struct Transforms : FloatedPicture {
             return line;
         };
         return std::string("set_transform ") + options + text({0, 0, xx, xy}) + "\nsettransform2" +
-               text({yx, yy, yy / determinant, -xy / determinant}) + "\nsettransform3" + text({-yx / determinant, xx / determinant, x, y});
+               text({yx, yy, yy / determinant, -xy / determinant}) + "\nsettransform3" +
+               text({-yx / determinant, xx / determinant, x, y});
     }
     static void begin_transform()
     {
@@ -54,7 +55,8 @@ struct Transforms : FloatedPicture {
 
 TEST(TransformParts, ComposeToTheMatrixThatTheyCameFrom)
 {
-    for (const TransformMatrix matrix : {TransformMatrix{}, {-65536, 0, 0, 65536}, {40000, 9000, -30000, 120000}, {0, 655, 655, 0}}) {
+    for (const TransformMatrix matrix : {TransformMatrix{}, {-65536, 0, 0, 65536}, {40000, 9000, -30000, 120000},
+                                         {0, 655, 655, 0}}) {
         FloaterTransform transform = {{}, matrix, {}, {}}, again;
         const TransformParts parts = decompose_transform(transform);
         EXPECT_LT(std::abs(parts.skew), 102944);
@@ -167,7 +169,8 @@ TEST_F(Transforms, AreCommittedBeforeOtherChanges)
     run("New Mask");
     EXPECT_FALSE(has_pending_transform(floater()));
 
-    for (const char* script : {"invert_the_mask", "clear_the_mask", "feather_mask feather 2", "save_selection mask_type 3 index 1 op 0"}) {
+    for (const char* script : {"invert_the_mask", "clear_the_mask", "feather_mask feather 2",
+                               "save_selection mask_type 3 index 1 op 0"}) {
         run("Free Transform");
         ASSERT_TRUE(has_pending_transform(floater()));
         ASSERT_TRUE(play(std::string("select_mask mask_type 3 index 1\n") + script));

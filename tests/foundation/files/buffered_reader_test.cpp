@@ -56,7 +56,8 @@ TEST(BufferedReader, GivesWhatPlainReadingGives)
             const ReadResult result = read_buffered(reader, out);
             ASSERT_EQ(result, expected == out.size() ? ReadResult::good
                               : expected > 0 ? ReadResult::cut_off : ReadResult::nothing);
-            ASSERT_TRUE(std::equal(out.begin(), out.begin() + long(expected), bytes.begin() + long(std::min<int64_t>(position, 300001))));
+            ASSERT_TRUE(std::equal(out.begin(), out.begin() + long(expected),
+                                   bytes.begin() + long(std::min<int64_t>(position, 300001))));
             position += int64_t(expected);
         }
         }

@@ -21,7 +21,8 @@ TEST(ColorSetText, IsReadLooselyAndComesBack)
     EXPECT_EQ(set.rows, 1024);
     EXPECT_EQ(set.entries, (std::vector<ColorSetEntry>{{0x40FF02, "Écru"}, {0x010203, "HV blue", {0x4000, 6554, fixed_one}, 1}}));
     const std::string text = color_set_text(set);
-    EXPECT_TRUE(text.ends_with("SPACING 2\nR: 064, G:255, B:002 HV:0.00, SV:0.00, VV:0.00 Écru\nR: 001, G:002, B:003 HV:0.25, SV:0.10, VV:1.00 HV blue\n"));
+    EXPECT_TRUE(text.ends_with("SPACING 2\nR: 064, G:255, B:002 HV:0.00, SV:0.00, VV:0.00 Écru\n"
+                               "R: 001, G:002, B:003 HV:0.25, SV:0.10, VV:1.00 HV blue\n"));
     EXPECT_EQ(parse_color_set(text, bad_line)->entries, set.entries);
     EXPECT_FALSE(parse_color_set("\nROWS 1\n\nR: 1, G: 2\n", bad_line));
     EXPECT_EQ(bad_line, 2);

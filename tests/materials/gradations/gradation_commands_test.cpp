@@ -52,7 +52,8 @@ TEST_F(Gradations, OptionsComeBackFromTheirTextAndAreCaptured)
 TEST_F(Gradations, ExpressInImageMapsLuminanceInsideTheSelection)
 {
     new_document(40, 30);
-    ASSERT_TRUE(play("gradation \"Canvora Settings\" \"Sepia\"\nrectangle_selection top 0 left 0 bottom 30 right 20\nexpress_in_image\n"));
+    ASSERT_TRUE(play("gradation \"Canvora Settings\" \"Sepia\"\n"
+                     "rectangle_selection top 0 left 0 bottom 30 right 20\nexpress_in_image\n"));
     EXPECT_EQ(pixel(19, 5), 0xFAF1DFu);
     EXPECT_EQ(pixel(20, 5), 0xFFFFFFu);
     run("Undo");

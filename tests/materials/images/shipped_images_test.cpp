@@ -24,7 +24,9 @@ static int step_before(const Picture& pattern, bool row, int index)
 {
     int sum = 0;
     for (int i = 0; i < (row ? pattern.width : pattern.height); ++i) {
-        const auto at = [&](int line) { return green_of(row ? get_picture_pixel(pattern, i, line) : get_picture_pixel(pattern, line, i)); };
+        const auto at = [&](int line) {
+            return green_of(row ? get_picture_pixel(pattern, i, line) : get_picture_pixel(pattern, line, i));
+        };
         sum += std::abs(at(index) - at(index - 1));
     }
     return sum;
@@ -62,7 +64,8 @@ TEST_F(ShippedImages, ElementsOfNozzlesDifferAndHaveAClearMarginInTheirOwnColor)
         int wrong_in_margin = 0;
         for (int y = 0; y < picture->height; ++y) {
             for (int x = 0; x < picture->width; ++x) {
-                const uint32_t pixel = elements[size_t(y / side * columns + x / side)].emplace_back(get_picture_pixel(*picture, x, y));
+                const uint32_t pixel =
+                    elements[size_t(y / side * columns + x / side)].emplace_back(get_picture_pixel(*picture, x, y));
                 const bool in_margin = (x + 4) % side < 8 || (y + 4) % side < 8;
                 wrong_in_margin += in_margin && pixel <= 0xFF000000;        // not clear, or black
             }
@@ -77,8 +80,8 @@ TEST_F(ShippedImages, StitchesOfTheLookSeamLieAlongTheStroke)
     for (const int rise : {0, 80, -80}) {
         new_document(240, 240);
         ASSERT_TRUE(select_brush_look_by_name("Seam"));
-        ASSERT_TRUE(play("stroke_start\npnt x 40 y " + std::to_string(120 - rise) + " time 0\npnt x 200 y " + std::to_string(120 + rise) +
-                         " time 60\nstroke_end"));
+        ASSERT_TRUE(play("stroke_start\npnt x 40 y " + std::to_string(120 - rise) +
+                         " time 0\npnt x 200 y " + std::to_string(120 + rise) + " time 60\nstroke_end"));
         int on_the_line = 0, beside_it = 0;
         const std::vector<uint32_t> painted = pixels();
         for (int i = 0; i < 240 * 240; ++i)

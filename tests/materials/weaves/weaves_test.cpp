@@ -66,7 +66,8 @@ TEST_F(Weaves, ScriptsChangeThemAndComeBackAsText)
     take_recorded();
     std::string script =
         "weaving \"Canvora Settings\" \"Denim\"\nfiber_type unchecked\nh_scale_slider 5\nv_thick_slider 50 percent\n"
-                         "weaving_draft\nwarp_pattern \"12\"\nweft_pattern \"1\"\nwarp_color_pattern \"B\"\nweft_color_pattern \"W\"\n";
+                         "weaving_draft\nwarp_pattern \"12\"\nweft_pattern \"1\"\n"
+                         "warp_color_pattern \"B\"\nweft_color_pattern \"W\"\n";
     for (int row = 0; row < 8; ++row)
         script += "  tieup " + std::to_string(row) + ": 1 0 0 0 0 0 0 0\n";
     script += "end_weaving_draft\nget_color\ncolor red 255 green 0 blue 0\ncolor_set_square_store index 1\nput_color\n";

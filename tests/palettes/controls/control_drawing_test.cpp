@@ -80,7 +80,8 @@ TEST_F(ControlDrawing, DrawsTheKindsThatOnlyCustomPalettesHave)
     PaletteObject& fill = add(palette, ControlKind::color_fill, {10, 10, 20, 30});
     fill.color = 0x0000FF, fill.second_color = 0xFF0000, fill.split = 15, fill.flags = control_marked | control_sunken_outline;
     add(palette, ControlKind::shade_picture, {10, 40, 11, 42}).shade.reset(new GrayPic{{0, 0, 1, 2}, {0, 255}});
-    add(palette, ControlKind::plain_picture_button, {10, 50, 11, 51}).pictures[main_picture].reset(new Pic{{0, 0, 1, 1}, {0x123456}});
+    add(palette, ControlKind::plain_picture_button, {10, 50, 11, 51})
+        .pictures[main_picture].reset(new Pic{{0, 0, 1, 1}, {0x123456}});
     PaletteObject& choice = add(palette, ControlKind::choice_control, {4, 60, 48, 80});
     choice.positions = 3, choice.chosen = 2;
     draw_control(palette, palette.window->port_rect);

@@ -44,7 +44,8 @@ struct Arrangements : PaletteHand {
         for (const Window* window : window_list()) {
             const Rect frame = window_frame(window);
             if (window->visible)
-                shown.push_back(window->title + testing::PrintToString(std::vector{frame.top, frame.left, frame.bottom, frame.right}));
+                shown.push_back(window->title +
+                                testing::PrintToString(std::vector{frame.top, frame.left, frame.bottom, frame.right}));
         }
         std::ranges::sort(shown);
         return shown;

@@ -64,7 +64,14 @@ struct CustomPalettes : PaletteHand {
 
 TEST_F(CustomPalettes, PutAButtonIntoItsCellOrAtTheNextFreePlace)
 {
-    const struct { const char* what; const char* before; bool second_row; char kind; std::optional<Point> drop; Point place; } cases[] = {
+    const struct {
+        const char* what;
+        const char* before;
+        bool second_row;
+        char kind;
+        std::optional<Point> drop;
+        Point place;
+    } cases[] = {
         {"a row grows to the right", "ii", false, 'i', {}, {5, 87}},
         {"a command stands lower", "i", false, 'c', {}, {13, 46}},
         {"and an icon follows its edge", "c", false, 'i', {}, {5, 87}},

@@ -30,7 +30,8 @@ static int another_value(const PaletteObject& control)
 {
     if (control.kind != Kind::slider)
         return shown_value(control) == 1 ? 0 : 1;
-    return control.value > (control.slider_minimum + control.slider_maximum) / 2 ? control.slider_minimum : control.slider_maximum;
+    return control.value > (control.slider_minimum + control.slider_maximum) / 2 ? control.slider_minimum
+                                                                                 : control.slider_maximum;
 }
 
 // Popups that show nothing yet are left out, since they can't be set back.

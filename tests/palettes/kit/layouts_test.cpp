@@ -90,6 +90,7 @@ TEST(DefaultLayout, IsACascadeThatGoesOn)
     const PaletteLayout first = build_default_layout();
     EXPECT_EQ(first.entries.size(), 51u);
     EXPECT_EQ(find_layout_entry(first, brushes_palette)->rect, (Rect{118, 94, 218, 194}));
-    EXPECT_EQ(find_state_layout_entry(first, art_materials_palette, 2)->rect, find_layout_entry(first, brush_controls_palette)->rect);
+    EXPECT_EQ(find_state_layout_entry(first, art_materials_palette, 2)->rect,
+              find_layout_entry(first, brush_controls_palette)->rect);
     EXPECT_EQ(build_default_layout().entries[0].rect.top, 100 + 7 * 18);
 }

@@ -55,8 +55,10 @@ ResFile file_with(const std::vector<std::vector<uint8_t>>& palettes)
     EXPECT_TRUE(mtb_create_res_file(path));
     const ResFile file = mtb_open_res_file(path, true);
     const Rect bounds = {0, 0, side, side};
-    mtb_add_resource(picture_resource_data(Pic{bounds, std::vector(side * side, picture_color)}), palette_picture_type, picture_id, {});
-    mtb_add_resource(picture_resource_data(GrayPic{bounds, std::vector<uint8_t>(side * side, 128)}), palette_shade_type, picture_id, {});
+    mtb_add_resource(picture_resource_data(Pic{bounds, std::vector(side * side, picture_color)}),
+                     palette_picture_type, picture_id, {});
+    mtb_add_resource(picture_resource_data(GrayPic{bounds, std::vector<uint8_t>(side * side, 128)}),
+                     palette_shade_type, picture_id, {});
     int16_t slot = 3;
     for (const auto& palette : palettes)
         mtb_add_resource(palette, palette_type, slot++, {});

@@ -113,7 +113,8 @@ TEST_F(ColorPageTest, TheTrianglePictureFollowsItsFormula)
     for (int row = 0; row < 107; ++row) {
         const int last = std::min(row, 106 - row) * 93 / 53;
         for (int column = 0; column <= last; ++column) {
-            const uint32_t hls = uint32_t(hue()) << 24 | uint32_t(last ? column * 255 / last : 0) << 16 | uint32_t((106 - row) * 255 / 106) << 8;
+            const uint32_t hls = uint32_t(hue()) << 24 | uint32_t(last ? column * 255 / last : 0) << 16 |
+                                 uint32_t((106 - row) * 255 / 106) << 8;
             ASSERT_EQ(picture.pixels[size_t(row * 94 + column)], hls_to_rgb(hls)) << row << ' ' << column;
         }
     }

@@ -20,7 +20,8 @@ struct DabPreview : WholeProgram {
     {
         Pic& picture = *area.pictures[main_picture];
         picture_area_draw_proc(area)->fill(area, picture);
-        return picture.pixels[size_t((picture.bounds.bottom / 2 + y) * picture.bounds.right + picture.bounds.right / 2 + x)] & white;
+        return picture.pixels[size_t((picture.bounds.bottom / 2 + y) * picture.bounds.right +
+                                     picture.bounds.right / 2 + x)] & white;
     }
 };
 

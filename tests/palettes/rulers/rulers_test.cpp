@@ -192,7 +192,8 @@ TEST_F(Rulers, GridPaperKeepsToTheSelectionAndIsRecordedInTwoLines)
     take_recorded();
     ASSERT_TRUE(play(script));
     EXPECT_NE(take_recorded().find(script), std::string::npos);
-    EXPECT_TRUE(pixel(101, 100) == 0xFF0000 && pixel(100, 99) == 0xFF0000 && pixel(100, 100) == 0xFFFFFF && pixel(1, 1) == 0xFFFFFF);
+    EXPECT_TRUE(pixel(101, 100) == 0xFF0000 && pixel(100, 99) == 0xFF0000 && pixel(100, 100) == 0xFFFFFF &&
+                pixel(1, 1) == 0xFFFFFF);
 
     std::set<uint32_t> along_line;          // which crosses the oval's soft edge
     for (int x = 0; x < 100; ++x)

@@ -59,7 +59,8 @@ TEST_F(ScriptList, GroupsStrokesWithoutNesting)
     toggle_row(2);
     toggle_row(1);
     click_row(2, 24);
-    const Texts open = {"Stroke end", "Stroke start", " Posterize", "  Levels: 4", "Stroke start", " Points", " Stroke end", "Brush Stroke"};
+    const Texts open = {"Stroke end", "Stroke start", " Posterize", "  Levels: 4", "Stroke start",
+                        " Points", " Stroke end", "Brush Stroke"};
     run("Close Script");
     EXPECT_FALSE(is_enabled("Close Script"));
     show_script_in_list(number);
@@ -77,7 +78,9 @@ TEST_F(ScriptList, SelectsAndScrolls)
     for (int i = 0; i < 3; ++i)
         text += four_steps;
     show(text);
-    const auto selected = [] { return std::vector{shown_script.selection.first, shown_script.selection.last, shown_script.selection.count}; };
+    const auto selected = [] {
+        return std::vector{shown_script.selection.first, shown_script.selection.last, shown_script.selection.count};
+    };
     click_row(2, 100, host::shift);
     click_row(5, 100, host::shift);
     click_row(1, 100, host::shift);
@@ -149,9 +152,11 @@ TEST_F(ScriptList, EditsFields)
     edit_row(7);
     answer_dialog(2);
     edit_row(5);
-    EXPECT_EQ(rows(), (Texts{"Artist name", " Artist: \"Joanna\"", "Color", " Color: red 1, green 200, blue 3", "Posterize", " Levels: 9",
+    EXPECT_EQ(rows(), (Texts{"Artist name", " Artist: \"Joanna\"", "Color", " Color: red 1, green 200, blue 3",
+                             "Posterize", " Levels: 9",
                              "Grain inverted", " Inverted: on"}));
-    EXPECT_EQ(text_of(number), "artist_name \"Joanna\"\ncolor red 1 green 200 blue 3\nposterize levels 9\ngrain_inverted checked\n");
+    EXPECT_EQ(text_of(number),
+              "artist_name \"Joanna\"\ncolor red 1 green 200 blue 3\nposterize levels 9\ngrain_inverted checked\n");
 }
 
 TEST_F(ScriptList, StoresTypedNumbersInTheFormOfTheirField)

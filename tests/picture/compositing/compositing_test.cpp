@@ -89,7 +89,8 @@ TEST_F(Compositing, PreviewsBeyondThePictureAndWithEditedColours)
     for (int y = 0; y < height; ++y) {
         for (int x = 0; x < width; ++x) {
             const int h = rect.left + x, v = rect.top + y;
-            ASSERT_EQ(pixels[size_t(y * width + x)], h < 0 || v < 0 ? paper_color : flattened(h, v, no_plugins)) << h << ", " << v;
+            ASSERT_EQ(pixels[size_t(y * width + x)], h < 0 || v < 0 ? paper_color : flattened(h, v, no_plugins))
+                << h << ", " << v;
         }
     }
     composite_picture_rows_for_preview(*document, -1, 0, row);

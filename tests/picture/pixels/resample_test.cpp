@@ -147,9 +147,12 @@ TEST(Resample, KeepsWhatMustStay)
 {
     // More than 128 rows fall into one.
     EXPECT_EQ(resized({1000, 2, std::vector<uint32_t>(2000, 0xFFFFFFFF)}, 1, 1, true).pixels[0], 0xFFFFFFFF);
-    const struct { int from_height, from_width, height, width; } flat[] = {{100, 200, 75, 150}, {4000, 3, 3600, 2}, {3, 30000, 2, 7}};
+    const struct {
+        int from_height, from_width, height, width;
+    } flat[] = {{100, 200, 75, 150}, {4000, 3, 3600, 2}, {3, 30000, 2, 7}};
     for (const auto& c : flat) {
-        const Image plain = {c.from_height, c.from_width, std::vector<uint32_t>(size_t(c.from_height) * c.from_width, 0xFF8001FE)};
+        const Image plain = {c.from_height, c.from_width,
+                             std::vector<uint32_t>(size_t(c.from_height) * c.from_width, 0xFF8001FE)};
         EXPECT_EQ(resized(plain, c.height, c.width, true).pixels, std::vector<uint32_t>(size_t(c.height) * c.width, 0xFF8001FE));
     }
     EXPECT_EQ(resized({2, 2, {0, 255, 0, 255}}, 2, 3, false).pixels, (std::vector<uint32_t>{0, 127, 255, 0, 127, 255}));

@@ -21,7 +21,8 @@ TEST_F(CanvasRedraw, ShowsEachPixelWhereTheViewPutsIt)
                 Rect seen;
                 mtb_intersect_rect(pixel, view.visible_picture, seen);
                 for (int v = seen.top; v < seen.bottom; ++v)
-                    std::fill_n(&expected[size_t(v * window_width + seen.left)], rect_width(seen), flat[size_t(y * width + x)] & 0xFFFFFF);
+                    std::fill_n(&expected[size_t(v * window_width + seen.left)], rect_width(seen),
+                                flat[size_t(y * width + x)] & 0xFFFFFF);
             }
         }
         ASSERT_TRUE(equal(clean_redraw(), expected));

@@ -40,7 +40,12 @@ struct Editing : testing::Test {
 TEST_F(Editing, KeysMoveSelectAndEraseWholeCharacters)
 {
     constexpr uint16_t shift = shift_key, command = command_key;
-    const struct { const char* what; const char* text; std::vector<std::pair<char32_t, uint16_t>> keys; const char* shown; } cases[] = {
+    const struct {
+        const char* what;
+        const char* text;
+        std::vector<std::pair<char32_t, uint16_t>> keys;
+        const char* shown;
+    } cases[] = {
         {"typing é and an emoji", "a", {{U'é', 0}, {U'😀', 0}}, "aé😀|"},
         {"back over an emoji", "aé😀", {{char_backspace, 0}}, "aé|"},
         {"an accent goes with its letter", "cafe\u0301", {{char_backspace, 0}}, "caf|"},
@@ -49,7 +54,8 @@ TEST_F(Editing, KeysMoveSelectAndEraseWholeCharacters)
         {"forwards at the end does nothing", "é", {{char_delete, 0}}, "é|"},
         {"a letter replaces the selection", "one", {{'a', command}, {'X', 0}}, "X|"},
         {"an arrow leaves the selection at its side", "one", {{'a', command}, {char_left, 0}}, "|one"},
-        {"shift selects, and turns round", "abc", {{char_left, 0}, {char_left, shift}, {char_right, shift}, {char_right, shift}}, "ab[c]"},
+        {"shift selects, and turns round", "abc",
+         {{char_left, 0}, {char_left, shift}, {char_right, shift}, {char_right, shift}}, "ab[c]"},
         {"by words", "Öl auf Holz", {{char_left, command}, {char_left, command}}, "Öl |auf Holz"},
         {"erasing a word", "Öl auf Holz", {{char_backspace, command}}, "Öl auf |"},
         {"to the start", "Öl auf", {{char_home, shift}}, "[Öl auf]"},

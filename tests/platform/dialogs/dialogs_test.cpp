@@ -278,7 +278,13 @@ TEST_F(FileDialogs, OpenAFileOfTheWantedType)
 
 TEST_F(FileDialogs, SaveAddsTheExtensionAndAsksBeforeReplacing)
 {
-    const struct { const char* what; const char* offered; std::u32string keys; int answer, questions; const char* name; } cases[] = {
+    const struct {
+        const char* what;
+        const char* offered;
+        std::u32string keys;
+        int answer, questions;
+        const char* name;
+    } cases[] = {
         {"the extension is added", "a", U"sea\r", 1, 0, "sea.rif"},
         {"it is there already", "a.RIF", U"\r", 1, 0, "a.RIF"},
         {"another one stays in front of it", "a.tif", U"\r", 1, 0, "a.tif.rif"},
@@ -330,7 +336,8 @@ TEST_F(FileDialogs, TakePathsAndEnterFoldersThatAreNamed)
 
 TEST_F(FileDialogs, ListNamesAsPeopleSortThem)
 {
-    const std::vector<std::string> names = {"apple", "Ärger", "Été", "sketch 2", "sketch 010", "sketch 1999", "Zebra", "арка", "Яхта"};
+    const std::vector<std::string> names = {"apple", "Ärger", "Été", "sketch 2", "sketch 010", "sketch 1999",
+                                            "Zebra", "арка", "Яхта"};
     last_dialog_folder = folder + "names/";
     std::filesystem::create_directory(last_dialog_folder);
     for (const std::string& name : names)

@@ -128,7 +128,8 @@ TEST_F(ScriptText, LinesReadAsTheyAreWritten)
         {"random_grain unchecked", nullptr},
         {"4_pt_tiling 1  ", "4_pt_tiling 1"},
         {"color red 16 green 32 blue 48", nullptr},
-        {"image_warp amount 40000 by 2.5 at -0.00000001 \"a \"\"b\"\"\"", "image_warp amount 40000 by 2.500 at 0.000000 \"a \"\"b\"\"\""},
+        {"image_warp amount 40000 by 2.5 at -0.00000001 \"a \"\"b\"\"\"",
+         "image_warp amount 40000 by 2.500 at 0.000000 \"a \"\"b\"\"\""},
         {"stroke_playback", nullptr},
         {"stroke_playback x 3 y -4 centered", "stroke_playback x    3.00000 y   -4.00000 centered"},
         {"view_rot_angle 1.5", "view_rot_angle \"1.500000\""},
@@ -256,7 +257,8 @@ TEST_F(ScriptText, FilesOfEveryKindAreReadWhole)
 {
     const Bytes expected = tokens_of("negative\nfill\n");
     EXPECT_EQ(expected.size(), 16u);
-    for (const char* text : {"negative\r\nfill\r\n", "negative\rfill", "\xEF\xBB\xBFnegative\n\n\n  \nfill", "negative\nfill\n\n"})
+    for (const char* text : {"negative\r\nfill\r\n", "negative\rfill", "\xEF\xBB\xBFnegative\n\n\n  \nfill",
+                             "negative\nfill\n\n"})
         EXPECT_EQ(tokens_of(text), expected) << text;
     EXPECT_TRUE(tokens_of("").empty());
     // Names may be as long as tokens have room for.

@@ -34,7 +34,8 @@ TEST_F(Sessions, ReadTheSameTokensFromEverywhere)
     const int slot = record("Test", tokens);
 
     std::unique_ptr<SessionStream> streams[] = {
-        open_memory_session(tokens), open_session_chunks(library, script_chunks, int16_t(id)), open_session_entry_for_reading(file, slot)};
+        open_memory_session(tokens), open_session_chunks(library, script_chunks, int16_t(id)),
+        open_session_entry_for_reading(file, slot)};
     for (auto& stream : streams) {
         ASSERT_EQ(session_length(*stream), int64_t(tokens.size()));
         EXPECT_EQ(tokens_of(*stream), tokens);

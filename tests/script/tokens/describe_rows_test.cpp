@@ -7,8 +7,8 @@ using namespace canvora;
 TEST_F(Scripts, ShowTheFieldsOfTheirTokens)
 {
     static constexpr ScriptCommand commands[] = {
-        {"texture", no_rule, "", {{FieldType::text, {}, value_row(244)}, {FieldType::word}, {FieldType::real, {}, value_row(188, 0, 2)},
-                                  {FieldType::word, {}, menu_choice_row(31)}}, note},
+        {"texture", no_rule, "", {{FieldType::text, {}, value_row(244)}, {FieldType::word},
+                                  {FieldType::real, {}, value_row(188, 0, 2)}, {FieldType::word, {}, menu_choice_row(31)}}, note},
         {"path_body", no_rule, "", {}, note, nullptr, nullptr,
          [](const Token&, DescribeRows& rows) {
              return describe_field(rows, FieldType::whole, value_row(325)) && describe_data(rows, 326, rows.body.rest.size());

@@ -24,14 +24,17 @@ struct Fills : Painted {
     // Columns 10 to 19 are selected, 20 to 29 half.
     static Picture& banded_selection()
     {
-        Picture& document = paint(40, 20, [](int x, int) { return (x / 10 == 1 ? 0 : x / 10 == 2 ? 128u : 255u) << 24 | 0x0000C8; });
+        Picture& document = paint(40, 20, [](int x, int) {
+            return (x / 10 == 1 ? 0 : x / 10 == 2 ? 128u : 255u) << 24 | 0x0000C8;
+        });
         retrace_selection_marquee(nullptr);
         set_marquee_visible(true);
         return document;
     }
     static bool bucket(const std::string& options, int x, int y)
     {
-        return play("paint_bucket_options_5 " + options + "\npaint_bucket_click_3 x " + std::to_string(x) + " y " + std::to_string(y) + "\n");
+        return play("paint_bucket_options_5 " + options + "\npaint_bucket_click_3 x " + std::to_string(x) +
+                    " y " + std::to_string(y) + "\n");
     }
     static std::vector<uint32_t> preview_row(Dialog* dialog, int y)
     {
@@ -207,7 +210,9 @@ TEST_F(Fills, BucketCoversEdgesAndFeatheredColorsByTheirDistance)
 {
     // White up to the edge of a tile, then grays at distances of 40, 100 and 40.
     const auto grays = [](int x, int) { return x < 120 ? white : x == 121 ? 0xFF9B9B9B : 0xFFD7D7D7; };
-    const auto covered = [](uint32_t gray, uint32_t t) { return black | (255 * t + gray * (256 - t)) >> 8 << 16 | (gray * (256 - t) >> 8) * 0x0101; };
+    const auto covered = [](uint32_t gray, uint32_t t) {
+        return black | (255 * t + gray * (256 - t)) >> 8 << 16 | (gray * (256 - t) >> 8) * 0x0101;
+    };
     const struct { const char* options; uint32_t at_120, at_121; } cases[] = {
         {"tolerance 32 feather 0 antialias 0", 0xFFD7D7D7, 0xFF9B9B9B},
         {"tolerance 32 feather 0 antialias 1", covered(0xD7, 256 - 8 * 256 / 224), 0xFF9B9B9B},
@@ -305,7 +310,8 @@ TEST_F(Fills, OldTokensSetWhatTheyStoodFor)
     EXPECT_EQ(current_tool, paint_bucket_tool);
     EXPECT_EQ(bucket_settings.mask_threshold, fixed_one / 2);
     const std::string rest = " saturation min 1 max 2 value min 3 max 4\n";
-    for (const auto& [played, recorded] : {std::pair{"min 10 max 250 wraps", "min 9 max 250 wraps"}, {"min 10 max 250", "min 10 max 250"},
+    for (const auto& [played, recorded] : {std::pair{"min 10 max 250 wraps", "min 9 max 250 wraps"},
+                                           {"min 10 max 250", "min 10 max 250"},
                                            {"min 0 max 255", "min 0 max 255"}, {"min 9 max 3", "min 0 max 0"}}) {
         take_recorded();
         ASSERT_TRUE(play("seed_fill_data hue " + (played + rest)));

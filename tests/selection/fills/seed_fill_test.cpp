@@ -6,7 +6,10 @@
 
 namespace canvora {
 
-static bool is_marked(const MarkedRegion& region, int x, int y) { return marked_bits(region, x / tile_side, y) >> x % tile_side & 1; }
+static bool is_marked(const MarkedRegion& region, int x, int y)
+{
+    return marked_bits(region, x / tile_side, y) >> x % tile_side & 1;
+}
 
 TEST(SeedFill, MarksExactlyWhatHangsTogetherInsideTheLimit)
 {
@@ -33,7 +36,9 @@ TEST(SeedFill, MarksExactlyWhatHangsTogetherInsideTheLimit)
         }
 
         MarkedRegion region(height, width);
-        const auto test = [&](int y, int x, std::span<uint8_t> inside) { std::copy_n(&open[y * width + x], inside.size(), inside.begin()); };
+        const auto test = [&](int y, int x, std::span<uint8_t> inside) {
+            std::copy_n(&open[y * width + x], inside.size(), inside.begin());
+        };
         EXPECT_TRUE(seed_fill(region, seed, limit, test, [] { return false; }));
         EXPECT_EQ(region.bounds, bounds);
         for (int i = 0; i < height * width; ++i)
@@ -55,7 +60,8 @@ TEST(SeedFill, TestsOnlyTheTilesThatItReachesAndCanBeStopped)
     EXPECT_EQ(small.bounds, (Rect{50, 46, 51, 55}));
     EXPECT_EQ(tested, tile_pixels);
 
-    EXPECT_FALSE(seed_fill(large, {50, 50}, all, [](int, int, std::span<uint8_t> inside) { std::ranges::fill(inside, 1); }, [] { return true; }));
+    EXPECT_FALSE(seed_fill(large, {50, 50}, all, [](int, int, std::span<uint8_t> inside) { std::ranges::fill(inside, 1); },
+                           [] { return true; }));
     EXPECT_TRUE(is_marked(large, 50, 50));
     EXPECT_NE(large.bounds, all);
 }

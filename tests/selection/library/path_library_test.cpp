@@ -57,7 +57,8 @@ TEST_F(Paths, StoringAsksBeforeItReplacesAndReachesTheFile)
 TEST_F(Paths, ScriptsBringPathsButCantLeaveTheFolderOrOverwriteOtherFiles)
 {
     // The oldest form: a closed polygon, here a triangle.
-    const std::string triangle = " \"Wedge\" size 32\n  hex_data  0000000000000000006400000000000000000000006400000000000000000000\n";
+    const std::string triangle =
+        " \"Wedge\" size 32\n  hex_data  0000000000000000006400000000000000000000006400000000000000000000\n";
     ASSERT_TRUE(play("path_body \"../Mine\"" + triangle + "path_library_change \"Mine\"\nplace_path \"Wedge\" x 0 y 0\n"));
     EXPECT_EQ(path_library.file, file_spec_in_app_folder("Mine.FRS"));
     EXPECT_TRUE(selected(20, 20));

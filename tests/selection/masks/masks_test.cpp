@@ -183,7 +183,8 @@ TEST_F(Masks, WrongScriptsGetOneMessageAndChangeNothing)
 {
     Picture& document = new_colored_document(20, 20);
     for (const char* line : {"load_selection mask_type 2 index 1 op 0", "save_selection mask_type 3 index 1 op 0",
-                             "delete_mask mask_type 2 index 0", "proc_copy_mask src_mask_type 2 index 1 dest_mask_type 2 index 0"}) {
+                             "delete_mask mask_type 2 index 0",
+                             "proc_copy_mask src_mask_type 2 index 1 dest_mask_type 2 index 0"}) {
         EXPECT_FALSE(play(line));
         EXPECT_EQ(take_messages().front(), "The script names a mask that this picture doesn't have.");
     }

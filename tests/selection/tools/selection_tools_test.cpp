@@ -141,7 +141,8 @@ TEST_F(Selecting, EveryStepIsUndoneRedoneAndReplayed)
     for (size_t i = 0; i < recorded.size(); ++i) {
         select_tool(brush_tool);
         new_document(300, 200);
-        ASSERT_TRUE(play_now(open_memory_session({heard->tokens.begin(), heard->tokens.begin() + recorded[i]}), SessionKind::script));
+        ASSERT_TRUE(play_now(open_memory_session({heard->tokens.begin(), heard->tokens.begin() + recorded[i]}),
+                             SessionKind::script));
         const size_t count = std::size(steps);
         ASSERT_TRUE(canvas() == states[i < count ? i + 1 : 2 * count - i - 1]) << "replay of " << i;
     }
@@ -179,7 +180,8 @@ TEST_F(Selecting, ScriptsCarryOutlinesAsText)
     run("Undo");                        // the first of the two was passed over
     EXPECT_TRUE(state.object_target && selected(150, 70) && !selected(30, 100));
 
-    ASSERT_TRUE(play("rectangle_selection top 150 left -20 bottom 250 right 40\nrectangle_selection top 9 left 9 bottom 9 right 90"));
+    ASSERT_TRUE(play("rectangle_selection top 150 left -20 bottom 250 right 40\n"
+                     "rectangle_selection top 9 left 9 bottom 9 right 90"));
     EXPECT_EQ(state.selection_bounds, make_rect(100, 0, 200, 40));
 
     const std::vector<uint32_t> before = canvas();
@@ -211,7 +213,10 @@ TEST_F(Selecting, SurvivesSaveAndOpen)
 {
     const std::function<void()> changes[] = {
         [&] { select_all(); },
-        [&] { finish_oval_selection(make_rect(10, 10, 90, 150), CombineMode::subtract); set_frisket_draw_mode(MaskMode::outside); },
+        [&] {
+            finish_oval_selection(make_rect(10, 10, 90, 150), CombineMode::subtract);
+            set_frisket_draw_mode(MaskMode::outside);
+        },
         [&] { run("Deselect"); },
         [&] { run("Reselect"); run("Invert Select"); },
     };
@@ -223,8 +228,10 @@ TEST_F(Selecting, SurvivesSaveAndOpen)
         ASSERT_TRUE(read);
         const SelectionState& back = read->selection;
         EXPECT_EQ(pack_frisket_list(back.friskets, 0, Polygons::keep), pack_frisket_list(state.friskets, 0, Polygons::keep));
-        EXPECT_EQ(std::tie(back.marquee_shown, back.object_target, back.pixel_selection, back.selection_bounds, read->look.mask_on),
-                  std::tie(state.marquee_shown, state.object_target, state.pixel_selection, state.selection_bounds, document.look.mask_on));
+        EXPECT_EQ(std::tie(back.marquee_shown, back.object_target, back.pixel_selection, back.selection_bounds,
+                           read->look.mask_on),
+                  std::tie(state.marquee_shown, state.object_target, state.pixel_selection,
+                           state.selection_bounds, document.look.mask_on));
         EXPECT_TRUE(!document.look.mask_on || read->look.mask_inverted == document.look.mask_inverted);
         const std::vector<uint32_t> saved = canvas();
         current_picture = read.get();

@@ -22,7 +22,8 @@ TEST(ColorCube, ToleranceCountsCellsAndRedWrapsAround)
         {0xFF0000, 2, 0x080000, false}, {0x00FFFF, 2, 0x0000FF, false}, {0x00FFFF, 2, 0x00FF00, false},
     };
     for (const auto& c : cases)
-        EXPECT_EQ(color_in_soft_cube(soft_cube_of(c.picked, c.tolerance), c.color), c.held) << std::hex << c.picked << ' ' << c.color;
+        EXPECT_EQ(color_in_soft_cube(soft_cube_of(c.picked, c.tolerance), c.color), c.held)
+            << std::hex << c.picked << ' ' << c.color;
 }
 
 TEST(ColorCube, FeatherFallsByCellsAndIsInterpolatedBetweenThem)

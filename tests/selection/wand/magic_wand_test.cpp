@@ -97,7 +97,8 @@ TEST_F(MagicWand, OptionsAndDamagedClicksLeaveOtherSelectionsAlone)
     ASSERT_TRUE(play("magic_wand_options tolerance 3 feather 9 antialias 1 destination 0\n"));
     EXPECT_EQ(wand_settings.feather, 9 * fixed_one);
     const std::string middle = "0000000000050005000000000000000000000000000000000000";
-    for (const std::string& blob : {"0001000600060006" + middle + "0000000300400000", "0001000600060005" + middle + "0000000900400000"}) {
+    for (const std::string& blob : {"0001000600060006" + middle + "0000000300400000",
+                                    "0001000600060005" + middle + "0000000900400000"}) {
         EXPECT_FALSE(play("magic_wand_down size 42\n  hex_data " + blob + "\n"));
         EXPECT_EQ(take_messages().at(0), "The colors of a magic wand click in this script are damaged.");
     }

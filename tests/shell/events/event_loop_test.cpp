@@ -35,7 +35,13 @@ struct EventLoop : DocumentTest {
 TEST_F(EventLoop, CommandKeysChooseMenuItemsAndOthersGoToTheDocument)
 {
     constexpr uint16_t w = 0x0D;
-    const struct { const char* what; uint16_t key; char32_t character; uint8_t modifiers; bool repeat, chooses, types; } cases[] = {
+    const struct {
+        const char* what;
+        uint16_t key;
+        char32_t character;
+        uint8_t modifiers;
+        bool repeat, chooses, types;
+    } cases[] = {
         {"plain",                    w, 'w', 0, false, false, true},
         {"held",                     w, 'w', 0, true, false, true},
         {"Command",                  w, 'w', host::control, false, true, false},

@@ -97,7 +97,8 @@ TEST_F(WindowObjects, HiddenPalettesComeBackAsTheyWere)
         object->visible = true;
     closed->close(closed);
     const auto shown = [&] {
-        return std::vector<bool>{tools->window->visible, brushes->window->visible, closed->window->visible, document->window->visible};
+        return std::vector<bool>{tools->window->visible, brushes->window->visible, closed->window->visible,
+                                 document->window->visible};
     };
 
     run_command_by_name("Toggle Palettes");

@@ -92,7 +92,8 @@ std::unique_ptr<Pic> pic_of(const Canvas& canvas)
     auto pic = std::make_unique<Pic>(Pic{make_rect(0, 0, canvas.height, canvas.width), {}});
     for (const Rgba& pixel : canvas.pixels) {
         const Rgba color = 1 / std::max(pixel.opacity, faintest) * pixel;
-        pic->pixels.push_back((255 - byte(pixel.opacity)) << 24 | byte(color.red) << 16 | byte(color.green) << 8 | byte(color.blue));
+        pic->pixels.push_back((255 - byte(pixel.opacity)) << 24 | byte(color.red) << 16 | byte(color.green) << 8 |
+                              byte(color.blue));
     }
     spread_edge_colors(*pic);
     return pic;

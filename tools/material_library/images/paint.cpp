@@ -102,7 +102,8 @@ void paint_depths(Easel& easel, Plane depths, const Paint& paint, const std::vec
         const auto nearness = [depth](float width) { return unit(1 - depth / width) * unit(1 - depth / width); };
         if (paint.rim.width > 0)
             tone += paint.rim.amount * nearness(paint.rim.width);
-        const float opacity = paint.opacity * unit(1 - sum_of(paint.fades, pixel)) * (paint.hollow > 0 ? nearness(paint.hollow) : 1);
+        const float opacity = paint.opacity * unit(1 - sum_of(paint.fades, pixel)) *
+                              (paint.hollow > 0 ? nearness(paint.hollow) : 1);
         if (lit) {
             const Direction normal = normal_at(heights, x, y, paint.relief.amount);
             tone += std::abs(paint.relief.amount) * (facing(normal, to_light) - to_light.z);

@@ -77,7 +77,8 @@ static void measure_line(const Shape& line, float outward, Plane& plane)
         visit_near(plane, line.points[i - 1], line.points[i], reach, [&](int x, int y, float distance, float part) {
             // A line that is thinner than a pixel gets fainter instead.
             const float radius = first + part * (last - first);
-            const float depth = radius < 0.5f && distance < 1 ? (1 - distance) * 2 * radius - 0.5f : std::max(radius, 0.5f) - distance;
+            const float depth = radius < 0.5f && distance < 1 ? (1 - distance) * 2 * radius - 0.5f
+                                                              : std::max(radius, 0.5f) - distance;
             plane.at(x, y) = std::max(plane.at(x, y), depth);
         });
     }
@@ -106,7 +107,8 @@ static void measure_outline(const std::vector<Vec>& points, float reach, Plane& 
 
 Plane depths_in(const Shape& shape, float inward, float outward)
 {
-    const float margin = outward + 1 + (shape.radii.empty() ? 0 : std::ranges::max(shape.radii)), reach = std::max(inward, outward);
+    const float margin = outward + 1 + (shape.radii.empty() ? 0 : std::ranges::max(shape.radii)),
+                reach = std::max(inward, outward);
     const auto [leftmost, rightmost] = std::ranges::minmax(shape.points, {}, &Vec::x);
     const auto [highest, lowest] = std::ranges::minmax(shape.points, {}, &Vec::y);
     Plane plane;

@@ -30,7 +30,8 @@ struct Plane {
     float& at(int x, int y) { return values[size_t((y - top) * width + x - left)]; }
     float at_or(int x, int y, float beyond) const
     {
-        return x < left || y < top || x >= left + width || y >= top + height ? beyond : values[size_t((y - top) * width + x - left)];
+        return x < left || y < top || x >= left + width || y >= top + height ? beyond
+                                                                             : values[size_t((y - top) * width + x - left)];
     }
 };
 

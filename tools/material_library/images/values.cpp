@@ -86,7 +86,8 @@ std::function<float(Vec)> read_field(Step& step)
     if (kind == "grain") {
         const Paper* texture = &named(step.drawing.known.textures, next_quoted(step.words), step.words.line);
         const float scale = 1 / number(step);
-        const Vec shift = {std::floor(any(step) * float(texture->width)) + 0.5f, std::floor(any(step) * float(texture->height)) + 0.5f};
+        const Vec shift = {std::floor(any(step) * float(texture->width)) + 0.5f,
+                           std::floor(any(step) * float(texture->height)) + 0.5f};
         return [=](Vec pixel) { return height_at(*texture, scale * to_figure(frame, pixel) + shift); };
     }
     if (kind != "rings" && kind != "veins")
