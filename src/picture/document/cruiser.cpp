@@ -162,12 +162,26 @@ Rect get_object_bounds(Cruiser& object)
     return bounds;
 }
 
+// Returns true for a group without members, or with none but such groups.
+static bool is_hollow(const Cruiser& object)
+{
+    if (object.kind != ObjectKind::group)
+        return false;
+    for (const Cruiser& member : list_items<Cruiser>(static_cast<const Group&>(object).objects)) {
+        if (!is_hollow(member))
+            return false;
+    }
+    return true;
+}
+
 void compute_group_bounds(Group& group)
 {
     if (list_is_empty(group.objects))
         return;
     Rect bounds;
     for (Cruiser& member : list_items<Cruiser>(group.objects)) {
+        if (is_hollow(member))
+            continue;
         if (Group* inner = group_of(&member))
             compute_group_bounds(*inner);
         mtb_union_rect(bounds, member.bounds, bounds);
@@ -180,12 +194,11 @@ static bool holds_only(const Cruiser& object, ObjectKind kind)
 {
     if (object.kind != ObjectKind::group)
         return object.kind == kind;
-    const ListLink& members = static_cast<const Group&>(object).objects;
-    for (const Cruiser& member : list_items<Cruiser>(members)) {
-        if (!holds_only(member, kind))
+    for (const Cruiser& member : list_items<Cruiser>(static_cast<const Group&>(object).objects)) {
+        if (!is_hollow(member) && !holds_only(member, kind))
             return false;
     }
-    return !list_is_empty(members);
+    return !is_hollow(object);
 }
 
 bool group_is_all_shapes(const Cruiser& object) { return holds_only(object, ObjectKind::shape); }

@@ -48,12 +48,13 @@ void for_each_selected_object(const ObjectVisitor& visit);
 void for_each_cruiser_in(Group& group, const ObjectVisitor& visit);             // all but groups
 void for_each_cruiser_and_group_in(Group& group, const ObjectVisitor& visit);   // a group before its members
 
-// Also true for one shape, or one image floater. An empty group is neither.
+// Also true for one shape, or one image floater. An empty group is neither, and doesn't count as a member.
 bool group_is_all_shapes(const Cruiser& object);
 bool group_is_all_images(const Cruiser& object);
 
 Rect get_object_bounds(Cruiser& object);        // refreshed; for a floater, only the part inside its outlines
-// Recomputes the bounds of the group and of all groups in it. Documents and empty groups keep theirs.
+// Recomputes the bounds of the group and of all groups in it. Documents and empty groups keep theirs,
+// but those of an empty group don't widen the group around it.
 void compute_group_bounds(Group& group);
 void move_cruiser_by(Cruiser& object, int dh, int dv);          // changes only the bounds
 

@@ -206,6 +206,22 @@ TEST_F(ObjectList, NewFloatersAreClearAndStayWithinCoordinates)
     EXPECT_TRUE(query_selection(document.get()).floating);
 }
 
+TEST_F(ObjectList, AGroupThatLostItsLastMemberCountsForNothingInItsParent)
+{
+    build("(A((B)))");
+    auto& outer = static_cast<Group&>(*document->objects.next);
+    offset_floater(*named("B"), 50, 50);
+    compute_group_bounds(*document);
+    ASSERT_EQ(outer.bounds, make_rect(0, 0, 55, 55));
+
+    const Owned<Cruiser> lost(named("B"));
+    list_unlink(*lost);
+    compute_group_bounds(*document);
+    EXPECT_EQ(outer.bounds, named("A")->bounds);
+    EXPECT_TRUE(group_is_all_images(outer)) << "else it can't be rotated";
+    EXPECT_FALSE(group_is_all_images(static_cast<Cruiser&>(*outer.objects.prev)));
+}
+
 TEST_F(ObjectList, StopsWithItsSizeWhereTheCoordinatesEnd)
 {
     build("(AB)");
