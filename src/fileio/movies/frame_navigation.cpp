@@ -103,8 +103,12 @@ void revert_current_frame(FrameStack& stack)
             return;
         layout_document_scroll_bars(document);
     }
-    if (!show_frame(stack, std::clamp(header.frames - 1, 0, stack.current)))
+    if (!show_frame(stack, std::clamp(header.frames - 1, 0, stack.current))) {
+        // The disk may be gone for good, and the movie must still let the user close it.
+        stack.given_up = true;
+        document.changed = false;
         return;
+    }
     if (document.wet.holds_paint)
         clear_tiled_buffer(document.wet.plane);
     document.wet.holds_paint = false;

@@ -166,8 +166,9 @@ void dispose_document_frame_stack(Picture& document)
 bool commit_current_frame(FrameStack& stack)
 {
     Picture& document = *stack.document;
-    if (!document.changed && is_stored_frame(stack, stack.current) && list_is_empty(document.objects))
+    if (!document.changed && (stack.given_up || (is_stored_frame(stack, stack.current) && list_is_empty(document.objects))))
         return true;
+    stack.given_up = false;
     if (document.wet.holds_paint) {
         dry_wet_layer(document, nullptr);
         finish_undo_step();
@@ -209,6 +210,7 @@ bool show_frame(FrameStack& stack, int index, bool fill_new)
     if (index == stack.header.frames && fill_new && stack.clear_new_frames)
         fill_picture_rect(document, whole_picture(document), blank_frame_pixel(stack), true, false);
     stack.current = index;
+    stack.given_up = false;
     finish_undo_step();
     document.history = {};
     take_selection_of_frame(document);

@@ -20,6 +20,7 @@ struct FrameStack : FrameFile {
     Picture* document = nullptr;
     int current = 0;                    // equal to header.frames: a new frame that is not stored yet
     bool clear_new_frames = false;      // new frames begin as paper, not as a copy of the one before
+    bool given_up = false;              // Revert couldn't read the frame: what the window shows need not be stored
 
     int layer_count = 2, current_slot = 1;
     int thumb_height = 0, thumb_width = 0;

@@ -289,7 +289,10 @@ void register_movie_commands()
         .make = new_movie_document,
         .is_movie = is_movie,
         .frame = describe_frame,
-        .store_frame = [](Picture& document) { return save_current_frame(*frame_stack_of(&document)); },
+        .store_frame = [](Picture& document) {
+            FrameStack& stack = *frame_stack_of(&document);
+            return save_current_frame(stack) || stack.given_up;
+        },
         .reload_frame = [](Picture& document) { reload_current_frame(*frame_stack_of(&document)); },
         .close = dispose_document_frame_stack,
         .go_to_frame = step_by_key,

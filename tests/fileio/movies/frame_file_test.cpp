@@ -115,6 +115,21 @@ TEST_F(FrameFiles, AFailedWriteStopsEveryCommandAndKeepsThePainting)
     EXPECT_EQ(stored(), Colors({blue, green}));
 }
 
+TEST_F(FrameFiles, AMovieWhoseDiskIsGoneCanBeClosedAfterRevert)
+{
+    FrameStack& stack = movie_of({red});
+    paint(blue);
+    const FileRef real = std::exchange(stack.file.ref, 0);      // neither reads nor writes
+    ASSERT_FALSE(close_document());
+    answer_alert(1);
+    run("Revert");
+    EXPECT_EQ(take_messages().size(), 3u) << "not stored, the question, not read";
+    EXPECT_TRUE(close_document());
+    expect_message("disk failed");      // earlier frames may not have reached it
+    mtb_pb_close(real);
+    EXPECT_EQ(stored(), Colors({red}));
+}
+
 TEST_F(FrameFiles, ANewFrameWithoutRoomOnTheDiskCanBeGivenUp)
 {
     FrameStack& stack = movie_of({red});
