@@ -4,7 +4,23 @@
 #include "materials/item_files.h"
 #include "script/sessions.h"
 
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <filesystem>
+
 using namespace canvora;
+
+// Takes the place of the system's function, so that a test can see a file as a crash would leave it.
+static std::function<void()> before_each_write;
+extern "C" ssize_t pwrite(int descriptor, const void* bytes, size_t count, off_t offset)
+{
+    if (auto look = std::exchange(before_each_write, nullptr)) {        // not for its own writes
+        look();
+        before_each_write = std::move(look);
+    }
+    return syscall(SYS_pwrite64, descriptor, bytes, count, offset);
+}
 
 namespace {
 
@@ -102,6 +118,29 @@ TEST_F(RecordFile, KeepsTheOldItemWhenTheDiskIsFull)
     reopen();
     EXPECT_EQ(file->header.items, 1u);
     EXPECT_EQ(get_picture_pixel(*read_item_image(*file, "Leaf"), 150, 130), color_at(150, 130, 2));
+}
+
+TEST_F(RecordFile, LosesNoItemByACrashBetweenAnyTwoWrites)
+{
+    ASSERT_TRUE(write_floater_record(*file, *numbered_picture(20, 130, 1), "Leaf"));
+    const Owned<Picture> larger = numbered_picture(130, 130, 2);
+    const FileSpec copy = spec_of("Crashed.POR");
+    int crashes = 0;
+    before_each_write = [&] {
+        SCOPED_TRACE(++crashes);
+        std::filesystem::copy(file_path(spec), new_file_path(copy), std::filesystem::copy_options::overwrite_existing);
+        const std::shared_ptr<AttrFile> crashed = open_item_file(copy, floater_file_type);
+        ASSERT_TRUE(crashed && write_floater_record(*crashed, *two_squares(), "Later"));
+        for (const AttrItem& item : crashed->items)
+            EXPECT_TRUE(read_floater_record(*crashed, item.name)) << item.name;
+        const Owned<Picture> leaf = read_item_image(*crashed, "Leaf");
+        ASSERT_TRUE(leaf);
+        EXPECT_EQ(get_picture_pixel(*leaf, 125, 10), color_at(125, 10, leaf->height == 20 ? 1 : 2));
+    };
+    EXPECT_TRUE(write_floater_record(*file, *larger, "Leaf") && write_floater_record(*file, *two_squares(), "Group") &&
+                delete_named_item(*file, "Group"));
+    before_each_write = nullptr;
+    EXPECT_GT(crashes, 20);
 }
 
 TEST_F(RecordFile, RefusesWhatCannotBeRight)
