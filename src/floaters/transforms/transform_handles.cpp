@@ -140,12 +140,12 @@ void follow_pointer(Point where)
 {
     if (where == std::exchange(drag.last, where))
         return;
-    if (drag.step != rotate_drag_step)
-        snap_point_to_guides(where);
+    const FixedPoint to = drag.step == rotate_drag_step ? window_point_to_picture_fixed(current_picture->view, where)
+                                                        : snapped_picture_place(where);
     const auto change = drag.step == scale_drag_step ? scale_transform_drag
                       : drag.step == rotate_drag_step ? rotate_transform_drag : edge_transform_drag;
     FloaterTransform transform = drag.before;
-    if (!change(window_point_to_picture_fixed(current_picture->view, where), transform) || !update_backwards(transform))
+    if (!change(to, transform) || !update_backwards(transform))
         return;
     drag.now = transform;
     const Handles handles = transformed_handles(*drag.floater, transform);

@@ -70,6 +70,17 @@ void snap_point_to_guides(Point& window_point)
         snap(window_point, false);
 }
 
+FixedPoint snapped_picture_place(Point window_point) { return snap(window_point, false); }
+
+Point snapped_picture_point(Point window_point)
+{
+    const PictureView& view = current_picture->view;
+    const FixedPoint free = window_point_to_picture_fixed(view, window_point), place = snapped_picture_place(window_point);
+    const Point pixel = window_point_to_picture_point(view, window_point);
+    return {place.y == free.y ? pixel.v : to_coordinate(round_fixed(place.y)),
+            place.x == free.x ? pixel.h : to_coordinate(round_fixed(place.x))};
+}
+
 Point snap_rect_to_guides(const Rect& rect, Point grabbed, Point pointer)
 {
     const auto snapped = [&](Ruler ruler, int near_edge, int far_edge) {

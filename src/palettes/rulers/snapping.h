@@ -14,6 +14,9 @@ bool snaps_to_guides();
 FixedPoint snap_pointer(Point& window_point);
 
 void snap_point_to_guides(Point& window_point);     // within 6 window pixels; the smallest guide wins
+// The same, but these return where the point then lies in the picture: exactly on the guide, also in a reduced or turned view.
+FixedPoint snapped_picture_place(Point window_point);
+Point snapped_picture_point(Point window_point);
 
 // A rectangle was grabbed at `grabbed`, and the pointer is now at `pointer`; all are picture pixels.
 // Returns where the pointer has to be for an edge, or the pointer itself, to lie on a guide.

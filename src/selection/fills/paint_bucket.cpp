@@ -75,12 +75,6 @@ struct LimitDrag {
 };
 LimitDrag limit_drag;
 
-Point snapped_picture_point(Point where)
-{
-    snap_point_to_guides(where);
-    return window_point_to_picture_point(current_picture->view, where);
-}
-
 Point origin_of(const Picture& target)
 {
     return &target == current_picture ? Point{} : Point{target.bounds.top, target.bounds.left};

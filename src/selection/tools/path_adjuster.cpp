@@ -116,12 +116,6 @@ static bool adjustment_goes_on()
     return current_picture && current_picture == adjustment.document && undo_step_serial == adjustment.undo_serial;
 }
 
-static FixedPoint snapped_point(Point where)
-{
-    snap_point_to_guides(where);
-    return window_point_to_picture_fixed(current_picture->view, where);
-}
-
 static int handle_at(Point where)
 {
     if (!current_picture)
@@ -135,7 +129,7 @@ static bool begin_adjustment(Adjustment::Kind kind, const Event& event, HandleDr
 {
     const Picture& document = *current_picture;
     const bool moves = kind != Adjustment::band && change == HandleDrag::move;
-    const FixedPoint start = moves ? window_point_to_picture_fixed(document.view, event.where) : snapped_point(event.where);
+    const FixedPoint start = moves ? window_point_to_picture_fixed(document.view, event.where) : snapped_picture_place(event.where);
     const bool whole_pixels = kind == Adjustment::pixels || (document.selection.object_target && !document.selection.floating);
     adjustment = {kind, &document, undo_step_serial, {change, handle, selected_frisket_bounds(friskets()), start, whole_pixels},
                   change == HandleDrag::move && event.modifiers & option_key, start};
@@ -166,7 +160,7 @@ static bool adjuster_mouse_down(Event& event)
         const HandleDrag::Kind bend = handle % 2 ? HandleDrag::skew : HandleDrag::rotate;
         return begin_adjustment(Adjustment::outlines, event, event.modifiers & command_key ? bend : HandleDrag::scale, handle);
     }
-    const FixedPoint point = snapped_point(event.where);
+    const FixedPoint point = snapped_picture_place(event.where);
     Frisket* hit = hit_frisket_outline(friskets(), point, 2 * get_view_pixel_size(current_picture->view));
     if (!hit)
         hit = frisket_at_point(friskets(), point);
@@ -233,7 +227,7 @@ static FixedPoint dragged_point(Point where)
 {
     const HandleDrag& drag = adjustment.drag;
     if (adjustment.kind == Adjustment::band || drag.kind != HandleDrag::move || !snaps_to_guides())
-        return snapped_point(where);
+        return snapped_picture_place(where);
     const Rect rect = adjustment.kind == Adjustment::pixels ? current_picture->selection.selection_bounds
                                                             : round_rect(drag.bounds);
     const Point from = {int16_t(drag.start.y >> 16), int16_t(drag.start.x >> 16)};

@@ -147,8 +147,7 @@ static bool begin_band(Event& event, bool oval)
     const uint16_t keys = query_selection(&document) ? event.modifiers : 0;
     const CombineMode mode = keys & shift_key ? CombineMode::add
                                               : keys & command_key ? CombineMode::subtract : CombineMode::replace;
-    snap_point_to_guides(event.where);
-    band = {&document, oval, mode, window_point_to_picture_point(document.view, event.where), mode != CombineMode::add, {}};
+    band = {&document, oval, mode, snapped_picture_point(event.where), mode != CombineMode::add, {}};
     return true;
 }
 
@@ -159,10 +158,9 @@ static void drag_band(Event& event)
     const Picture& document = *current_picture;
     const bool shift = event.modifiers & shift_key;
     band.shift_constrains |= !shift;
-    snap_point_to_guides(event.where);
     const int step = get_zoom_reduction(document.view) >> 16;
     const Point from = clamp_square_to_picture(document, band.anchor, step);
-    const Point to = clamp_square_to_picture(document, window_point_to_picture_point(document.view, event.where), step);
+    const Point to = clamp_square_to_picture(document, snapped_picture_point(event.where), step);
     Rect rect = {std::min(from.v, to.v), std::min(from.h, to.h), std::max(from.v, to.v), std::max(from.h, to.h)};
     if (shift && band.shift_constrains)
         rect = constrain_rect_to_aspect(from, to, whole_picture(document), step, 1.0);

@@ -44,9 +44,7 @@ static struct {
 
 static bool rect_oval_tool_click(Event& event, ShapeType type)
 {
-    Point start = event.where;
-    snap_point_to_guides(start);
-    band = {current_picture, type, window_point_to_picture_point(current_picture->view, start), event.where, {}};
+    band = {current_picture, type, snapped_picture_point(event.where), event.where, {}};
     return true;
 }
 
@@ -55,11 +53,9 @@ static void drag_band(Event& event)
     if (current_picture != band.document || (mtb_empty_rect(band.rect) && event.where == band.press))
         return;
     const Picture& document = *current_picture;
-    Point pointer = event.where;
-    snap_point_to_guides(pointer);
     const int step = get_zoom_reduction(document.view) >> 16;
     const Point from = clamp_square_to_picture(document, band.anchor, step);
-    const Point to = clamp_square_to_picture(document, window_point_to_picture_point(document.view, pointer), step);
+    const Point to = clamp_square_to_picture(document, snapped_picture_point(event.where), step);
     Rect rect = {std::min(from.v, to.v), std::min(from.h, to.h), std::max(from.v, to.v), std::max(from.h, to.h)};
     if (event.modifiers & shift_key)
         rect = constrain_rect_to_aspect(from, to, whole_picture(document), step, 1.0);

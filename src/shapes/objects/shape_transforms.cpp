@@ -190,10 +190,9 @@ void drag_shape_handle(Event& event)
     if (!drag_is_alive() || std::exchange(drag.pointer, event.where) == event.where)
         return;
     Picture& document = *current_picture;
-    Point where = event.where;
-    if (drag.transform.kind != rotating)
-        snap_point_to_guides(where);
-    const auto transform = transform_for(window_point_to_picture_fixed(document.view, where), event.modifiers & shift_key);
+    const FixedPoint to = drag.transform.kind == rotating ? window_point_to_picture_fixed(document.view, event.where)
+                                                          : snapped_picture_place(event.where);
+    const auto transform = transform_for(to, event.modifiers & shift_key);
     if (!transform)
         return;
     if (drag.shapes.empty())

@@ -7,6 +7,7 @@
 #include "picture/view/canvas_overlays.h"
 #include "platform/host/host.h"
 #include "selection/tools/rectangle_selection.h"
+#include "shapes/paths/shape.h"
 #include "shell/documents/document_window.h"
 #include "shell/preferences/preferences.h"
 #include "shell/tools/brush_draw_style.h"
@@ -168,6 +169,28 @@ TEST_F(Rulers, GuidesStillSnapInATurnedView)
     brush_draw_style = BrushDrawStyle::straight_lines;
     click({204, 149});
     EXPECT_EQ(last_stroke_point, (FixedPoint{201 * fixed_one, 152 * fixed_one}));
+}
+
+TEST_F(Rulers, SelectionsShapesAndHandlesMeetTheGuidesExactlyInAReducedView)
+{
+    zoom(-3);
+    snap_to_guides_at(101, 53);
+    const auto corner = [](const Rect& rect) { return Point{rect.top, rect.left}; };
+    select_tool(rectangle_selection_tool);
+    drag({{110, 45}, {150, 100}, {200, 160}});
+    EXPECT_EQ(corner(document.selection.selection_bounds), (Point{53, 101}));
+
+    select_tool(rectangle_shape_tool);
+    drag({{110, 45}, {150, 100}, {200, 160}});
+    const auto& points = static_cast<Shape&>(*document.current_cruiser).points;
+    EXPECT_EQ(points[0].anchor, (FixedPoint{101 * fixed_one, 53 * fixed_one}));
+
+    add_guide(document, Ruler::top, {.position = 303 * fixed_one});
+    add_guide(document, Ruler::left, {.position = 251 * fixed_one});
+    select_tool(floater_adjuster_tool);
+    drag({{204, 164}, {250, 200}, {296, 244}});
+    EXPECT_NEAR(points[2].anchor.x / 65536.0, 303, 0.01);
+    EXPECT_NEAR(points[2].anchor.y / 65536.0, 251, 0.01);
 }
 
 TEST_F(Rulers, WhatIsMovedSnapsByItsEdges)
