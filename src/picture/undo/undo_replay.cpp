@@ -366,6 +366,12 @@ static void replay_undo_record(UndoRecord& record)
         replay(record);
     else
         debug_message("UndoCode: no replay for code " + std::to_string(record.code));
+    // A selection that came back is the target, so no object is current beside it.
+    if (Picture& document = *record.picture; document.current_cruiser && !query_selection(&document).floating) {
+        const bool is_rectangle = document.selection.object_target;
+        deselect_all_floaters(document);
+        document.selection.object_target = is_rectangle;
+    }
     record.code = opposite(record.code);
     finish_undo_step();
 }

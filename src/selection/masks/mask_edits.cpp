@@ -163,6 +163,7 @@ bool generate_auto_mask(bool ask, bool selection)
     } else if (mask.kind == MaskKind::image_selection) {
         const Rect all = whole_picture(document);
         free_object_paths(document);
+        deselect_all_floaters(document);
         clear_floater_target(document);
         retrace_selection_marquee(&all);
         set_frisket_draw_mode(MaskMode::inside);
