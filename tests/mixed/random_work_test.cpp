@@ -131,11 +131,17 @@ struct RandomPainter : Painter {
         step(text, [&] { (void)play("script_version_number version 5\n" + text); });
     }
 
-    static At point_in_sight()
+    static Rect part_in_sight()
     {
         const Picture& document = *current_picture;
         Rect seen = window_rect_to_picture_rect(document.view, picture_area(document));
         mtb_intersect_rect(seen, whole_picture(document), seen);
+        return seen;
+    }
+
+    static At point_in_sight()
+    {
+        const Rect seen = part_in_sight();
         return {double(seen.left + lines.below(std::max<int>(rect_width(seen), 1))),
                 double(seen.top + lines.below(std::max<int>(rect_height(seen), 1)))};
     }
@@ -157,8 +163,10 @@ struct RandomPainter : Painter {
         const int pressed = lines.below(10);
         step(text + "; key " + std::to_string(pressed), [&] {
             select_tool(tool);
-            for (const std::vector<At>& path : drags)
-                drag(path, modifiers);
+            for (const std::vector<At>& path : drags) {
+                if (mtb_point_in_rect({int16_t(path[0].y), int16_t(path[0].x)}, part_in_sight()))     // a crop may have come between
+                    drag(path, modifiers);
+            }
             for (int i = 0; tool == text_tool && i <= pressed % 4; ++i)
                 key(0, U"Bi8 ç®"[lines.below(6)]);
             constexpr std::pair<uint16_t, char32_t> others[] = {{key_backspace, 8}, {key_left, 28},
@@ -211,11 +219,11 @@ struct RandomPainter : Painter {
             kind < 15 ? use_a_tool() : run_a_command();
     }
 
-    // By design these change the picture without a step of their own: wet paint spreads by itself, Fade
-    // belongs to the step that it weakens, and hiding a floater is a matter of viewing.
+    // By design these change the picture without a step of their own: wet paint spreads by itself, Fade and the
+    // wand's options belong to the step that they change, and hiding a floater is a matter of viewing.
     static bool changes_without_undo(std::string_view text)
     {
-        static constexpr std::string_view words[] = {"diffuse", "fade", "Fade", "floater_list_attributes"};
+        static constexpr std::string_view words[] = {"diffuse", "fade", "Fade", "floater_list_attributes", "magic_wand_options"};
         return std::ranges::any_of(words, [&](std::string_view word) { return text.starts_with(word) || text.ends_with(word); });
     }
 
