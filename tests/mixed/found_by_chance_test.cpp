@@ -62,11 +62,15 @@ TEST_F(FoundByChance, DrawingADissolvedFloaterLeavesTheRandomSequenceAlone)
     EXPECT_EQ(random_seed(), before);
 }
 
-TEST_F(FoundByChance, AShapeThatBecameTheSelectionIsNotCurrent)
+TEST_F(FoundByChance, NoObjectStaysCurrentBesideANewSelection)
 {
     const Picture& document = new_colored_document();
-    ASSERT_TRUE(play("make_shape type 102 top 9 left 9 bottom 50 right 70 flags 0\ngenerate_selection 4\nconvert_to_selection"));
-    ASSERT_TRUE(list_is_empty(document.objects));
+    ASSERT_TRUE(play("make_shape type 102 top 9 left 9 bottom 50 right 70 flags 0\ngenerate_selection 4"));
+    EXPECT_EQ(document.current_cruiser, nullptr);
+    run("Undo");
+    run("Select All Floaters");
+    ASSERT_NE(document.current_cruiser, nullptr);
+    run("Redo");
     EXPECT_EQ(document.current_cruiser, nullptr);
 }
 
