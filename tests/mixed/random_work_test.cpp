@@ -164,7 +164,8 @@ struct RandomPainter : Painter {
         step(text + "; key " + std::to_string(pressed), [&] {
             select_tool(tool);
             for (const std::vector<At>& path : drags) {
-                if (mtb_point_in_rect({int16_t(path[0].y), int16_t(path[0].x)}, part_in_sight()))     // a crop may have come between
+                // A crop may have come between.
+                if (mtb_point_in_rect({int16_t(path[0].y), int16_t(path[0].x)}, part_in_sight()))
                     drag(path, modifiers);
             }
             for (int i = 0; tool == text_tool && i <= pressed % 4; ++i)
