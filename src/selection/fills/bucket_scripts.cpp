@@ -18,6 +18,8 @@
 
 namespace canvora {
 
+std::optional<Rect> played_bucket_limit;
+
 namespace {
 
 // Labels of fields in the script list.
@@ -28,7 +30,6 @@ enum : int16_t {
     tolerance_label = 407, feather_label = 408, antialias_label = 409,
 };
 
-std::optional<Rect> script_limit;       // for the next click only
 
 void set_exact_colors()
 {
@@ -64,7 +65,7 @@ bool set_paint_bucket_options(const PlayedToken& token)
     }
     if (with >= 1 && with <= 3)
         set_fill_with(FillWith(with - 1));
-    script_limit.reset();
+    played_bucket_limit.reset();
     return true;
 }
 
@@ -75,7 +76,7 @@ bool play_options_3(const PlayedToken& token)
         return false;
     set_what_to_fill(token.number(0));
     set_exact_colors();
-    script_limit.reset();
+    played_bucket_limit.reset();
     return true;
 }
 
@@ -87,7 +88,7 @@ bool play_options_5(const PlayedToken& token)
     set_bucket_tolerance(token.number(2) * fixed_one);
     set_bucket_color_feather(token.number(3) * fixed_one);
     set_bucket_antialias(token.number(4) != 0);
-    script_limit.reset();
+    played_bucket_limit.reset();
     return true;
 }
 
@@ -102,14 +103,15 @@ Rect mapped_rect(const PlayedToken& token, size_t first)
 
 bool play_limit(const PlayedToken& token)
 {
-    script_limit = mapped_rect(token, 0);
-    record_command("paint_bucket_limit_rect", {script_limit->top, script_limit->left, script_limit->bottom, script_limit->right});
+    const Rect limit = mapped_rect(token, 0);
+    played_bucket_limit = limit;
+    record_command("paint_bucket_limit_rect", {limit.top, limit.left, limit.bottom, limit.right});
     return true;
 }
 
 bool play_click(const PlayedToken& token, TokenName name, const BucketTarget& target, bool interactive)
 {
-    const std::optional<Rect> limit = std::exchange(script_limit, std::nullopt);
+    const std::optional<Rect> limit = std::exchange(played_bucket_limit, std::nullopt);
     Point point = {int16_t(token.number(1)), int16_t(token.number(0))};
     if (token.playback.maps_coordinates)
         map_short_point(token.playback.mapping, point);

@@ -90,6 +90,7 @@ void fill_and_record(const BucketTarget& target, Point click, const Rect& limit)
 {
     if (!fill_from_point(target, click, limit, true))
         return;
+    played_bucket_limit.reset();        // as the options below do when they are played
     const BucketSettings& settings = bucket_settings;
     record_command("paint_bucket_options_5",
                    {settings.what, get_fill_with(), settings.tolerance, settings.feather, settings.antialias});

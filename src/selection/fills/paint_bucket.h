@@ -1,6 +1,8 @@
 #pragma once
 #include "selection/fills/fill_target.h"
 
+#include <optional>
+
 // The paint bucket: what a click fills follows from the selection of the current document.
 
 namespace canvora {
@@ -26,6 +28,7 @@ bool fill_from_point(const BucketTarget& target, Point point, const Rect& limit,
 
 // The tool, its settings, and the script commands of both.
 extern BucketKind last_bucket_kind;     // of the last click; clicks of old scripts fill the same way
+extern std::optional<Rect> played_bucket_limit;     // holds for the next click only
 
 void register_paint_bucket();
 void register_bucket_scripts();
