@@ -43,10 +43,10 @@ struct LoggedStep {
     std::string state;          // see state_in_words()
 };
 
-struct Painter : SelectedPicture {
+struct Worker : SelectedPicture {
     void TestBody() override {}
 
-    explicit Painter(uint32_t seed)
+    explicit Worker(uint32_t seed)
     {
         undo_levels = max_undo_levels;
         if (seed % 2) {
@@ -61,7 +61,7 @@ struct Painter : SelectedPicture {
         };
         new_colored_document(150, 130);
     }
-    ~Painter() override { take_messages(); }
+    ~Worker() override { take_messages(); }
 
     // A round begins without a history, so the number of undo steps tells where it stands.
     static void forget_history()
@@ -106,12 +106,12 @@ void answer_any_dialog(Event& event, Dialog* dialog)
     }
 }
 
-struct RandomPainter : Painter {
+struct RandomWorker : Worker {
     const uint32_t seed;
     uint32_t steps_drawn = 0;
     std::vector<LoggedStep> log;
 
-    explicit RandomPainter(uint32_t seed) : Painter(seed), seed(seed) { other_events = answer_any_dialog; }
+    explicit RandomWorker(uint32_t seed) : Worker(seed), seed(seed) { other_events = answer_any_dialog; }
 
     void step(const std::string& text, const std::function<void()>& action)
     {
@@ -313,13 +313,13 @@ bool work_in_another_process(uint32_t seed, const std::string& folder)
         setenv(variable, (folder + variable).c_str(), 1);
     }
     {
-        RandomPainter painter(seed);
+        RandomWorker worker(seed);
         for (int round = 0; round < rounds && !testing::Test::HasFailure(); ++round)
-            painter.work_a_round();
-        write_log(folder + "log", painter.log);
-        painter.expect_to_open_as_it_looks();
+            worker.work_a_round();
+        write_log(folder + "log", worker.log);
+        worker.expect_to_open_as_it_looks();
         if (!testing::Test::HasFailure())
-            painter.work_on_a_movie();
+            worker.work_on_a_movie();
     }
     std::fflush(stdout);
     _exit(testing::Test::HasFailure());
@@ -341,13 +341,13 @@ TEST_P(RandomWork, IsUndoneSavedAndReplayed)
     const std::string folder = std::filesystem::temp_directory_path().string() + '/';
     ASSERT_TRUE(work_in_another_process(GetParam(), folder));
 
-    const Painter painter(GetParam());
+    const Worker worker(GetParam());
     std::ifstream log(folder + "log");
     int number = 0;
     for (LoggedStep step; read_step(log, step); ++number) {
         if (step.text.empty())
-            painter.forget_history();
-        (void)painter.play_tokens(step.tokens);
+            worker.forget_history();
+        (void)worker.play_tokens(step.tokens);
         if (getenv("SEED") && state_in_words() != step.state)
             std::printf("replay of %d: %s\n", number, state_in_words().c_str());
         ASSERT_EQ(checksums(), step.after) << "The replay differs in step " << number << ": " << step.text;

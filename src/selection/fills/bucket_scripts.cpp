@@ -30,7 +30,6 @@ enum : int16_t {
     tolerance_label = 407, feather_label = 408, antialias_label = 409,
 };
 
-
 void set_exact_colors()
 {
     set_bucket_tolerance(0);

@@ -6,14 +6,14 @@
 #include "platform/base/time.h"
 #include "platform/windows/events.h"
 
-#include "brush/painter.h"
+#include "brush/brush_in_hand.h"
 #include "picture/tiles/tile_ring.h"
 #include "platform/windows/input.h"
 
 #include <random>
 
 using namespace canvora;
-using AutoPainting = Painter;
+using AutoPainting = BrushInHand;
 
 TEST_F(AutoPainting, AutoCloneIsPacedEndsAtAClickAndReplays)
 {

@@ -8,14 +8,14 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 
-#include "brush/painter.h"
+#include "brush/brush_in_hand.h"
 #include "script/recorder/script_hooks.h"
 #include "shell/tools/clone_source.h"
 
 #include <random>
 
 using namespace canvora;
-using Cloning = Painter;
+using Cloning = BrushInHand;
 
 static void give_points(int type, std::vector<Point> source, std::vector<Point> destination)
 {

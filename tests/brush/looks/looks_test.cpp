@@ -8,12 +8,12 @@
 #include "foundation/basics/random.h"
 #include "platform/dialogs/dialogs.h"
 
-#include "brush/painter.h"
+#include "brush/brush_in_hand.h"
 
 using namespace canvora;
 
-using Looks = Painter;
-using BuiltVariants = Painter;
+using Looks = BrushInHand;
+using BuiltVariants = BrushInHand;
 
 TEST_F(Looks, SetBrushAndPaperUntilOneIsChanged)
 {

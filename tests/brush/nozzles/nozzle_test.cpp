@@ -7,13 +7,13 @@
 #include "selection/masks/mask_list.h"
 #include "shell/documents/document_hooks.h"
 
-#include "brush/painter.h"
+#include "brush/brush_in_hand.h"
 
 using namespace canvora;
 
 namespace {
 
-struct Nozzles : Painter {
+struct Nozzles : BrushInHand {
     // Floaters of 10 x 10, 12 x 10 and 14 x 10 in the colors 1, 2 and 3; the first column of each is clear.
     static Group& new_group()
     {

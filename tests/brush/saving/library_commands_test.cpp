@@ -6,7 +6,7 @@
 #include "brush/saving/resource_changes.h"
 #include "brush/settings/variant_saving.h"
 
-#include "brush/painter.h"
+#include "brush/brush_in_hand.h"
 
 #include <csignal>
 #include <sys/resource.h>
@@ -15,7 +15,7 @@ using namespace canvora;
 
 namespace {
 
-struct Libraries : Painter {
+struct Libraries : BrushInHand {
     static int16_t variant_id() { return brush_choice.variants[size_t(brush_choice.variant)].id; }
 };
 

@@ -4,10 +4,10 @@
 #include "picture/document/object_selection.h"
 #include "selection/masks/mask_list.h"
 
-#include "brush/painter.h"
+#include "brush/brush_in_hand.h"
 
 using namespace canvora;
-using StrokeKinds = Painter;
+using StrokeKinds = BrushInHand;
 
 TEST_F(StrokeKinds, ARakeLaysALineForEachBristleThatTouches)
 {

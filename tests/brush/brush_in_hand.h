@@ -6,7 +6,7 @@
 #include "support/whole_program.h"
 
 // The whole program, with a plain brush of the test's own.
-struct Painter : canvora::WholeProgram {
+struct BrushInHand : canvora::WholeProgram {
     using Pixels = std::vector<uint32_t>;
 
     static canvora::BrushMethodSettings& use_brush(int method, int radius)
