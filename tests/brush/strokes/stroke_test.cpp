@@ -2,6 +2,7 @@
 #include "brush/strokes/stroke.h"
 #include "brush/strokes/stroke_recording.h"
 #include "foundation/basics/random.h"
+#include "picture/document/object_selection.h"
 #include "picture/undo/undo_record.h"
 #include "script/play_lines.h"
 #include "script/recorder/playback.h"
@@ -213,8 +214,9 @@ TEST_F(Strokes, PaintIntoTheCurrentFloaterAtItsOwnPlace)
     Owned<Picture> floater = new_picture(100, 100);
     fill_picture_rect(*floater, whole_picture(*floater), 0xFFFFFF, true, false);
     floater->bounds = make_rect(20, 10, 120, 110);
-    picture->current_cruiser = floater.get();
+    floater->selected = true;
     list_insert_after(picture->objects, *floater);
+    target_object(*picture, floater.get());
     Picture& target = *floater.release();
     const std::vector<uint8_t> tokens = record({at(30, 40, 0), at(60, 70, 10)});
     EXPECT_EQ(pixels(), white);
