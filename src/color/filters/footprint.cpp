@@ -57,38 +57,33 @@ CANVORA_WIDE_LOOPS static void sum_up_row(const uint32_t* __restrict pixels, int
         sums[i] = sum += sums[i];
 }
 
-// `sums` points at the center of the footprint for the first pixel.
-CANVORA_WIDE_LOOPS static void average_row(const Footprint& footprint, const uint64_t* __restrict sums, int row_width,
+constexpr int run = 16;     // pixels whose totals stay in registers; divides the side of a tile
+
+// Averages up to `run` pixels. `sums` points at the center of the footprint for the first one.
+CANVORA_WIDE_LOOPS static void average_run(const Footprint& footprint, const uint64_t* __restrict sums, int row_width,
                                            int count, uint32_t* __restrict out)
 {
     // Left to itself the compiler vectorises across the spans, which is several times slower.
     using Words = uint64_t __attribute__((vector_size(32), aligned(8), may_alias));
-    constexpr int run = 24;             // stays in registers, and divides the side of a tile
-    alignas(64) int32_t red[tile_side] = {}, green[tile_side] = {}, blue[tile_side] = {};
-    const KernelSpan *first = footprint.spans.data(), *const end = first + footprint.spans.size();
-    while (first != end) {
-        const KernelSpan* last = first;
-        for (int pixels = 0; last != end && (pixels += last->last - last->first + 1) <= pixels_in_one_sum;)
-            ++last;
-        alignas(64) uint64_t totals[tile_side];
-        for (int x = 0; x < count; x += run) {
-            Words total[run / 4] = {};
-            for (const KernelSpan* span = first; span != last; ++span) {
-                const uint64_t* row = sums + span->row * row_width + x;
-                const auto* left = reinterpret_cast<const Words*>(row + span->first);
-                const auto* right = reinterpret_cast<const Words*>(row + span->last + 1);
-                for (int i = 0; i < run / 4; ++i)
-                    total[i] += right[i] - left[i];
-            }
+    alignas(64) int32_t red[run] = {}, green[run] = {}, blue[run] = {};
+    const KernelSpan *span = footprint.spans.data(), *const end = span + footprint.spans.size();
+    while (span != end) {
+        Words total[run / 4] = {};
+        for (int pixels = 0; span != end && (pixels += span->last - span->first + 1) <= pixels_in_one_sum; ++span) {
+            const uint64_t* row = sums + span->row * row_width;
+            const auto* left = reinterpret_cast<const Words*>(row + span->first);
+            const auto* right = reinterpret_cast<const Words*>(row + span->last + 1);
             for (int i = 0; i < run / 4; ++i)
-                reinterpret_cast<Words*>(totals + x)[i] = total[i];
+                total[i] += right[i] - left[i];
         }
-        for (int i = 0; i < count; ++i) {
+        alignas(64) uint64_t totals[run];
+        for (int i = 0; i < run / 4; ++i)
+            reinterpret_cast<Words*>(totals)[i] = total[i];
+        for (int i = 0; i < run; ++i) {
             blue[i] += int32_t(totals[i] & lane_mask);
             green[i] += int32_t(totals[i] >> lane_bits & lane_mask);
             red[i] += int32_t(totals[i] >> 2 * lane_bits);
         }
-        first = last;
     }
     const double half = footprint.pixel_count / 2 + 0.5, reciprocal = 1.0 / footprint.pixel_count;
     const auto mean = [&](int32_t sum) { return uint32_t(int32_t((sum + half) * reciprocal)); };
@@ -109,8 +104,13 @@ void average_under_footprint(const Footprint& footprint, const Source& source, b
         source.read_row(y, out.area.left + footprint.first_column, pixels);
         sum_up_row(pixels.data(), count, of_lightness, &sums[size_t((y - top) * row_width)]);
     }
-    for (int y = out.area.top; y < out.area.bottom; ++y)
-        average_row(footprint, &sums[size_t((y - top) * row_width - footprint.first_column)], row_width, out.width(), out.row(y));
+    // Downwards first: the run below reads almost the same sums, which are still in the cache.
+    for (int x = 0; x < out.width(); x += run) {
+        for (int y = out.area.top; y < out.area.bottom; ++y) {
+            const uint64_t* center = &sums[size_t((y - top) * row_width + x - footprint.first_column)];
+            average_run(footprint, center, row_width, std::min(run, out.width() - x), out.row(y) + x);
+        }
+    }
 }
 
 }  // namespace canvora
