@@ -3,9 +3,12 @@
 #include "picture/document/picture.h"
 #include "picture/view/canvas_redraw.h"
 
+#include <bit>
 #include <numeric>
 
 namespace canvora {
+
+static_assert(std::endian::native == std::endian::little);      // a pixel's first byte is its blue
 
 ColorLut identity_table()
 {
@@ -25,8 +28,10 @@ Engine table_engine(const ColorLookupTables& tables, const Target& target)
     }
     return [=](const Source&, const Block& block) {
         for (int y = block.area.top; y < block.area.bottom; ++y) {
-            for (uint32_t& pixel : std::span(block.row(y), size_t(block.width())))
-                pixel = (pixel & 0xFF000000) | red[pixel >> 16 & 255] | green[pixel >> 8 & 255] | blue[pixel & 255];
+            for (uint32_t& pixel : std::span(block.row(y), size_t(block.width()))) {
+                const auto* bytes = reinterpret_cast<const uint8_t*>(&pixel);     // loading them beats shifting them out
+                pixel = uint32_t(bytes[3]) << 24 | red[bytes[2]] | green[bytes[1]] | blue[bytes[0]];
+            }
         }
     };
 }
