@@ -79,7 +79,8 @@ bool decode(LzwDecoder& kept, std::span<const uint8_t>& input, size_t count)
         if (code >= next_code)
             return false;
         const LzwDecoder::String string = table[code];
-        for (size_t i = 0; i < string.length; i += copy_block)
+        std::memmove(out + written, out + string.start, copy_block);    // enough for most strings
+        for (size_t i = copy_block; i < string.length; i += copy_block)
             std::memmove(out + written + i, out + string.start + i, copy_block);
         if (adds && code == next_code - 1)      // its last byte didn't exist before the copy
             out[written + string.length - 1] = out[string.start];

@@ -151,6 +151,7 @@ void undo_differences(const uint8_t* __restrict differences, size_t step, std::s
     uint8_t* __restrict samples = row.data();
     if (step == 3) {        // the usual case, in one pass
         uint8_t red = 0, green = 0, blue = 0;
+#pragma GCC unroll 4
         for (size_t i = 0; i < row.size(); i += 3) {
             samples[i] = red += differences[i];
             samples[i + 1] = green += differences[i + 1];
