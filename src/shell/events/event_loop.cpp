@@ -75,14 +75,16 @@ int adjust_cursor(Event& event)
 {
     const int sleep = std::min(selection_hooks.animate_marquee(), floater_hooks.animate_crop_marquee());
     Window* under = nullptr;
-    const int part = mtb_find_window(event.where, under);
+    int part = mtb_find_window(event.where, under);
     if (!under && palette_hooks.tooltip_shown()) {
         palette_hooks.close_tooltip();
         mtb_init_cursor();
         return sleep;
     }
-    if (under != loop.last_window_under_mouse)
+    if (under != loop.last_window_under_mouse) {
         palette_hooks.close_tooltip();
+        part = mtb_find_window(event.where, under);     // it may have been the tip itself
+    }
     loop.last_mouse = event.where;
     loop.last_window_under_mouse = under;
     if (part != in_content && part != in_grow) {

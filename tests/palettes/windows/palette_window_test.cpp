@@ -177,6 +177,8 @@ TEST_F(PaletteWindows, ATipOpensAfterElevenTicksOfRest)
     look(middle(*item.slot_button), 20);
     ASSERT_EQ(look(middle(*item.slot_button), 40), item.name);
     EXPECT_LE(window_frame(palette_tip_window()).right, screen_rect().right);
+    const Point tip = palette_tip_window()->origin;
+    EXPECT_EQ(look({int16_t(tip.v + 3), int16_t(tip.h + 3)}, 41), "") << "the pointer jumped onto the tip";
 
     general_prefs.color_layout = ColorLayout::compact;
     run("Toggle Tooltips");
