@@ -221,10 +221,12 @@ struct RandomWorker : Worker {
     }
 
     // By design these change the picture without a step of their own: wet paint spreads by itself, Fade and the
-    // wand's options belong to the step that they change, and hiding a floater is a matter of viewing.
+    // wand's options belong to the step that they change, and hiding a floater or its mask is a matter of viewing.
     static bool changes_without_undo(std::string_view text)
     {
         static constexpr std::string_view words[] = {"diffuse", "fade", "Fade", "floater_list_attributes", "magic_wand_options"};
+        if (text.starts_with("mask_attributes") && text.find("mask_type 3") != text.npos)
+            return true;
         return std::ranges::any_of(words, [&](std::string_view word) { return text.starts_with(word) || text.ends_with(word); });
     }
 
