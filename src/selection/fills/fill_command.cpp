@@ -130,10 +130,17 @@ bool ask_fill_settings(const FillPlace& place)
 
 bool play_fill(int source, double opacity)
 {
+    const FillWith old_source = get_fill_with();
+    const double old_opacity = fill_opacity;
     if (!set_fill_with_number(source))
         return false;
     fill_opacity = std::clamp(opacity, 0.0, 1.0);
-    return run_fill_dialog(false);
+    if (run_fill_dialog(false))
+        return true;
+    // A fill that fails is not recorded, so its settings must not stay.
+    set_fill_with(old_source);
+    fill_opacity = old_opacity;
+    return false;
 }
 
 // The oldest form has no body and fills with the color.
