@@ -57,7 +57,7 @@ CANVORA_WIDE_LOOPS static void sum_up_row(const uint32_t* __restrict pixels, int
         sums[i] = sum += sums[i];
 }
 
-constexpr int run = 16;     // pixels whose totals stay in registers; divides the side of a tile
+constexpr int run = 16;     // pixels whose totals stay in registers
 
 // Averages up to `run` pixels. `sums` points at the center of the footprint for the first one.
 CANVORA_WIDE_LOOPS static void average_run(const Footprint& footprint, const uint64_t* __restrict sums, int row_width,
@@ -97,7 +97,7 @@ void average_under_footprint(const Footprint& footprint, const Source& source, b
     static std::vector<uint64_t> sums;
     const int top = out.area.top + footprint.spans.front().row, bottom = out.area.bottom + footprint.spans.back().row;
     const int margin = footprint.last_column - footprint.first_column;
-    const int count = out.width() + margin, row_width = tile_side + margin + 1;     // whole runs are read
+    const int count = out.width() + margin, row_width = count + run;    // the last run is read whole
     pixels.resize(size_t(count));
     sums.resize(size_t(row_width * (bottom - top)));
     for (int y = top; y < bottom; ++y) {
