@@ -22,7 +22,7 @@ namespace {
 
 constexpr TokenName whole_list = "frisket_selection", one_frisket = "incremental_frisket_selection";
 constexpr uint16_t creates_undo = 0x100;            // in the sub-code
-constexpr uint16_t keeps_picks = 0x200;             // the same; without it all outlines become selected
+constexpr uint16_t picks_none = 0x200;              // the same; without it all outlines become selected
 constexpr int move_step = 240, selection_step = 293;        // names of undo steps
 constexpr int damaged_outlines = 740;
 constexpr int16_t first_mode_label = 114, feather_label = 120, transparent_label = 132, color_label = 133,
@@ -147,7 +147,7 @@ bool handle_frisket_selection(const PlayedToken& played)
     if (Token next; !playback.from_net && peek_token(*playback.stream, next) == TokenResult::good && next.code == played.code)
         return !user_cancelled();
     const ListToken token = read_list_token(body);
-    std::optional<FrisketList> friskets = unpack_frisket_list(token.block, !(played.sub_code & keeps_picks));
+    std::optional<FrisketList> friskets = unpack_frisket_list(token.block, !(played.sub_code & picks_none));
     if (!friskets)
         return refuse_damaged_outlines();
 
@@ -172,7 +172,7 @@ bool handle_frisket_selection(const PlayedToken& played)
     if (playback.script_version == 0)
         write_frisket_selection_token(0);
     else
-        record_token({played.code, uint16_t(played.sub_code & (creates_undo | keeps_picks)), body});
+        record_token({played.code, uint16_t(played.sub_code & (creates_undo | picks_none)), body});
     return true;
 }
 
@@ -303,14 +303,11 @@ void record_frisket_selection(bool create_undo)
         record_command(current_picture->selection.marquee_shown ? TokenName("show_marquee") : TokenName("hide_marquee"));
 }
 
-void record_picked_friskets()
+void record_unpicked_friskets()
 {
-    bool all = true;
-    for_each_outline(current_picture->selection.friskets, [&](Frisket& outline) {
-        all &= (outline.flags & frisket_selected) != 0;
-    });
-    if (!all)
-        write_frisket_selection_token(keeps_picks);
+    FrisketList& friskets = current_picture->selection.friskets;
+    if (!friskets.empty() && !has_selected_frisket(friskets))
+        write_frisket_selection_token(picks_none);
 }
 
 void record_frisket(const Frisket& frisket, CombineMode mode, bool create_undo)

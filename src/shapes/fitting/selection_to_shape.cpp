@@ -146,7 +146,7 @@ void convert_selection_to_shape()
     if (!current_picture)
         return;
     Picture& document = *current_picture;
-    record_picked_friskets();
+    record_unpicked_friskets();
     Conversion conversion;
     {
         const RecordingPause pause;
