@@ -144,7 +144,6 @@ void select_row(Picture& document, Cruiser& object, bool extend)
     if (!extend && before.count == 1 && before.first == &object)
         return show_page_of_current_object(document);
     pick_floater(document, object, true, extend);
-    invalidate_window(document.window);     // only here can an open group get a frame, and lose it
 }
 
 bool floater_list_click(PaletteObject& list, Event& event)
@@ -158,9 +157,8 @@ bool floater_list_click(PaletteObject& list, Event& event)
     if (index >= all.size()) {
         if (extend)
             return true;
-        if (any_object_selected(document))
+        if (find_selected_objects())
             deselect_floaters_and_record(document);
-        clear_selected_flags(document);         // an open group doesn't count as selected, but its row shows so
         announce_redraw(binding);
         return true;
     }

@@ -203,12 +203,8 @@ bool duplicate_selected_objects()
     return complete;
 }
 
-static bool is_open_group(Cruiser& object) { return group_of(&object) && group_of(&object)->open; }
-
 void remove_floater(Picture& document, Cruiser& object, UndoRecord* record_or_null)
 {
-    if (is_open_group(object))
-        return;
     redraw_floater(document, object);
     const Owned<Cruiser> unrecorded = note_cruiser_removed(record_or_null, object);
     compute_group_bounds(document);
@@ -221,8 +217,6 @@ void remove_floater(Picture& document, Cruiser& object, UndoRecord* record_or_nu
 
 void delete_floater(Picture& document, Cruiser& object, bool with_undo)
 {
-    if (is_open_group(object))
-        return;
     remove_floater(document, object, with_undo ? begin_undo(document, undo_object_removed, delete_floater_step) : nullptr);
     make_first_selected_current();
     record_command("delete_floating_selection");
