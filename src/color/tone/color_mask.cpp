@@ -137,8 +137,8 @@ bool apply_color_select(const Values& values, const Target& target)
     if (!color_mask_engine(values, target, nullptr))
         return false;
     clear_floater_target(document);
-    set_frisket_draw_mode(MaskMode::inside);
     retrace_selection_marquee(nullptr);
+    set_frisket_draw_mode(MaskMode::inside);
     finish_mask_step(document, selection);
     return true;
 }

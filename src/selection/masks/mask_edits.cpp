@@ -161,11 +161,10 @@ bool generate_auto_mask(bool ask, bool selection)
     if (mask.kind == MaskKind::stored) {
         set_current_mask(document, find_mask_of_plane(document, *mask.plane));      // also deselects
     } else if (mask.kind == MaskKind::image_selection) {
-        const Rect all = whole_picture(document);
         free_object_paths(document);
         deselect_all_floaters(document);
         clear_floater_target(document);
-        retrace_selection_marquee(&all);
+        retrace_selection_marquee(nullptr);
         set_frisket_draw_mode(MaskMode::inside);
         show_selection_bounds();
     }

@@ -118,9 +118,9 @@ static bool replace_selection_by(Picture& document, const std::vector<Shape*>& s
         note_cruiser_removed(record, *shape);
     }
     settle_object_bounds(document);
-    set_frisket_draw_mode(MaskMode::inside);
     set_current_mask(document, &document.masks.list.front());
     rebuild_selection_from_friskets();
+    set_frisket_draw_mode(MaskMode::inside);
     rebuild_object_lists();
     show_selection_bounds();
     adjust_menus();
