@@ -3,7 +3,6 @@
 #include "brush/nozzles/nozzle.h"
 #include "brush/nozzles/nozzle_commands.h"
 #include "foundation/basics/frame_mapping.h"
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -83,8 +82,6 @@ void open_nozzle_sheet(Owned<Picture> sheet)
         return;
     current_picture->changed = true;
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
 }
 
 static Owned<Picture> sheet_of_images(const std::vector<Picture*>& images)
@@ -205,8 +202,6 @@ bool scale_floater_group(Group& group, int percent)
     document.changed = true;
     invalidate_picture_rect(document, whole_picture(document));
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
     return true;
 }
 

@@ -3,7 +3,6 @@
 #include "floaters/geometry/planes.h"
 #include "floaters/geometry/replacing.h"
 #include "floaters/transforms/transformed_floater.h"
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -132,9 +131,7 @@ void finish_object_change(Picture& document)
     // The frame of a group follows its members.
     for_each_selected_object([&](Cruiser& object) { redraw_floater(document, object); });
     rebuild_object_lists();
-    load_object_settings();
     show_selection_bounds();
-    adjust_menus();
 }
 
 }  // namespace canvora

@@ -77,7 +77,6 @@ void set_object_name_and_position(Cruiser& object, Attributes wanted)
     target_object(document, &object);
     document.changed = true;
     rebuild_object_lists();
-    load_object_settings();
     record_command(options_token, {dv, dh, attributes_of(object).method, object.name});
 }
 

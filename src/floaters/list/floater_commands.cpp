@@ -105,8 +105,6 @@ bool drop_every_floater()
     if (!current_picture || !drop_all_objects(*current_picture))
         return false;
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
     record_command("drop_all");
     return true;
 }

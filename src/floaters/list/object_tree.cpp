@@ -1,6 +1,5 @@
 #include "floaters/list/object_tree.h"
 
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -52,8 +51,6 @@ void objects_changed(Picture& document, Cruiser& object)
     redraw_floater(document, object);
     document.changed = true;
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
 }
 
 // Tokens. That of a move holds two lengths and two paths; that of attributes two bytes, a length and a path.
@@ -191,7 +188,6 @@ constexpr ScriptCommand script_commands[] = {
              record_command(group->open ? open_group : close_group);
          }
          rebuild_object_lists();
-         load_object_settings();
          return true;
      }},
 };

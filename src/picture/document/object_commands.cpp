@@ -217,8 +217,6 @@ bool select_floater_by_path(std::string_view path)
     const bool found = path.empty() || find_floater_by_path(picture, path);
     redraw_frames();
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
     return found;
 }
 

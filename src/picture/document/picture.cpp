@@ -85,7 +85,6 @@ static void drop_objects(Picture& picture)
     picture.look = {};
     add_image_selection(picture);
     rebuild_object_lists();
-    load_object_settings();
 }
 
 bool resize_current_picture(int height, int width, bool drop)

@@ -238,7 +238,6 @@ static void replay_object_edits(UndoRecord& record)
         current->selected = true;
     target_object(picture, current);
     rebuild_object_lists();
-    load_object_settings();
 }
 
 // Settings of one floater.
@@ -262,7 +261,6 @@ static void replay_floater_options(UndoRecord& record)
     compute_group_bounds(*record.picture);
     follow_current_object(*record.picture);
     rebuild_object_lists();
-    load_object_settings();
 }
 
 static void replay_masking(UndoRecord& record)

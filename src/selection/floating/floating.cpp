@@ -197,7 +197,6 @@ bool duplicate_selected_objects()
     }
     document.changed = true;
     rebuild_object_lists();
-    load_object_settings();
     if (complete)
         record_command("floating_duplicate_selection");
     return complete;

@@ -1,6 +1,5 @@
 #include "selection/floating/selection_paths.h"
 
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -142,9 +141,7 @@ bool apply_path(PathReader in, bool all_control_points)
     for (Cruiser* object : in.named)
         redraw_floater(document, *object);
     rebuild_object_lists();
-    load_object_settings();
     show_selection_bounds();
-    adjust_menus();
     return true;
 }
 

@@ -126,8 +126,6 @@ void quick_curve_finish(Picture& document, Owned<Shape> curve)
         add_curve(document, std::move(curve));
     sync_object_selection();
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
 }
 
 bool play_quick_curve(const PlayedToken& token)

@@ -169,9 +169,8 @@ void convert_selection_to_shape()
         }
         select_tool(floater_adjuster_tool);
         show_page_of_current_object(document);
-        rebuild_object_lists();
         check_selection_outlines(true);
-        load_object_settings();
+        rebuild_object_lists();
     }
     record_command("convert_to_shape");
     if (conversion.left_out)

@@ -1,6 +1,5 @@
 #include "shapes/objects/blend.h"
 
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -73,8 +72,6 @@ static void blend_selected_objects()
     }
     settle_object_bounds(document);
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
     record_command("blend", {settings.perspective, settings.count, settings.ramp, settings.colors, settings.arc_length,
                              settings.align_starts});
 }

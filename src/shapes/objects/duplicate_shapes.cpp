@@ -3,7 +3,6 @@
 #include "floaters/transforms/transform_math.h"
 #include "floaters/transforms/transform_scripts.h"
 #include "foundation/basics/fixed_math.h"
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -62,8 +61,6 @@ static bool duplicate_selected_shapes()
     }
     settle_object_bounds(document);
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
     return good;
 }
 

@@ -321,8 +321,6 @@ void finish_shape_attributes(const AttributeSet& changed, const ShapeAttributes&
     record_token({attributes_token.code, 0, body_of({false, changed, values})});
     current_picture->changed = true;
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
 }
 
 void store_default_shape_attributes(const ShapeAttributes& values)

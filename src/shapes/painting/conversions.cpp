@@ -123,7 +123,6 @@ static bool replace_selection_by(Picture& document, const std::vector<Shape*>& s
     set_frisket_draw_mode(MaskMode::inside);
     rebuild_object_lists();
     show_selection_bounds();
-    adjust_menus();
     return true;
 }
 
@@ -273,8 +272,6 @@ static Picture* replace_object(Cruiser& object, Owned<Picture> made, UndoRecord*
     settle_object_bounds(document);
     redraw_floater(document, floater);
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
     return &floater;
 }
 

@@ -62,8 +62,6 @@ void settle_path_lists()
     if (const Cruiser* current = current_picture->current_cruiser; current ? !current->selected : bool(find_selected_objects()))
         return make_first_selected_current();
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
 }
 
 static void make_open_path(Shape& path, std::vector<ControlPoint> points)

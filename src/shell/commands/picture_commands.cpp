@@ -27,7 +27,6 @@ static void toggle_floater_lock()
         return;
     lock_object(*object, !(object->flags & object_locked));
     rebuild_object_lists();
-    load_object_settings();
 }
 
 static void unlock_floater()
@@ -35,7 +34,6 @@ static void unlock_floater()
     if (Cruiser* object = current_picture ? current_picture->current_cruiser : nullptr)
         object->flags &= ~object_locked;
     rebuild_object_lists();
-    load_object_settings();
 }
 
 bool create_floater(int x, int y, int width, int height)

@@ -62,8 +62,6 @@ bool clear_document_selection(Picture& document, int step_name)
     if (selection_tools.deselect)
         selection_tools.deselect(document);
     rebuild_object_lists();
-    load_object_settings();
-    adjust_menus();
     return true;
 }
 

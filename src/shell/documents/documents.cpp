@@ -70,7 +70,6 @@ static void set_current_document(Picture* document)
     announce_redraw("Brush Dab Preview");
     rebuild_image_menus();
     rebuild_object_lists();
-    load_object_settings();
     restart_tool();
     if (before)
         invalidate_window(before->window);
