@@ -240,52 +240,9 @@ static void replay_object_edits(UndoRecord& record)
     rebuild_object_lists();
 }
 
-// Settings of one floater.
-
-template <typename Setting>
-static void exchange_setting(Setting& setting, int32_t& saved) { saved = std::exchange(setting, Setting(saved)); }
-
-// The saved values are the composite method, and the flags that changed.
-static void replay_floater_options(UndoRecord& record)
-{
-    Cruiser& floater = *record.cruiser;
-    record.saved_dh = -record.saved_dh;
-    record.saved_dv = -record.saved_dv;
-    offset_floater(floater, record.saved_dh, record.saved_dv);
-    std::swap(floater.name, record.saved_name);
-    if (Picture* image = image_of(&floater))
-        exchange_setting(image->look.method, record.saved_value);
-    floater.flags ^= uint32_t(record.saved_value2);
-    if (record.saved_note)
-        std::swap(floater.note, *record.saved_note);
-    compute_group_bounds(*record.picture);
-    follow_current_object(*record.picture);
-    rebuild_object_lists();
-}
-
-static void replay_masking(UndoRecord& record)
-{
-    CompositeLook& look = image_of(record.cruiser)->look;
-    exchange_setting(record.floater_record ? look.floater_mask_on : look.mask_on, record.saved_value);
-    exchange_setting(record.floater_record ? look.floater_mask_inverted : look.mask_inverted, record.saved_value2);
-    load_object_settings();
-}
-
-static void replay_opacity(UndoRecord& record)
-{
-    exchange_setting(image_of(record.cruiser)->look.opacity, record.saved_value);
-    load_object_settings();
-}
-
 static void replay_feather(UndoRecord& record)
 {
     replay_pixels(record);
-    load_object_settings();
-}
-
-static void replay_composite_method(UndoRecord& record)
-{
-    exchange_setting(image_of(record.cruiser)->look.method, record.saved_value);
     load_object_settings();
 }
 
@@ -293,7 +250,7 @@ static void replay_shape_attributes(UndoRecord& record)
 {
     replay_object_changes(record);
     follow_current_object(*record.picture);
-    load_object_settings();
+    rebuild_object_lists();
 }
 
 static void replay_resolution(UndoRecord& record) { std::swap(record.picture->resolution, record.saved_resolution); }
@@ -325,11 +282,9 @@ UndoReplay undo_replays[undo_code_end] = {
     replay_object_list,                             // many replaced
     replay_grouping, replay_grouping,
     nullptr, nullptr, nullptr,
-    replay_floater_options,
-    replay_masking,
-    replay_opacity,
+    nullptr, nullptr, nullptr,
     replay_feather,
-    replay_composite_method,
+    nullptr,
     replay_dry,
     replay_wet_paint,
     nullptr, nullptr,                               // canvas size, resize
