@@ -115,8 +115,8 @@ static void adopt_painted_selection(const Rect& painted)
         target.selection.pixel_selection = true;
         target.selection.selection_bounds = whole_picture(target);
         invalidate_picture_rect(*stroke_document, target.bounds);
+        end_empty_selection();
     }
-    check_selection_outlines(&target != stroke_document);
 }
 
 void prepare_stroke_undo(int name_index)

@@ -153,7 +153,7 @@ bool resize_document_canvas(Picture& document, const EdgeDeltas& deltas)
             retrace_selection_marquee(nullptr);
         else if (had_outlines && document.selection.outline_selection)
             rebuild_selection_from_friskets();
-        reset_mask_mode_without_paths();
+        end_empty_selection();
     } else if (document.selection.outline_selection && !document.selection.friskets.empty()) {
         rebuild_selection_from_friskets();      // outlines may reach into the new margins
     }

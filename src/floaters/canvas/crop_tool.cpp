@@ -127,9 +127,7 @@ bool crop_tool_mouse_down(Event& event)
         show_message(is_movie(document) ? movies_cannot_be_cropped : view_is_rotated);
         return false;
     }
-    if (query_selection(&document).floating)
-        deselect_floaters_and_record(document);
-    deselect_selection(document);
+    select_nothing(document);
     const Point where = snapped(event.where), pressed = window_point_to_picture_point(document.view, where);
     const int zone = crop_zone_at(where);
     const Rect rect = current_crop_rect();

@@ -150,7 +150,7 @@ bool drop_objects(Picture& document, const Drop& drop)
         retrace_selection_marquee(&covered);
         set_frisket_draw_mode(MaskMode::inside);
     }
-    check_selection_outlines(true);
+    end_empty_selection();
     show_selection_bounds();
     return true;
 }

@@ -147,7 +147,6 @@ bool place_path(std::string_view name, FixedPoint offset)
         const RecordingPause pause;
         invalidate_selected_friskets();
         deselect_all_floaters(document);
-        clear_floater_target(document);
         set_marquee_visible(false);
         clear_pixel_selection();
         offset_active_friskets(*path, offset);

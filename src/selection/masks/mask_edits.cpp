@@ -163,7 +163,6 @@ bool generate_auto_mask(bool ask, bool selection)
     } else if (mask.kind == MaskKind::image_selection) {
         free_object_paths(document);
         deselect_all_floaters(document);
-        clear_floater_target(document);
         retrace_selection_marquee(nullptr);
         set_frisket_draw_mode(MaskMode::inside);
         show_selection_bounds();
@@ -262,7 +261,6 @@ bool clear_mask()
         load_object_settings();
     } else {
         deselect_all_floaters(document);
-        clear_floater_target(document);
         set_marquee_visible(false);
         clear_pixel_selection();
         retrace_selection_marquee(nullptr);

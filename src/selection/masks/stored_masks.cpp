@@ -23,13 +23,11 @@ static void load_into_selection(Picture& document, MaskPlane& plane, MaskOperati
 {
     set_marquee_visible(false);
     deselect_all_floaters(document);
-    clear_floater_target(document);
     free_object_paths(document);
     copy_mask_plane_tiles(document, plane, operation);
     document.selection.outline_selection = false;
     retrace_selection_marquee(nullptr);
     set_frisket_draw_mode(MaskMode::inside);
-    reset_mask_mode_without_paths();        // an empty selection would lock the brush out
     set_current_mask(document, get_mask_at_index(document, 0));
     show_selection_bounds();
 }

@@ -130,7 +130,7 @@ void run_clear_path()
     const SelectionState& state = current_picture->selection;
     if (!has_active_frisket(state.friskets) && !state.pixel_selection)
         set_and_record_frisket_draw_mode(MaskMode::off);
-    check_selection_outlines(true);
+    end_empty_selection();
     show_selection_bounds();
     adjust_menus();
 }

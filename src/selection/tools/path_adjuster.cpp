@@ -38,7 +38,7 @@ static void change_selected(const std::function<void()>& change)
     invalidate_selected_friskets();
     change();
     invalidate_selected_friskets();
-    check_selection_outlines(true);
+    end_empty_selection();
     show_selected_path_setting();
     adjust_menus();
 }
@@ -315,7 +315,7 @@ static void leave_adjuster(Picture* document)
         return;
     invalidate_selected_friskets();
     invalidate_inactive_friskets();
-    reset_mask_mode_without_paths();
+    end_empty_selection();
 }
 
 // Outlines that were deselected come back, so that they can be adjusted.

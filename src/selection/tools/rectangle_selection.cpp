@@ -42,7 +42,6 @@ static bool begin_selection(Picture& document, Rect& rect, int undo_name)
     if (std::exchange(user_abort, false))
         return false;
     deselect_all_floaters(document);
-    clear_floater_target(document);
     return true;
 }
 

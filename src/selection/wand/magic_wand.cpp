@@ -151,7 +151,7 @@ void show_result(const FillTarget& target)
     if (target.plane) {
         set_marquee_visible(false);
     } else if (mtb_empty_rect(wand.result_rect)) {
-        reset_mask_mode_without_paths();
+        end_empty_selection();
     } else {
         retrace_selection_marquee(&wand.result_rect);
         set_target_rect(document, wand.result_rect);

@@ -218,10 +218,7 @@ bool begin_trail(const Event& event, std::optional<CombineMode> lasso)
 
 void end_with_click(Picture& document)
 {
-    if (query_selection(&document).floating)
-        deselect_floaters_and_record(document);
-    else
-        deselect_selection(document);
+    select_nothing(document);
     if (collect_selected_points().count > 0) {
         clear_all_point_marks(document);
         record_point_selection();

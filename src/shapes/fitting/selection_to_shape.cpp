@@ -169,7 +169,7 @@ void convert_selection_to_shape()
         }
         select_tool(floater_adjuster_tool);
         show_page_of_current_object(document);
-        check_selection_outlines(true);
+        end_empty_selection();
         rebuild_object_lists();
     }
     record_command("convert_to_shape");

@@ -154,9 +154,7 @@ bool text_tool_click(Event& event)
         return false;
     }
     Picture& document = *current_picture;
-    if (query_selection(&document).floating)
-        deselect_floaters_and_record(document);
-    deselect_selection(document);
+    select_nothing(document);
     Point where = event.where;
     const FixedPoint pen = snap_pointer(where);
     insertion = {&document, pen, pen.x};
