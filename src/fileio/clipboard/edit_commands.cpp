@@ -1,6 +1,7 @@
 #include "fileio/clipboard/clipboard.h"
 
 #include "brush/settings/method_choice.h"
+#include "fileio/documents/document_scripts.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
@@ -223,6 +224,7 @@ bool paste_in_new_image()
     }
     adjust_menus();
     record_command("paste_into_new_picture");
+    record_next_free_name();
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "materials/images/nozzle_library.h"
 
 #include "brush/nozzles/nozzle.h"
+#include "fileio/documents/document_scripts.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
 #include "materials/libraries/item_library.h"
@@ -109,6 +110,7 @@ bool check_out_nozzle()
         return false;
     retrace_selection_marquee(nullptr);
     put_item_choice(nozzle_library, "check_out_nozzle", nullptr);
+    record_next_free_name();
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "brush/cloning/clone_mapping.h"
 #include "brush/cloning/clone_rows.h"
 #include "color/effects/effect_preview.h"
+#include "fileio/documents/document_scripts.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/name_dialog.h"
@@ -141,6 +142,7 @@ bool check_out_pattern()
     if (!document || !open_checked_out_item(std::move(document), pattern_library))
         return false;
     put_item_choice(pattern_library, "check_out_pattern", nullptr);
+    record_next_free_name();
     take_clone_source(*current_picture);
     current_pattern.offset = offset_fraction(*current_picture);
     announce_pattern_settings();
