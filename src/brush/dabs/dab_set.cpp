@@ -8,7 +8,6 @@
 #include "foundation/dialogs/messages.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/playback.h"
-#include "shell/tools/brush_alerts.h"
 
 #include <algorithm>
 #include <cmath>

@@ -3,10 +3,8 @@
 #include "brush/cloning/clone_dabs.h"
 #include "brush/dabs/dab.h"
 #include "brush/dabs/dab_writers.h"
-#include "foundation/dialogs/messages.h"
 #include "picture/document/masks.h"
 #include "picture/document/picture.h"
-#include "shell/tools/brush_alerts.h"
 
 #include <array>
 
@@ -91,14 +89,6 @@ bool brush_can_paint()
 {
     const StrokeType type = current_brush.method.stroke_type;
     return method_procs.write_dab && type >= single_stroke && type <= nozzle_stroke;
-}
-
-bool brush_is_refused()
-{
-    if (brush_can_paint())
-        return false;
-    show_message(brush_cannot_paint);
-    return true;
 }
 
 }  // namespace canvora

@@ -34,8 +34,5 @@ void set_brush_method_procs();
 
 // Returns false for the methods and stroke types of plug-ins, and for unknown ones.
 bool brush_can_paint();
-// Returns true, after a message, if the current brush can't paint. Call it before a
-// stroke begins, after set_brush_method_procs.
-[[nodiscard]] bool brush_is_refused();
 
 }  // namespace canvora

@@ -17,7 +17,6 @@
 #include "script/recorder/recording.h"
 #include "shell/commands/commands.h"
 #include "shell/preferences/preferences.h"
-#include "shell/tools/brush_alerts.h"
 #include "shell/tools/brush_cursors.h"
 
 #include <algorithm>

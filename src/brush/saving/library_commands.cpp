@@ -14,7 +14,6 @@
 #include "picture/compositing/sampling.h"
 #include "platform/drawing/drawing.h"
 #include "shell/commands/commands.h"
-#include "shell/tools/brush_alerts.h"
 
 #include <algorithm>
 #include <filesystem>

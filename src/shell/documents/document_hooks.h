@@ -88,14 +88,7 @@ struct RulerHooks {
 };
 extern RulerHooks ruler_hooks;
 
-// What the brush tool asks before a stroke begins.
 struct BrushHooks {
-    bool (*is_stale)() = [] { return false; };              // its dabs were made for other settings
-    void (*build)() = [] {};
-    bool (*clones)() = [] { return false; };                // takes its pixels or colors from the clone source
-    bool (*paints_wet)() = [] { return false; };
-    bool (*lacks_nozzle)() = [] { return false; };          // it paints with a nozzle, and none is loaded
-    void (*load_nozzle)() = [] {};
     void (*erase_cursor_mark)() = [] {};                    // of a straight line that is being drawn
     bool (*end_line)() = [] { return false; };              // false if no straight line is being drawn
     void (*prepare_document)() = [] {};                     // turns wet paint on in a new document if the brush needs it

@@ -152,43 +152,6 @@ TEST_F(Tools, ADragGoesOnStepByStep)
     EXPECT_EQ(last_click_object, nullptr);
 }
 
-TEST_F(Tools, TheFirstObstacleTellsWhyTheBrushDoesNotPaint)
-{
-    Picture& document = open(300, 200);
-    Group group;
-    const auto yes = [] { return true; };
-    const struct { const char* what; int alert; void (*cure)(Picture&); } obstacles[] = {
-        {"dabs are stale", 3, [](Picture&) { brush_hooks.is_stale = [] { return false; }; }},
-        {"no clone source", 30, [](Picture&) { brush_hooks.clones = [] { return false; }; }},
-        {"a mask is current", 218, [](Picture& d) { set_current_mask(d, &d.masks.list.front()); }},
-        {"no wet layer", 51, [](Picture& d) { EXPECT_TRUE(new_tiled_buffer(d.wet.plane, d.width, d.height)); }},
-        {"a floater is current", 130,
-         [](Picture& d) {
-             brush_hooks.paints_wet = [] { return false; };
-             set_current_mask(d, &d.masks.list.back());
-             d.masks.planes.back().shown = false;
-         }},
-        {"the mask is hidden", 6, [](Picture& d) { d.masks.planes.back().shown = true; }},
-        {"no nozzle", 136, [](Picture&) { brush_hooks.lacks_nozzle = [] { return false; }; }},
-        {"a group is current", 219, [](Picture& d) { d.current_cruiser = nullptr; }},
-    };
-    brush_hooks.is_stale = brush_hooks.clones = brush_hooks.paints_wet = brush_hooks.lacks_nozzle = yes;
-    document.masks.planes.emplace_back().shown = true;
-    set_current_mask(document, &add_mask_record(document, document, MaskKind::stored, "Mask", &document.masks.planes.back()));
-    document.current_cruiser = &group;
-    pressed = nullptr;
-    for (const auto& obstacle : obstacles) {
-        SCOPED_TRACE(obstacle.what);
-        alerts.clear();
-        click(document, 50, 50);
-        EXPECT_EQ(alerts, std::vector<int>{obstacle.alert});
-        EXPECT_EQ(pressed, nullptr);
-        obstacle.cure(document);
-    }
-    click(document, 50, 50);
-    EXPECT_EQ(pressed, &tool_actions[brush_tool]);
-}
-
 TEST_F(Tools, GroupsRememberTheirMembers)
 {
     set_current_tool(point_selection_tool);
