@@ -13,7 +13,6 @@ constexpr int32_t smooth_path_point = 0x10000, corner_path_point = 0x110000;    
 // The four points of the closed path of a rectangle, and of the oval inside it.
 std::vector<PathPoint> rectangle_path(const FixedRect& rect);
 std::vector<PathPoint> oval_path(const FixedRect& rect);
-FixedRect to_fixed_rect(const Rect& rect);
 Frisket frisket_from_path(std::vector<PathPoint> closed_path);     // flattened, active and selected
 
 // Makes the polygon anew from the path, also those of the children. The bounds stay.

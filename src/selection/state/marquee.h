@@ -15,6 +15,5 @@ int count_marquee_segments(Picture& document);  // traces them if need be. May e
 void draw_marquee_segments(Picture& document);  // into the current port, if there is a selection to show
 // Moves the ants on when it is time. Returns the ticks until the next step.
 int animate_marquee();
-int next_marquee_phase();                       // for marching_pattern
 
 }  // namespace canvora
