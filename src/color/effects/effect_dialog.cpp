@@ -226,7 +226,6 @@ EffectDialog::EffectDialog(int16_t id, bool clear_of_picture)
 {
     open_one = this;
     usual_cursor_rule = std::exchange(preview_hooks.adjust_cursor, adjust_cursor);
-    // Else a palette's button or menu could close the document, or undo the target away.
 }
 
 EffectDialog::~EffectDialog()
