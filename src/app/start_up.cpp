@@ -168,7 +168,7 @@ static bool close_all_documents()
     while (current_picture) {
         if (!close_document())
             return false;
-        record_delete();
+        record_close();
     }
     return true;
 }

@@ -40,7 +40,7 @@ static constexpr Command commands[] = {
     {"New File", [](const CommandArgs&) { run_new_file(); }},
     {"Close", [](const CommandArgs&) {
          if (close_document())
-             record_delete();
+             record_close();
      }},
     {"Set Current Image", [](const CommandArgs& args) {
          if (Picture* document = picture_of_item(args.choice))

@@ -156,7 +156,7 @@ void record_change_file(const Picture& document) { record_document_name(change_f
 
 // The user gets a closed picture back by clearing its Close step from the run's session. The steps
 // after it must then still find their own picture.
-void record_delete()
+void record_close()
 {
     record_command("close");
     if (live_recording && current_picture)

@@ -78,7 +78,7 @@ static void document_window_close(WindowObject* self)
     if (!net_editing_allowed())
         show_message(another_has_the_floor);
     else if (static_cast<DocumentWindow*>(self)->picture == current_picture && close_document())
-        record_delete();
+        record_close();
 }
 
 static void document_window_drag(WindowObject* self, Event& event)
