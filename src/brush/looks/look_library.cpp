@@ -11,7 +11,6 @@
 #include "materials/library_kinds.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/drawers/item_tools.h"
-#include "palettes/kit/control_procs.h"
 #include "platform/base/bytes.h"
 #include "platform/drawing/drawing.h"
 #include "script/recorder/playback.h"
@@ -237,9 +236,6 @@ void register_look_library()
     register_commands(commands);
     register_drawer_kind({drawer_kind, brush_look_chunks.first, "Open Brush Looks Library", build_brush_look_drawer,
                           [] { return current_brush_look_index() + 1; }, [](int id) { choose_item(id - 1); }});
-    static constexpr PopupFill popups[] = {
-        {binding, [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, drawer_kind); }}};
-    register_popup_fills(popups);
 }
 
 }  // namespace canvora

@@ -153,9 +153,6 @@ void register_gradation_page()
     register_drawer_kind({"Grad", gradation_format.item_type, "Open Grad Library", list_grad_library_items,
                           [] { return current_item_index(gradation_library) + 1; },
                           [](int id) { choose_drawer_item(gradation_library, id); }});
-    static constexpr PopupFill popups[] = {
-        {"Current Grad", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Grad"); }}};
-    register_popup_fills(popups);
     static constexpr AreaContent areas[] = {{"Current Grad", draw_current_grad_swatch}, {"Linear Grad", draw_linear_grad_strip}};
     static constexpr AreaClick clicks[] = {{"Animate Grad Square", animate_grad_square_click}};
     static constexpr PickerProcs pickers[] = {{"Grad Angle Ring", grad_angle_ring_click, place_grad_angle_knob}};

@@ -6,7 +6,6 @@
 #include "materials/records/library_items.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/drawers/item_tools.h"
-#include "palettes/kit/control_procs.h"
 #include "picture/document/floater_library.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -183,9 +182,6 @@ void register_floater_items()
     register_drawer_kind({"Floater", floater_tag, "Open Floater Library", [] { return list_record_items(portfolio); },
                           [] { return current_item_index(portfolio) + 1; },
                           [](int id) { choose_record_item_by_index(portfolio, id - 1); }, drag_outline, floater_drop});
-    static constexpr PopupFill popups[] = {
-        {"Current Floater", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Floater"); }}};
-    register_popup_fills(popups);
     floater_library = {[] { return portfolio.file != nullptr; },
                        [](std::string_view name) { return library_has_item(portfolio, name); },
                        [](const Cruiser& floater, std::string_view name) { return add_record_item(portfolio, floater, name); }};

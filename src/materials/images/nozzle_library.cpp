@@ -6,7 +6,6 @@
 #include "foundation/dialogs/name_dialog.h"
 #include "materials/libraries/item_library.h"
 #include "palettes/drawers/drawer.h"
-#include "palettes/kit/control_procs.h"
 #include "palettes/register_palettes.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
@@ -179,9 +178,6 @@ void register_nozzle_library()
                           [] { return current_item_index(nozzle_library) + 1; },
                           [](int id) { choose_record_item_by_index(nozzle_library, id - 1); }, nullptr, nullptr,
                           nozzle_is_from_library});
-    static constexpr PopupFill popups[] =
-        {{"Current Nozzle", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Nozzle"); }}};
-    register_popup_fills(popups);
     announce_when_palettes_open(announce_nozzle_settings);
     add_condition_source([](Conditions& conditions) {
         conditions[Condition::nozzles_read_only] = !library_is_writable(nozzle_library);

@@ -45,9 +45,6 @@ void register_weave_page()
     register_drawer_kind({"Weave", weave_format.item_type, "Open Weaving Library", fill_weave_drawer,
                           [] { return current_item_index(weave_library) + 1; },
                           [](int id) { choose_drawer_item(weave_library, id); }});
-    static constexpr PopupFill popups[] = {
-        {"Current Weave", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Weave"); }}};
-    register_popup_fills(popups);
     static constexpr AreaContent areas[] = {
         {"Current Weave", [](PaletteObject&, Pic& picture) { render_weave_rect(current_weave(), {}, picture); }}};
     register_area_contents(areas);

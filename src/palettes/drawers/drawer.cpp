@@ -243,12 +243,20 @@ void drop_item_on_slot(Drawer& drawer, DrawerItem& item, DrawerItem& slot_item)
 
 // Filling
 
-void fill_menu_with_drawer_items(PaletteObject& popup, std::string_view kind_name)
+const DrawerKind* drawer_kind_of_popup(const PaletteObject& popup)
 {
+    constexpr std::string_view current = "Current ";
+    const std::string_view binding = popup.binding;
+    return binding.starts_with(current) ? find_drawer_kind(binding.substr(current.size())) : nullptr;
+}
+
+void fill_name_popup(PaletteObject& popup)
+{
+    const DrawerKind& kind = *drawer_kind_of_popup(popup);
     std::vector<MenuItem>& items = popup.menu->items;
     for (MenuItem& own : items)
         own.text.erase(std::min(own.text.find('|'), own.text.size()));      // the name of its command
-    const Drawer* drawer = find_library_drawer(kind_name);
+    const Drawer* drawer = find_library_drawer(kind.name);
     if (!drawer)
         return;
     items.insert(items.begin(), drawer->items.size(), MenuItem{});
@@ -256,8 +264,8 @@ void fill_menu_with_drawer_items(PaletteObject& popup, std::string_view kind_nam
         const std::string& name = drawer->items[i].name;
         items[i].text = name == "-" ? "–" : name;       // a hyphen alone would be a line
     }
-    if (const DrawerKind* kind = find_drawer_kind(kind_name); kind && kind->current)
-        popup.chosen = int16_t(kind->current() - 1);
+    if (kind.current)
+        popup.chosen = int16_t(kind.current() - 1);
 }
 
 static std::shared_ptr<Pic> drawer_icon(std::shared_ptr<Pic> icon)

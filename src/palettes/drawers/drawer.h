@@ -65,8 +65,9 @@ void refresh_library_drawer(Drawer* drawer, std::span<const SavedSlot> kept_slot
 // Shows the item as the current one, in a slot and in the name popup. Chooses nothing.
 void show_drawer_item(Drawer& drawer, int id);
 
-// For the PopupFill of a name popup: puts the names of the drawer's items before the menu's own.
-void fill_menu_with_drawer_items(PaletteObject& popup, std::string_view kind_name);
+// The popup [Current Paper] names the current item of the drawer "Paper". Returns null for other popups.
+const DrawerKind* drawer_kind_of_popup(const PaletteObject& popup);
+void fill_name_popup(PaletteObject& popup);         // puts the names of the drawer's items before the menu's own
 
 // All return null when there is none, also for a null drawer.
 DrawerItem* find_drawer_item(Drawer* drawer, int id);

@@ -63,7 +63,12 @@ ControlClick scroll_bar_click_proc(const PaletteObject& bar)
 }
 
 const SliderProcs* slider_procs(const PaletteObject& slider) { return find_row<SliderProcs>(slider.command); }
-ControlProcedure popup_fill_proc(const PaletteObject& popup) { return find_procedure(popup.binding, &PopupFill::fill); }
+
+ControlProcedure popup_fill_proc(const PaletteObject& popup)
+{
+    return drawer_kind_of_popup(popup) ? fill_name_popup : find_procedure(popup.binding, &PopupFill::fill);
+}
+
 const GroupClick* group_click_proc(const RadioButtonGroup& group) { return find_row<GroupClick>(group.group_name); }
 
 }  // namespace canvora

@@ -3,7 +3,6 @@
 #include "brush/settings/brush_choice.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/drawers/item_tools.h"
-#include "palettes/kit/control_procs.h"
 #include "palettes/windows/palette_window.h"
 #include "platform/base/bytes.h"
 
@@ -52,9 +51,6 @@ void register_brush_drawer()
 {
     register_drawer_kind({"Brush", type_code("QVVG"), "Open Brush Library", fill_brush_drawer, current_brush_item,
                           make_drawer_brush_current});
-    static constexpr PopupFill popups[] = {
-        {"Current Brush", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Brush"); }}};
-    register_popup_fills(popups);
 }
 
 }  // namespace canvora

@@ -52,9 +52,6 @@ void register_paper_page()
 {
     register_drawer_kind({"Paper", type_code("QVPG"), "Open Paper Library", build_paper_drawer, current_paper_index,
                           [](int id) { choose_paper_item(id - 1); }});
-    static constexpr PopupFill popups[] = {
-        {"Current Paper", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Paper"); }}};
-    register_popup_fills(popups);
     static constexpr AreaContent areas[] = {{"Current Paper", draw_paper_preview}};
     register_area_contents(areas);
     const SliderProcs sliders[] = {{"Set Paper Scale", [] { return paper_choice.scale; }}};

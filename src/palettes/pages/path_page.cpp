@@ -77,9 +77,6 @@ void register_path_page()
 {
     register_drawer_kind({"Path", packed_friskets_tag, "Open Path Library", list_paths, current_path_item,
                           [](int id) { choose_path(id - 1); }, drag_outline, drop_path});
-    static constexpr PopupFill popups[] = {
-        {"Current Path", [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, "Path"); }}};
-    register_popup_fills(popups);
     static constexpr GroupClick double_clicks[] = {{"Path", [](int) { place_path(std::string(path_library.current), {}); }}};
     register_group_clicks(double_clicks);
 }

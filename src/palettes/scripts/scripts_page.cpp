@@ -4,7 +4,6 @@
 #include "materials/library_kinds.h"
 #include "palettes/custom/library_buttons.h"
 #include "palettes/drawers/drawer.h"
-#include "palettes/kit/control_procs.h"
 #include "palettes/scripts/script_list.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/script_chooser.h"
@@ -203,9 +202,6 @@ void register_scripts_page()
 {
     register_drawer_kind({drawer_name, script_chunks.first, "Open Script Library", script_drawer_list,
                           [] { return current + 1; }, [](int id) { select_script_item(id - 1); }});
-    static constexpr PopupFill popups[] = {
-        {binding, [](PaletteObject& popup) { fill_menu_with_drawer_items(popup, drawer_name); }}};
-    register_popup_fills(popups);
     static constexpr Command commands[] = {{"Open Script Library", open_script_library_command},
                                            {"Set Script", set_script_command}};
     register_commands(commands);
