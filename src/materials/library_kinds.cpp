@@ -8,8 +8,10 @@
 #include "platform/base/bytes.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/host/host.h"
+#include "script/recorder/recording.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
+#include "script/tokens/text_line.h"
 #include "shell/preferences/preferences.h"
 #include "shell/preferences/preferences_file.h"
 #include "shell/preferences/saved_folders.h"
@@ -173,6 +175,15 @@ ResFile open_library_res_file(const FileSpec& file, int message)
 }
 
 std::string library_name_for_scripts(std::string_view file_name) { return other_file_name(file_name, 1, 0); }
+
+bool parse_library_name(TextCursor& line, TokenName command, Recording& out)
+{
+    std::string library;
+    if (!parse_string_param(line, library) || !parse_end_of_line(line))
+        return false;
+    put_command(out, command, {library_name_for_scripts(library)});
+    return true;
+}
 
 std::string library_name_from_script(std::string_view name, LibraryKind kind)
 {

@@ -12,6 +12,10 @@
 
 namespace canvora {
 
+struct Recording;
+struct TextCursor;
+struct TokenName;
+
 enum class LibraryKind : uint8_t {
     brush = 1, paper, path, brush_look, script, floater, gradation, weave, lighting, pattern, nozzle,
 };
@@ -42,6 +46,7 @@ ResFile open_library_res_file(const FileSpec& file, int message = library_damage
 
 // Scripts name the program's own libraries by names that stay the same wherever it runs.
 std::string library_name_for_scripts(std::string_view file_name);
+bool parse_library_name(TextCursor& line, TokenName command, Recording& out);      // of commands that have no other field
 // Adds the kind's extension, except to the preferences and to libraries of nozzles.
 std::string library_name_from_script(std::string_view name, LibraryKind kind);
 

@@ -90,15 +90,6 @@ bool play_change(const PlayedToken& token)
     return true;
 }
 
-bool parse_change(TextCursor& line, TokenName name, Recording& out)
-{
-    std::string library;
-    if (!parse_string_param(line, library) || !parse_end_of_line(line))
-        return false;
-    put_command(out, name, {library_name_for_scripts(library)});
-    return true;
-}
-
 bool play_place(const PlayedToken& token)
 {
     Point at = {int16_t(token.number(1)), int16_t(token.number(0))};
@@ -169,7 +160,8 @@ void register_floater_items()
     register_commands(commands);
     constexpr FieldRange coordinates = {-32767, 32767};
     static constexpr ScriptCommand script_commands[] = {
-        {"portfolio_change", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(library_label)}}, play_change, parse_change},
+        {"portfolio_change", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(library_label)}}, play_change,
+         parse_library_name},
         {"portfolio_place", needs_document, "\"%3$s\" x %1$d y %2$d",
          {{FieldType::word, coordinates, value_row(x_label)}, {FieldType::word, coordinates, value_row(y_label)},
           {FieldType::text, {}, value_row(item_label)}},

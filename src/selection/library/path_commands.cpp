@@ -93,15 +93,6 @@ bool play_library_change(const PlayedToken& token)
     return true;
 }
 
-bool parse_library_change(TextCursor& line, TokenName name, Recording& out)
-{
-    std::string library;
-    if (!parse_string_param(line, library) || !parse_end_of_line(line))
-        return false;
-    put_command(out, name, {library_name_for_scripts(library)});
-    return true;
-}
-
 bool play_place_path(const PlayedToken& token)
 {
     FixedPoint offset = {token.number(0), token.number(1)};
@@ -207,7 +198,7 @@ void register_path_library()
     register_commands(commands);
     static constexpr ScriptCommand script_commands[] = {
         {"path_library_change", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(library_label)}}, play_library_change,
-         parse_library_change},
+         parse_library_name},
         {"place_path", needs_document, "\"%3$s\" x %1$8.3f y %2$8.3f",
          {{FieldType::fixed, {}, value_row(x_label)}, {FieldType::fixed, {}, value_row(y_label)},
           {FieldType::text, {}, value_row(path_label)}},
