@@ -5,11 +5,11 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
 #include "foundation/dialogs/pixmaps.h"
-#include "foundation/dialogs/screen_tools.h"
 #include "palettes/kit/layouts.h"
+#include "palettes/windows/dialog_palette.h"
+#include "palettes/windows/free_places.h"
 #include "platform/base/time.h"
 #include "platform/controls/look.h"
-#include "platform/dialogs/dialog_plan.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
 #include "shell/events/event_loop.h"
@@ -152,25 +152,17 @@ void remember_place()
 void move_to_remembered_place()
 {
     constexpr int first_top = 40, first_left = 100;
-    const Rect &kept = current_layout.frame_stack_rect, &size = dialog()->port_rect;
-    const int top = kept.top == kept.bottom ? first_top : kept.top, left = kept.top == kept.bottom ? first_left : kept.left;
-    const Rect place =
-        place_on_desktop(make_rect(top - look::palette_title_height, left, top + rect_height(size), left + rect_width(size)));
-    mtb_move_window(dialog(), place.left, place.top + look::palette_title_height, false);
+    const Rect& kept = current_layout.frame_stack_rect;
+    const bool known = kept.top != kept.bottom;
+    mtb_move_window(dialog(), known ? kept.left : first_left, known ? kept.top : first_top, false);
+    move_onto_desktop(*dialog());
 }
 
 bool make_window(int layer_count)
 {
-    std::optional<DialogPlan> plan = get_dialog_plan(dialog_of_layer_count[layer_count]);
-    if (!plan)
-        return false;
-    plan->proc = palette_proc;
-    Dialog* window = new_dialog_from_plan(std::move(*plan), nullptr);
+    Dialog* window = make_dialog_palette(frames_window, frame_stack_class, dialog_of_layer_count[layer_count]);
     if (!window)
         return false;
-    init_window_object(&frames_window, frame_stack_class);
-    frames_window.attach(&frames_window, window);
-    window->focus_item = 0;
     dialog_item(window, current_item).align = TextAlign::right;
     for (int item = first_button; item <= last_button; ++item)
         dialog_item(window, item).draw = draw_button;

@@ -3,14 +3,13 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/pixmaps.h"
-#include "foundation/dialogs/screen_tools.h"
 #include "foundation/sliders/palette_font.h"
 #include "materials/color_sets/color_set_commands.h"
 #include "palettes/kit/layouts.h"
 #include "palettes/register_palettes.h"
+#include "palettes/windows/dialog_palette.h"
 #include "palettes/windows/free_places.h"
 #include "platform/controls/look.h"
-#include "platform/dialogs/dialog_plan.h"
 #include "platform/dialogs/dialogs.h"
 #include "shell/events/feature_hooks.h"
 #include "shell/events/window_object.h"
@@ -114,25 +113,16 @@ void fill_operations(WindowObject* object)
 
 void move_to(int left, int top)
 {
-    const Rect size = dialog()->port_rect;
-    Rect place = place_on_desktop(make_rect(top - look::palette_title_height, left, top + rect_height(size),
-                                            left + rect_width(size)));
-    mtb_move_window(dialog(), place.left, place.top + look::palette_title_height, false);
+    mtb_move_window(dialog(), left, top, false);
+    move_onto_desktop(*dialog());
 }
 
 bool make_window()
 {
     constexpr int beside_art_materials = 262, first_top = 42;
-    std::optional<DialogPlan> plan = get_dialog_plan(palette_dialog);
-    if (!plan)
-        return false;
-    plan->proc = palette_proc;
-    Dialog* window = new_dialog_from_plan(std::move(*plan), nullptr);
+    Dialog* window = make_dialog_palette(color_set_window, color_set_class, palette_dialog);
     if (!window)
         return false;
-    init_window_object(&color_set_window, color_set_class);
-    color_set_window.attach(&color_set_window, window);
-    window->focus_item = 0;
     squares().focused = false;
     squares().draw_row = draw_square;
     layout_color_set_palette();
