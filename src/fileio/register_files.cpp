@@ -2,7 +2,7 @@
 
 #include "fileio/clipboard/clipboard.h"
 #include "fileio/documents/clone_document.h"
-#include "fileio/documents/document_scripts.h"
+#include "fileio/documents/file_scripts.h"
 #include "fileio/documents/get_info.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/revert_document.h"

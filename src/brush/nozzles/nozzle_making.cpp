@@ -2,7 +2,7 @@
 
 #include "brush/nozzles/nozzle.h"
 #include "brush/nozzles/nozzle_commands.h"
-#include "fileio/documents/document_scripts.h"
+#include "fileio/documents/file_scripts.h"
 #include "foundation/basics/frame_mapping.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"

@@ -1,7 +1,7 @@
 #include "fileio/clipboard/clipboard.h"
 
 #include "brush/settings/method_choice.h"
-#include "fileio/documents/document_scripts.h"
+#include "fileio/documents/file_scripts.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"

@@ -1,7 +1,7 @@
 #include "fileio/documents/open_document.h"
 
-#include "fileio/documents/document_scripts.h"
 #include "fileio/documents/file_preview.h"
+#include "fileio/documents/file_scripts.h"
 #include "fileio/documents/stored_paths.h"
 #include "fileio/documents/thumbnail_browser.h"
 #include "fileio/formats/readers.h"

@@ -1,6 +1,6 @@
 #include "fileio/documents/save_document.h"
 
-#include "fileio/documents/document_scripts.h"
+#include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/formats/bmp_writer.h"
 #include "fileio/movies/frame_stack.h"

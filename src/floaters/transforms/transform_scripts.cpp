@@ -1,6 +1,6 @@
 #include "floaters/transforms/transform_scripts.h"
 
-#include "fileio/documents/document_scripts.h"
+#include "fileio/documents/file_scripts.h"
 #include "floaters/geometry/replacing.h"
 #include "floaters/transforms/place_file.h"
 #include "floaters/transforms/transform_math.h"

@@ -1,7 +1,7 @@
 #include "materials/images/nozzle_library.h"
 
 #include "brush/nozzles/nozzle.h"
-#include "fileio/documents/document_scripts.h"
+#include "fileio/documents/file_scripts.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
 #include "materials/libraries/item_library.h"

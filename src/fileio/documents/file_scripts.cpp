@@ -1,4 +1,4 @@
-#include "fileio/documents/document_scripts.h"
+#include "fileio/documents/file_scripts.h"
 
 #include "brush/settings/method_choice.h"
 #include "fileio/documents/clone_document.h"
