@@ -15,9 +15,6 @@ constexpr Outcome read_well = 0;
 constexpr Outcome ends_quietly = -1;        // the user cancelled, or has been told
 constexpr Outcome damaged_file = 17;
 
-constexpr int64_t longest_picture_side = 32767;
-constexpr uint32_t unselected = 0xFF000000;     // the top byte of a document's pixels without a selection
-
 struct Import {
     FileSpec spec;
     BufferedReader file;

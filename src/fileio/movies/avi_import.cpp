@@ -19,7 +19,6 @@ namespace canvora {
 namespace {
 
 constexpr int avi_title = 362, video_not_decoded = 366;
-constexpr int longest_side = 32767;
 
 struct AviFile {
     std::unique_ptr<OpenFile> file;
@@ -44,7 +43,7 @@ int open_avi(const FileSpec& spec, AviFile& avi)
     case host::VideoResult::damaged: return damaged_movie;
     case host::VideoResult::unsupported: return video_not_decoded;
     }
-    if (std::max(avi.info.height, avi.info.width) > longest_side)
+    if (std::max(avi.info.height, avi.info.width) > longest_picture_side)
         return no_memory_for_picture;
     // A few bytes must not ask for a huge picture.
     return int64_t(avi.info.height) * avi.info.width > 4096 * 4096 + 512 * size ? damaged_movie : 0;

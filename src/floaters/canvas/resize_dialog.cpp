@@ -130,7 +130,7 @@ void follow_hit(Resizing& state, int item)
 // False after a message.
 bool read_scale(Resizing& state, double& scale)
 {
-    constexpr double least = 0.2, most = 10000, longest_side = 32767;
+    constexpr double least = 0.2, most = 10000;
     double typed = 0;
     for (const Side* side : {&state.width, &state.height}) {
         if (!get_item_real_in_range(state.dialog, side->field, typed, least, side->unit == unit_pixels ? INT32_MAX : most))
@@ -139,7 +139,7 @@ bool read_scale(Resizing& state, double& scale)
     if (!get_item_real_in_range(state.dialog, resolution_field, typed, least, most))
         return false;
     const double width = state.pixels_of(state.width), height = state.pixels_of(state.height);
-    if (!constrained && std::max(width, height) > longest_side) {
+    if (!constrained && std::max(width, height) > longest_picture_side) {
         show_message(too_large);
         return false;
     }

@@ -24,7 +24,6 @@ struct Plane {
 Plane image_plane(Picture& picture);
 
 constexpr uint32_t top_byte_bits = 0xFF000000, color_bits = 0x00FFFFFF;
-constexpr uint32_t unselected = top_byte_bits;          // what new areas of a mask get
 
 void read_run(const Plane& plane, int row, int column, std::span<uint32_t> out);
 bool write_run(const Plane& plane, int row, int column, std::span<const uint32_t> pixels);

@@ -18,7 +18,6 @@ namespace canvora {
 ListLink picture_list;
 Picture* current_picture = nullptr;
 
-constexpr int max_side = 32767;
 constexpr int filling_title = 47;       // in general_strings
 constexpr int canvas_mask_name = 22;                            // in interface_strings
 
@@ -34,7 +33,7 @@ Picture::~Picture()
 
 Owned<Picture> new_picture(int height, int width)
 {
-    if (std::min(height, width) < 0 || std::max(height, width) > max_side)
+    if (std::min(height, width) < 0 || std::max(height, width) > longest_picture_side)
         return nullptr;
     Owned<Picture> picture(new Picture);
     picture->height = height;

@@ -136,6 +136,8 @@ inline bool has_pending_transform(const Cruiser& object)
 extern ListLink picture_list;               // documents whose windows are open
 extern Picture* current_picture;            // the document that commands address, or null; set with its window
 
+constexpr int longest_picture_side = 32767;
+
 // All pixels are 0. Null when memory and disk have no room: the caller tells the user.
 // May evict.
 Owned<Picture> new_picture(int height, int width);      // without an image if a side is 0

@@ -11,6 +11,8 @@ namespace canvora {
 
 struct Picture;
 
+constexpr uint32_t unselected = 0xFF000000;     // the top byte of a pixel that is not selected
+
 struct SelectionState {
     // Of a document.
     bool object_target = false;     // the target is target_rect, or the floater that fills it

@@ -31,7 +31,6 @@ enum Item {
     ok_item = 1, cancel_item, width_field, height_field, resolution_field, width_units, height_units, resolution_units,
     picture_item = 12, movie_item, frames_field, frames_label, color_item, size_item
 };
-constexpr int max_side = 32767;
 constexpr int16_t per_cm = 2;
 
 NewPictureChoice edited;                // while the dialog is open
@@ -59,7 +58,7 @@ void show_size(Dialog* dialog)
 {
     const double width = side(dialog, width_field, edited.document.width_unit);
     const double height = side(dialog, height_field, edited.document.height_unit);
-    const bool possible = std::min(width, height) >= 1 && std::max(width, height) <= max_side;
+    const bool possible = std::min(width, height) >= 1 && std::max(width, height) <= longest_picture_side;
     enable_dialog_item(dialog, ok_item, possible);
     mtb_set_dialog_item_text(dialog, size_item, possible ? memory_text(width, height) : std::string());
 }
@@ -69,7 +68,7 @@ void change_side_unit(Dialog* dialog, int field, int popup, int16_t& unit)
     const double pixels = units_to_pixels(field_value(dialog, field), unit, resolution_per_inch(dialog));
     unit = int16_t(dialog_item_value(dialog, popup));
     set_item_text_measure(dialog, field, pixels_to_units(pixels, unit, resolution_per_inch(dialog)), unit);
-    select_dialog_text(dialog, field, 0, max_side);
+    select_dialog_text(dialog, field, 0, longest_picture_side);
 }
 
 void show_resolution(Dialog* dialog, double per_inch)
@@ -83,7 +82,7 @@ void change_resolution_unit(Dialog* dialog)
     const double per_inch = resolution_per_inch(dialog);
     edited.document.resolution_unit = int16_t(dialog_item_value(dialog, resolution_units));
     show_resolution(dialog, per_inch);
-    select_dialog_text(dialog, resolution_field, 0, max_side);
+    select_dialog_text(dialog, resolution_field, 0, longest_picture_side);
 }
 
 void draw_color(Dialog* dialog, int item)
@@ -114,12 +113,12 @@ bool take_fields(Dialog* dialog)
     constexpr double smallest = 0.2, largest_resolution = 10000;
     NewDocument& document = edited.document;
     double value = 0;
-    if (!get_item_real_in_range(dialog, width_field, value, smallest, max_side) ||
-        !get_item_real_in_range(dialog, height_field, value, smallest, max_side) ||
+    if (!get_item_real_in_range(dialog, width_field, value, smallest, longest_picture_side) ||
+        !get_item_real_in_range(dialog, height_field, value, smallest, longest_picture_side) ||
         !get_item_real_in_range(dialog, resolution_field, value, smallest, largest_resolution))
         return false;
     int16_t frames = 1;
-    if (edited.movie && !get_item_short(dialog, frames_field, frames, 1, max_side))
+    if (edited.movie && !get_item_short(dialog, frames_field, frames, 1, longest_picture_side))
         return false;
     document.width = int(side(dialog, width_field, document.width_unit));
     document.height = int(side(dialog, height_field, document.height_unit));
@@ -185,7 +184,7 @@ void set_up(Dialog* dialog)
     DialogItem& color = dialog_item(dialog, color_item);
     color.draw = draw_color;
     color.key = [](Dialog*, int, const Event& event) { return event_character(event) == ' '; };
-    select_dialog_text(dialog, width_field, 0, max_side);
+    select_dialog_text(dialog, width_field, 0, longest_picture_side);
     show_size(dialog);
 }
 
