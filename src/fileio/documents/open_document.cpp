@@ -15,6 +15,7 @@
 #include "floaters/transforms/transform_source.h"
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/files/open_file.h"
 #include "picture/document/picture.h"
 #include "platform/base/bytes.h"
 #include "platform/dialogs/dialogs.h"
@@ -33,7 +34,7 @@ namespace {
 
 constexpr int open_prompt = 8, browse_title = 672, numbered_files_title = 675;
 constexpr int first_file_note = 305, last_file_note = 306;
-constexpr int too_many_files = 18, unknown_type = 19, could_not_open = 347;
+constexpr int unknown_type = 19;
 enum TypeText {
     native_text = 105, tiff_text = 106, pict_text = 107, pyramid_text = 763, bmp_text = 109, pcx_text = 110, targa_text = 111,
     photoshop_text = 208, gif_text = 407, jpeg_text = 414, frame_stack_text = 303, avi_text = 361,
@@ -57,16 +58,6 @@ constexpr MovieFormat movie_formats[] = {
     {frame_stack_type,  frame_stack_text, open_frame_stack_document, read_movie_info},
     {type_code("AVI "), avi_text,         import_avi_movie,          read_avi_info},
 };
-
-bool open_for_reading(const FileSpec& spec, FileRef& file)
-{
-    const FileResult result = mtb_pb_open(spec, false, file);
-    if (result == file_too_many_open)
-        show_message(too_many_files);
-    else if (result != file_good)
-        show_message_with(could_not_open, spec.name);
-    return result == file_good;
-}
 
 // The document whose window shows the file, or null.
 Picture* find_open_document(const FileSpec& spec)
@@ -131,7 +122,7 @@ const MovieFormat* movie_format_of_file(const FileSpec& spec)
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
 {
     FileRef file;
-    if (!open_for_reading(spec, file))
+    if (!open_file_or_tell(spec, false, file))
         return false;
     mtb_pb_close(file);
     FileInfo info;
@@ -143,7 +134,7 @@ bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
 Owned<Picture> open_document_by_type(const FileSpec& spec, bool ask_about_paths)
 {
     FileRef file;
-    if (!open_for_reading(spec, file))
+    if (!open_file_or_tell(spec, false, file))
         return nullptr;
     const FileFormat* format = format_of_file(spec);
     if (!format) {

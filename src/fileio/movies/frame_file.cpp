@@ -16,8 +16,7 @@ namespace canvora {
 namespace {
 
 enum Message {
-    too_many_files = 18, could_not_open = 347, no_room_for_frames = 353, unreadable_pixels = 651,
-    write_protected = 657, disk_failed = 674, disk_full = 676,
+    no_room_for_frames = 353, unreadable_pixels = 651, write_protected = 657, disk_failed = 674, disk_full = 676,
 };
 
 using StoredHeader = std::array<uint8_t, 20>;
@@ -168,11 +167,8 @@ bool create_frame_stack_file(const FileSpec& spec, int height, int width, FrameD
 
 bool open_frame_file(FrameFile& movie, const FileSpec& spec, bool writable)
 {
-    if (const FileResult result = mtb_pb_open(spec, writable, movie.file.ref); result != file_good) {
-        const bool locked = writable && result == file_refused;
-        show_message_with(result == file_too_many_open ? too_many_files : locked ? write_protected : could_not_open, spec.name);
+    if (!open_file_or_tell(spec, writable, movie.file.ref))
         return false;
-    }
     const std::optional<FrameStackHeader> header = read_frame_stack_info(movie.file.ref);
     if (!header) {
         show_message(damaged_movie);

@@ -2,6 +2,7 @@
 
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/files/open_file.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/base/bytes.h"
@@ -10,7 +11,7 @@
 
 namespace canvora {
 
-constexpr int too_many_files = 18, could_not_open = 347, damaged_pyramid = 762, building_title = 464;
+constexpr int damaged_pyramid = 762, building_title = 464;
 constexpr int max_levels = 10;
 
 TransformSource::~TransformSource()
@@ -125,10 +126,8 @@ bool read_pyramid_size(FileRef file, int& height, int& width)
 std::shared_ptr<TransformSource> open_pyramid_file(const FileSpec& spec)
 {
     FileRef file = 0;
-    if (const FileResult result = mtb_pb_open(spec, false, file); result != file_good) {
-        show_message_with(result == file_too_many_open ? too_many_files : could_not_open, spec.name);
+    if (!open_file_or_tell(spec, false, file))
         return nullptr;
-    }
     auto source = std::make_shared<TransformSource>();
     source->file = file;
     source->spec = spec;

@@ -1,5 +1,7 @@
 #include "foundation/files/open_file.h"
 
+#include "foundation/dialogs/messages.h"
+
 #include <utility>
 
 namespace canvora {
@@ -8,6 +10,17 @@ OpenFile::~OpenFile()
 {
     if (ref != 0)
         discard_file(ref);
+}
+
+bool open_file_or_tell(const FileSpec& spec, bool writable, FileRef& out)
+{
+    constexpr int too_many_files = 18, could_not_open = 347, write_protected = 657;
+    const FileResult result = mtb_pb_open(spec, writable, out);
+    if (result != file_good) {
+        const bool locked = writable && result == file_refused;
+        show_message_with(result == file_too_many_open ? too_many_files : locked ? write_protected : could_not_open, spec.name);
+    }
+    return result == file_good;
 }
 
 std::unique_ptr<OpenFile> open_file_pb(const FileSpec& spec, bool writable)

@@ -19,6 +19,9 @@ struct OpenFile {
     ~OpenFile();                        // discards an unclosed file from create_typed_file
 };
 
+// Opens a file that the user named. Returns false after a message; else the caller closes it.
+bool open_file_or_tell(const FileSpec& spec, bool writable, FileRef& out);
+
 // Null on failure. A missing file is made when it is to be written.
 std::unique_ptr<OpenFile> open_file_pb(const FileSpec& spec, bool writable);
 
