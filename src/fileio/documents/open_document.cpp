@@ -59,6 +59,19 @@ constexpr MovieFormat movie_formats[] = {
     {type_code("AVI "), avi_text,         import_avi_movie,          read_avi_info},
 };
 
+uint32_t type_of_file(const FileSpec& spec)
+{
+    FileInfo info;
+    mtb_pb_get_file_info(spec, info);
+    return info.type;
+}
+
+template <typename Format> const Format* find_format(std::span<const Format> rows, uint32_t type)
+{
+    const auto format = std::ranges::find(rows, type, &Format::type);
+    return format == rows.end() ? nullptr : &*format;
+}
+
 // The document whose window shows the file, or null.
 Picture* find_open_document(const FileSpec& spec)
 {
@@ -93,31 +106,10 @@ bool accept_numbered_file(FileChoice& choice)
 
 }  // namespace
 
-const FileFormat* format_of_type(uint32_t type)
-{
-    const auto format = std::ranges::find(formats, type, &FileFormat::type);
-    return format == std::end(formats) ? nullptr : format;
-}
-
-const FileFormat* format_of_file(const FileSpec& spec)
-{
-    FileInfo info;
-    mtb_pb_get_file_info(spec, info);
-    return format_of_type(info.type);
-}
-
-const MovieFormat* movie_format_of_type(uint32_t type)
-{
-    const auto format = std::ranges::find(movie_formats, type, &MovieFormat::type);
-    return format == std::end(movie_formats) ? nullptr : format;
-}
-
-const MovieFormat* movie_format_of_file(const FileSpec& spec)
-{
-    FileInfo info;
-    mtb_pb_get_file_info(spec, info);
-    return movie_format_of_type(info.type);
-}
+const FileFormat* format_of_type(uint32_t type) { return find_format<FileFormat>(formats, type); }
+const FileFormat* format_of_file(const FileSpec& spec) { return format_of_type(type_of_file(spec)); }
+const MovieFormat* movie_format_of_type(uint32_t type) { return find_format<MovieFormat>(movie_formats, type); }
+const MovieFormat* movie_format_of_file(const FileSpec& spec) { return movie_format_of_type(type_of_file(spec)); }
 
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
 {
@@ -125,9 +117,7 @@ bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
     if (!open_file_or_tell(spec, false, file))
         return false;
     mtb_pb_close(file);
-    FileInfo info;
-    mtb_pb_get_file_info(spec, info);
-    type = info.type;
+    type = type_of_file(spec);
     return true;
 }
 
