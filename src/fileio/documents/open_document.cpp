@@ -85,23 +85,22 @@ Picture* find_open_document(const FileSpec& spec)
     return nullptr;
 }
 
-// With "Open numbered Files" on, the dialog stays open after the first file and takes the last.
-std::optional<FileSpec> first_numbered_file;
-
-void toggle_numbered_files(FileChoice& choice)
+// The user may name a row of numbered files instead of one: the dialog stays open after the first, and takes the last.
+void offer_numbered_files(FileDialogOptions& options, std::optional<FileSpec>& first_file)
 {
-    first_numbered_file.reset();
-    choice.buttons_on = !choice.checked;
-    choice.note = choice.checked ? mtb_get_indexed_string(general_strings, first_file_note) : "";
-}
-
-bool accept_numbered_file(FileChoice& choice)
-{
-    if (!choice.checked || first_numbered_file)
-        return true;
-    first_numbered_file = choice.file;
-    choice.note = mtb_get_indexed_string(general_strings, last_file_note);
-    return false;
+    options.check_box = mtb_get_indexed_string(general_strings, numbered_files_title);
+    options.check_changed = [&](FileChoice& choice) {
+        first_file.reset();
+        choice.buttons_on = !choice.checked;
+        choice.note = choice.checked ? mtb_get_indexed_string(general_strings, first_file_note) : "";
+    };
+    options.accept = [&](FileChoice& choice) {
+        if (!choice.checked || first_file)
+            return true;
+        first_file = choice.file;
+        choice.note = mtb_get_indexed_string(general_strings, last_file_note);
+        return false;
+    };
 }
 
 }  // namespace
@@ -172,7 +171,18 @@ void go_to_documents_folder()
     mtb_pb_set_default_dir(folder.volume, folder.folder);
 }
 
-bool choose_document(FileSpec& out, DocumentChoice choice)
+static FileDialogOptions open_dialog_options(DocumentChoice choice)
+{
+    FileDialogOptions options;
+    options.prompt = mtb_get_indexed_string(general_strings, open_prompt);
+    for (const FileFormat& format : std::span(formats).first(choice == DocumentChoice::native_only ? 1 : std::size(formats)))
+        options.types.push_back(format.type);
+    options.extra_buttons = {mtb_get_indexed_string(general_strings, browse_title)};
+    options.preview = draw_file_preview;
+    return options;
+}
+
+static bool run_open_dialog(const FileDialogOptions& options, DocumentChoice choice, FileSpec& out)
 {
     const bool native_only = choice == DocumentChoice::native_only;
     const SavedFolder kept_folder = native_only ? SavedFolder::nozzles : SavedFolder::documents;
@@ -180,20 +190,6 @@ bool choose_document(FileSpec& out, DocumentChoice choice)
         mtb_pb_set_default_dir(folder.volume, folder.folder);
     else
         go_to_documents_folder();
-    FileDialogOptions options;
-    options.prompt = mtb_get_indexed_string(general_strings, open_prompt);
-    for (const FileFormat& format : std::span(formats).first(native_only ? 1 : std::size(formats)))
-        options.types.push_back(format.type);
-    if (choice == DocumentChoice::movies_too) {
-        for (const MovieFormat& format : movie_formats)
-            options.types.push_back(format.type);
-        options.check_box = mtb_get_indexed_string(general_strings, numbered_files_title);
-        options.check_changed = toggle_numbered_files;
-        options.accept = accept_numbered_file;
-    }
-    first_numbered_file.reset();
-    options.extra_buttons = {mtb_get_indexed_string(general_strings, browse_title)};
-    options.preview = draw_file_preview;
     FileReply reply = mtb_get_file_dialog(options);
     while (reply.button != 0 && !browse_thumbnails(reply.file, native_only)) {
         mtb_pb_set_default_dir(reply.file.volume, reply.file.folder);
@@ -206,13 +202,23 @@ bool choose_document(FileSpec& out, DocumentChoice choice)
     return true;
 }
 
+bool choose_document(FileSpec& out, DocumentChoice choice)
+{
+    return run_open_dialog(open_dialog_options(choice), choice, out);
+}
+
 void run_open_command()
 {
     FileSpec file;
-    if (!choose_document(file, DocumentChoice::movies_too))
+    std::optional<FileSpec> first_file;
+    FileDialogOptions options = open_dialog_options(DocumentChoice::any_format);
+    for (const MovieFormat& format : movie_formats)
+        options.types.push_back(format.type);
+    offer_numbered_files(options, first_file);
+    if (!run_open_dialog(options, DocumentChoice::any_format, file))
         return;
-    if (first_numbered_file)
-        open_numbered_files_as_movie(FileSpec(*first_numbered_file), file.name);
+    if (first_file)
+        open_numbered_files_as_movie(*first_file, file.name);
     else if (open_document_file(file) == Opening::opened)
         record_opened_document();
 }

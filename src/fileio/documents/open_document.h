@@ -54,9 +54,8 @@ Opening open_document_file(const FileSpec& spec);
 
 void run_open_command();                // "Open File"
 void go_to_documents_folder();          // the next file dialog begins where the last document was, first at home
-// The Open dialog. False when the user cancelled.
-// native_only has a folder of its own, that of the nozzles; movies_too is for "Open File".
-enum class DocumentChoice { any_format, native_only, movies_too };
+// The Open dialog for one picture. False when the user cancelled.
+enum class DocumentChoice { any_format, native_only };      // the second has a folder of its own, that of the nozzles
 bool choose_document(FileSpec& out, DocumentChoice choice = DocumentChoice::any_format);
 
 // Adds the extension of a type. A name with another one keeps it, unless `force`: then the

@@ -4,6 +4,7 @@
 #include "platform/controls/text_lines.h"
 #include "platform/files/files.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -122,9 +123,9 @@ struct FileDialogOptions {
     bool (*hide)(const FileInfo& file) = nullptr;
     std::vector<std::string> extra_buttons;     // "New", "Browse"
     std::string check_box;                      // title of an extra check box; empty for none
-    void (*check_changed)(FileChoice& choice) = nullptr;
+    std::function<void(FileChoice& choice)> check_changed;
     // Runs when a file is opened; false keeps the dialog up.
-    bool (*accept)(FileChoice& choice) = nullptr;
+    std::function<bool(FileChoice& choice)> accept;
     // Draws the preview of the chosen file into the rectangle of the current port.
     void (*preview)(const FileSpec& file, const Rect& rect) = nullptr;
 };
