@@ -48,23 +48,23 @@ Palette read_palette(BufferedReader& file, int64_t offset)
 Outcome read_bmp(Import& import)
 {
     BmpHeader header;
-    if (const Outcome failure = read_header(import.file, header))
+    if (const Outcome failure = read_header(import.reader, header))
         return failure;
     if (header.height <= 4 || header.width <= 4)
         return not_a_bitmap;
     if (header.planes != 1 || (header.bits != 4 && header.bits != 8 && header.bits != 24) || header.compression != 0)
         return unknown_bitmap_kind;
-    const Palette palette = read_palette(import.file, header.palette_offset);
-    seek_buffered(import.file, header.rows_offset);
+    const Palette palette = read_palette(import.reader, header.palette_offset);
+    seek_buffered(import.reader, header.rows_offset);
     const int64_t row_bytes = (int64_t(header.width) * header.bits + 31) / 32 * 4;
-    const bool long_enough = bytes_left(import.file) / row_bytes >= header.height;
+    const bool long_enough = bytes_left(import.reader) / row_bytes >= header.height;
     if (const Outcome failure = make_document(import, header.height, header.width, long_enough, damaged_file))
         return failure;
     import.document->resolution = float(header.pixels_per_meter * 0.01 * 2.54);
 
     const auto bottom_up = [&](int index) { return header.height - 1 - index; };
     return fill_rows({.picture = *import.document, .row_at = bottom_up}, [&](std::span<uint32_t> row) {
-        const std::span<const uint8_t> bytes = take_buffered(import.file, size_t(row_bytes));
+        const std::span<const uint8_t> bytes = take_buffered(import.reader, size_t(row_bytes));
         if (bytes.empty())
             return damaged_file;
         if (header.bits == 24)

@@ -91,12 +91,12 @@ int interlaced_row(int index, int height)
 Outcome read_first_image(Import& import)
 {
     GifImage image;
-    if (const Outcome failure = find_image(import.file, image))
+    if (const Outcome failure = find_image(import.reader, image))
         return failure;
-    const int code_size = read_byte(import.file);
+    const int code_size = read_byte(import.reader);
     if (code_size < 1 || code_size > 8)
         return not_a_gif;
-    const bool long_enough = bytes_left(import.file) * best_lzw_ratio >= int64_t(image.height) * image.width;
+    const bool long_enough = bytes_left(import.reader) * best_lzw_ratio >= int64_t(image.height) * image.width;
     if (const Outcome failure = make_document(import, image.height, image.width, long_enough, damaged_gif))
         return failure;
     if (image.transparent_index >= 0) {
@@ -116,7 +116,7 @@ Outcome read_first_image(Import& import)
                 convert_indexed_row(indexes, 8, image.palette, row);
                 return read_well;
             }
-            block = read_sub_block(import.file);
+            block = read_sub_block(import.reader);
             if (block.empty())
                 break;
         }

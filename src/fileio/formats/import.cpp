@@ -11,14 +11,14 @@ Owned<Picture> import_picture(const FileSpec& spec, FileRef file, int progress_t
 {
     Import import;
     import.spec = spec;
-    import.file = reader_at(file);
+    import.reader = reader_at(file);
     begin_progress(mtb_get_indexed_string(general_strings, progress_title));
     const Outcome outcome = read(import);
     end_progress();
     if (outcome == ends_quietly)
         user_abort = false;
     else if (outcome != read_well)
-        show_message_with(import.file.error == file_io_error ? disk_failed : outcome, import.detail);
+        show_message_with(import.reader.error == file_io_error ? disk_failed : outcome, import.detail);
     else if (import.caution)
         show_caution_message(import.caution);
     return outcome == read_well ? std::move(import.document) : nullptr;

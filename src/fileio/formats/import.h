@@ -17,7 +17,7 @@ constexpr Outcome damaged_file = 17;
 
 struct Import {
     FileSpec spec;
-    BufferedReader file;
+    BufferedReader reader;
     Owned<Picture> document;
     std::string detail;         // ^1 of the failure's message
     int caution = 0;            // a message that is shown when all is read

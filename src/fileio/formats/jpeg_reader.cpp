@@ -20,9 +20,9 @@ Outcome read_image(Import& import)
     // The usual coding needs at least one bit for 64 pixels. The arithmetic one may need less for a plain picture.
     constexpr int64_t pixels_of_any_file = 4096 * 4096, pixels_per_byte = 512;
     bool cancelled = false;
-    host::JpegSource source = source_of(import.file);
+    host::JpegSource source = source_of(import.reader);
     source.cancelled = [&] {
-        return cancelled = update_progress(int(buffered_position(import.file) * 0xFFFF / import.file.length));
+        return cancelled = update_progress(int(buffered_position(import.reader) * 0xFFFF / import.reader.length));
     };
     const host::OwnedJpegDecoder decoder = host::new_jpeg_decoder(source);
     const auto outcome_of = [&](int error) {
@@ -40,7 +40,7 @@ Outcome read_image(Import& import)
         return outcome_of(error);
     if (info.components != 1 && info.components != 3)
         return unknown_color_space;
-    if (int64_t(info.height) * info.width > pixels_of_any_file + import.file.length * pixels_per_byte)
+    if (int64_t(info.height) * info.width > pixels_of_any_file + import.reader.length * pixels_per_byte)
         return outcome_of(host::jpeg_ends_early);
     if (const Outcome failure = make_document(import, info.height, info.width, true, damaged_file))
         return failure;

@@ -158,20 +158,20 @@ void convert_line(const PcxHeader& header, const uint8_t* bytes, std::span<uint3
 Outcome read_pcx(Import& import)
 {
     PcxHeader header;
-    if (const Outcome failure = read_header(import.file, header))
+    if (const Outcome failure = read_header(import.reader, header))
         return failure;
     if (!is_known_layout(header))
         return unknown_pcx;
-    choose_palette(import.file, header);
-    seek_buffered(import.file, header_size);
+    choose_palette(import.reader, header);
+    seek_buffered(import.reader, header_size);
     ScanLine line{header.plane_bytes * header.planes};
-    const bool long_enough = bytes_left(import.file) * int64_t(longest_run) >= 2 * int64_t(line.size) * header.height;
+    const bool long_enough = bytes_left(import.reader) * int64_t(longest_run) >= 2 * int64_t(line.size) * header.height;
     if (const Outcome failure = make_document(import, header.height, header.width, long_enough, damaged_file))
         return failure;
     import.document->resolution = float(header.resolution);
     return fill_rows({*import.document}, [&](std::span<uint32_t> row) {
-        if (header.coded ? !decode_line(import.file, line)
-                         : read_buffered(import.file, std::span(line.bytes).first(line.size)) != ReadResult::good)
+        if (header.coded ? !decode_line(import.reader, line)
+                         : read_buffered(import.reader, std::span(line.bytes).first(line.size)) != ReadResult::good)
             return damaged_file;
         convert_line(header, line.bytes.data(), row);
         return read_well;

@@ -85,11 +85,11 @@ Outcome read_pict(Import& import)
     // A drawing of a few bytes may be of any size, but a larger one than this is taken for damaged.
     constexpr int64_t pixels_of_any_file = 4096 * 4096, pixels_per_byte = 1024;
     PictHeader header;
-    if (!read_header(import.file, header))
+    if (!read_header(import.reader, header))
         return damaged_file;
     if (header.height <= 1 || header.width <= 1)
         return ends_quietly;
-    const bool long_enough = int64_t(header.height) * header.width <= pixels_of_any_file + import.file.length * pixels_per_byte;
+    const bool long_enough = int64_t(header.height) * header.width <= pixels_of_any_file + import.reader.length * pixels_per_byte;
     if (const Outcome failure = make_document(import, header.height, header.width, long_enough, damaged_file))
         return failure;
     Picture& document = *import.document;
@@ -98,7 +98,7 @@ Outcome read_pict(Import& import)
     if (!band)
         return not_enough_memory;
 
-    const std::span<const uint8_t> drawing = peek_buffered(import.file, size_t(bytes_left(import.file)));
+    const std::span<const uint8_t> drawing = peek_buffered(import.reader, size_t(bytes_left(import.reader)));
     MaskPlane* mask = nullptr;
     int y = 0;
     return fill_rows({document}, [&](std::span<uint32_t> row) {

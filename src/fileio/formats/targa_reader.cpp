@@ -145,16 +145,16 @@ bool unpack_row(BufferedReader& file, size_t step, PackedRow& row)
 Outcome read_targa(Import& import)
 {
     TargaHeader header;
-    if (!read_header(import.file, header))
+    if (!read_header(import.reader, header))
         return damaged_file;
     if (!is_known_kind(header))
         return unknown_targa;
-    skip_buffered(import.file, int64_t(header.identification_bytes));
+    skip_buffered(import.reader, int64_t(header.identification_bytes));
     std::vector<uint32_t> map;
-    if (!read_color_map(import.file, header, map))
+    if (!read_color_map(import.reader, header, map))
         return damaged_file;
     PackedRow packed{header.width * header.pixel_bytes};
-    const int64_t most_bytes = bytes_left(import.file) * int64_t(header.coded ? longest_packet : 1);
+    const int64_t most_bytes = bytes_left(import.reader) * int64_t(header.coded ? longest_packet : 1);
     const bool long_enough = most_bytes >= int64_t(packed.size) * header.height;
     if (const Outcome failure = make_document(import, header.height, header.width, long_enough, damaged_file))
         return failure;
@@ -163,9 +163,9 @@ Outcome read_targa(Import& import)
 
     const auto row_at = [&](int index) { return header.descriptor & top_down ? index : header.height - 1 - index; };
     return fill_rows({.picture = *import.document, .row_at = row_at}, [&](std::span<uint32_t> row) {
-        if (header.coded && !unpack_row(import.file, header.pixel_bytes, packed))
+        if (header.coded && !unpack_row(import.reader, header.pixel_bytes, packed))
             return damaged_file;
-        const std::span<const uint8_t> bytes = header.coded ? packed.bytes : take_buffered(import.file, packed.size);
+        const std::span<const uint8_t> bytes = header.coded ? packed.bytes : take_buffered(import.reader, packed.size);
         if (bytes.empty())
             return damaged_file;
         convert_row(header, map, bytes.data(), row);

@@ -36,7 +36,7 @@ struct TiffImage {
 
 Outcome read_kind(Import& import, const TiffDirectory& directory, TiffImage& image)
 {
-    const auto value = [&](TiffTag tag, uint32_t otherwise) { return tiff_value(import.file, directory, tag, otherwise); };
+    const auto value = [&](TiffTag tag, uint32_t otherwise) { return tiff_value(import.reader, directory, tag, otherwise); };
     image.height = value(tag_height, 0);
     image.width = value(tag_width, 0);
     const uint32_t compression = image.compression = value(tag_compression, 1), predictor = value(tag_predictor, 1);
@@ -193,7 +193,7 @@ Outcome read_rows(Import& import, const TiffImage& image, MaskPlane* mask_or_nul
 {
     std::vector<PlaneReader> planes(image.planar ? std::min(image.samples, 4u) : 1);
     for (size_t i = 0; i < planes.size(); ++i) {
-        planes[i].file = reader_at(import.file.file);
+        planes[i].file = reader_at(import.reader.file);
         planes[i].first_strip = i * image.strips_per_plane;
         planes[i].row.resize(image.row_bytes);
     }
@@ -228,20 +228,20 @@ Outcome read_first_image(Import& import)
 {
     TiffDirectory directory;
     TiffImage image;
-    if (const Outcome failure = read_tiff_directory(import.file, directory))
+    if (const Outcome failure = read_tiff_directory(import.reader, directory))
         return failure;
     if (const Outcome failure = read_kind(import, directory, image))
         return failure;
-    if (const Outcome failure = read_strips(import.file, directory, image))
+    if (const Outcome failure = read_strips(import.reader, directory, image))
         return failure;
-    if (!read_palette(import.file, directory, image))
+    if (!read_palette(import.reader, directory, image))
         return damaged_tiff;
     const int64_t best_ratio = image.compression == lzw ? best_lzw_ratio : image.compression == ccitt ? 300 : 64;
-    const bool long_enough = import.file.length * best_ratio / image.height >= int64_t(image.row_bytes);
+    const bool long_enough = import.reader.length * best_ratio / image.height >= int64_t(image.row_bytes);
     if (const Outcome failure = make_document(import, image.height, image.width, long_enough, damaged_tiff))
         return failure;
     Picture& document = *import.document;
-    read_resolution(import.file, directory, document);
+    read_resolution(import.reader, directory, document);
     if (image.samples < 4)
         return read_rows(import, image, nullptr);
     document.selection.selection_bounds = whole_picture(document);

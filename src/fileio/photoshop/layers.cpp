@@ -223,7 +223,7 @@ Outcome read_layers(Import& import, std::span<const Layer> layers, int colors)
         RowTarget target = floater ? RowTarget{*floater} : RowTarget{document, int(height), int(width), int(top), int(left)};
         target.progress_from = int(i * 0xFFFF / layers.size());
         target.progress_to = int((i + 1) * 0xFFFF / layers.size());
-        if (const Outcome failure = read_pixels(import.file.file, layer, colors, target))
+        if (const Outcome failure = read_pixels(import.reader.file, layer, colors, target))
             return failure;
         if (floater) {
             describe_floater(layer, ++document.counters.floaters, *floater);

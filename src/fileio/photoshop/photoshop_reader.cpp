@@ -84,7 +84,7 @@ Outcome read_composite(Import& import, const PhotoshopFile& file)
 {
     std::vector<ChannelReader> colors;
     for (int i = 0; i < color_count(file); ++i)
-        colors.push_back(begin_channel(import.file.file, &file.composite[size_t(i)]));
+        colors.push_back(begin_channel(import.reader.file, &file.composite[size_t(i)]));
     return fill_rows({*import.document}, [&](std::span<uint32_t> row) {
         return read_color_row(colors, row) ? read_well : damaged_photoshop;
     });
@@ -100,7 +100,7 @@ Outcome read_mask(Import& import, const Channel& channel, std::string_view name,
         mask->opacity = display_or_null->opacity;
     }
     const uint8_t inversion = display_or_null && display_or_null->inverted ? 255 : 0;
-    ChannelReader reader = begin_channel(import.file.file, &channel);
+    ChannelReader reader = begin_channel(import.reader.file, &channel);
     std::vector<uint8_t> row(channel.width);
     for (int y = 0; y < import.document->height; ++y) {
         const uint8_t* bytes = read_channel_row(reader);
@@ -163,7 +163,7 @@ bool covers_canvas(const Layer& layer, const PhotoshopFile& file)
 Outcome read_document(Import& import)
 {
     PhotoshopFile file;
-    if (const Outcome failure = read_structure(import.file, file))
+    if (const Outcome failure = read_structure(import.reader, file))
         return failure;
     if (const Outcome failure = make_document(import, file.height, file.width, true, damaged_photoshop))
         return failure;
