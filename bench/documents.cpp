@@ -1,4 +1,5 @@
 #include "bench.h"
+#include "fileio/formats/file_contents.h"
 #include "fileio/native/native_reader.h"
 #include "fileio/native/native_writer.h"
 #include "picture/document/picture.h"
@@ -81,7 +82,7 @@ static double open()
     const double seconds = seconds_of([&] {
         FileRef file;
         if (open_file(path, false, file) == file_good) {
-            opened = read_native_document(path_to_spec(path), file);
+            opened = read_native_document(path_to_spec(path), file).document;
             mtb_pb_close(file);
         }
     });

@@ -1,4 +1,5 @@
 #pragma once
+#include "fileio/formats/file_contents.h"
 #include "fileio/native/native_reader.h"
 #include "fileio/native/native_writer.h"
 #include "foundation/dialogs/messages.h"
@@ -128,7 +129,7 @@ struct NativeDocuments : SmallPool {
         FileRef file;
         if (open_file(from, false, file) != file_good)
             return nullptr;
-        Owned<Picture> document = read_native_document(path_to_spec(from), file);
+        Owned<Picture> document = read_native_document(path_to_spec(from), file).document;
         mtb_pb_close(file);
         return document;
     }

@@ -257,14 +257,14 @@ TEST_F(Fitting, TheQuickCurveGoesOnFromAFirstPointUnlessThePathIsLocked)
 
 TEST_F(Fitting, StoredPathsBecomeUnpaintedShapesIfTheUserWishes)
 {
-    stored_paths = {frisket_from_path(oval_path(to_fixed_rect(make_rect(20, 20, 180, 180))))};
-    stored_paths.front().children = {frisket_from_path(oval_path(to_fixed_rect(make_rect(70, 70, 130, 130))))};
+    FrisketList paths = {frisket_from_path(oval_path(to_fixed_rect(make_rect(20, 20, 180, 180))))};
+    paths.front().children = {frisket_from_path(oval_path(to_fixed_rect(make_rect(70, 70, 130, 130))))};
     for (const int button : {3, 2, 1}) {
         answer_dialog(button);
-        EXPECT_EQ(take_stored_paths(document), button != 3);
+        EXPECT_EQ(take_stored_paths(document, paths, {}), button != 3);
         ASSERT_EQ(shapes().size(), button == 1 ? 1u : 0u);
     }
-    EXPECT_EQ(convert_paths, paths_to_shapes);
+    EXPECT_EQ(document.file.convert_paths, paths_to_shapes);
     EXPECT_TRUE(!is_painted(*shapes()[0]) && !is_open(*shapes()[0]) && count_shape_levels(*shapes()[0]) == 2);
 }
 

@@ -1,6 +1,7 @@
 // The entry of libFuzzer for the readers of files; see `run` beside this file.
 
 #include "fileio/documents/open_document.h"
+#include "fileio/formats/file_contents.h"
 #include "fileio/movies/frame_file.h"
 #include "picture/document/picture.h"
 #include "picture/tiles/swap_file.h"
@@ -62,8 +63,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size)
     if (ftruncate(memory_file, 0) != 0 || pwrite(memory_file, bytes, size, 0) != ssize_t(size)
         || open_file(input_path(), false, file) != file_good)
         std::abort();
-    if (int height, width; format) {
-        format->read_size(file, height, width);
+    if (format) {
+        format->read_info(file);
         format->read({}, file);
     } else {
         try_movie(file);

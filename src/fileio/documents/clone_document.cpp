@@ -74,7 +74,8 @@ bool clone_document()
 bool open_as_clone(const FileSpec& file)
 {
     Picture* source = current_picture;
-    if (open_document_file(file) == Opening::failed)
+    // The step has no room for an answer about paths, so that of the source holds.
+    if (open_document_file(file, ConvertPaths(source->file.convert_paths)) == Opening::failed)
         return false;
     clone_from(*source);
     return true;

@@ -63,18 +63,14 @@ std::unique_ptr<Pic> read_thumbnail(const FileSpec& file)
     return open ? format->read_preview(open->ref, thumbnail_side) : nullptr;
 }
 
-bool read_picture_size(const FileSpec& file, int& height, int& width)
+PictureInfo read_picture_info(const FileSpec& file)
 {
-    if (const MovieFormat* movie = movie_format_of_file(file)) {
-        MovieInfo info;
-        const bool known = movie->read_info(file, info);
-        height = info.height;
-        width = info.width;
-        return known;
-    }
+    if (const MovieFormat* movie = movie_format_of_file(file))
+        return movie->read_info(file);
     const FileFormat* format = format_of_file(file);
     const std::unique_ptr<OpenFile> open = format ? open_file_pb(file, false) : nullptr;
-    return open && format->read_size(open->ref, height, width);
+    const PictureInfo info = open ? format->read_info(open->ref) : PictureInfo{};
+    return std::min(info.height, info.width) > 0 ? info : PictureInfo{};
 }
 
 void draw_thumbnail(Pic* thumbnail_or_null, const Rect& box)
@@ -107,10 +103,9 @@ void draw_file_preview(const FileSpec& file, const Rect& rect)
     set_fore_color(look::edge);
     mtb_frame_rect(box);
 
-    MovieInfo info = {.frames = 1};
-    if (!(movie ? movie->read_info(file, info) : read_picture_size(file, info.height, info.width)))
+    const auto [height, width, frames] = read_picture_info(file);
+    if (height == 0)
         return;
-    const auto [height, width, frames] = info;
     const int64_t kilobytes = (int64_t(height) * width * frames + 255) / 256;
     std::string text =
         fill_format(mtb_get_indexed_string(general_strings, size_text), {std::to_string(height), std::to_string(width)}) + '\n'

@@ -1,4 +1,5 @@
 #pragma once
+#include "fileio/formats/file_contents.h"
 #include "picture/pixels/pic.h"
 #include "platform/files/files.h"
 
@@ -14,7 +15,7 @@ std::unique_ptr<Pic> read_thumbnail(const FileSpec& file);
 void draw_thumbnail(Pic* thumbnail_or_null, const Rect& box);
 void draw_file_preview(const FileSpec& file, const Rect& rect);
 
-// Returns false when the file can't be read.
-bool read_picture_size(const FileSpec& file, int& height, int& width);
+// Of a picture or a movie. Its size is 0 when the file can't be read.
+PictureInfo read_picture_info(const FileSpec& file);
 
 }  // namespace canvora

@@ -5,7 +5,6 @@
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/revert_document.h"
 #include "fileio/documents/save_document.h"
-#include "fileio/documents/stored_paths.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/folder_search.h"
 #include "picture/compositing/sampling.h"
@@ -45,30 +44,30 @@ std::string read_token_path(ByteReader& in)
 
 namespace {
 
-// The older word "open" has no choice, and leaves this bit of the sub-code off.
+// The older word "open" doesn't say what to do with the file's paths, and leaves this bit of the sub-code off.
 constexpr TokenName open_command = "canvora5_open";
-constexpr uint16_t has_path_choice = 1;
-constexpr int16_t file_name_label = 93, first_path_choice_label = 435;
+constexpr uint16_t has_convert_paths = 1;
+constexpr int16_t file_name_label = 93, convert_paths_label = 435;
 
 struct OpenToken {
-    int16_t path_choice = 0;
-    std::string path;
+    int16_t convert_paths = drop_paths;
+    std::string file;
 };
 
 bool read_open_token(const Token& token, OpenToken& out)
 {
     ByteReader in{token.body};
-    out.path_choice = token.sub_code & has_path_choice ? read_i16(in) : int16_t(0);
-    out.path = read_token_path(in);
+    out.convert_paths = token.sub_code & has_convert_paths ? read_i16(in) : int16_t(0);
+    out.file = read_token_path(in);
     return !in.failed;
 }
 
-std::vector<uint8_t> open_token_body(uint16_t sub_code, int16_t choice, std::string_view path)
+std::vector<uint8_t> open_token_body(uint16_t sub_code, const OpenToken& open)
 {
     ByteWriter out;
-    if (sub_code & has_path_choice)
-        write_i16(out, choice);
-    write_token_path(out, path);
+    if (sub_code & has_convert_paths)
+        write_i16(out, open.convert_paths);
+    write_token_path(out, open.file);
     return out.bytes;
 }
 
@@ -77,12 +76,11 @@ bool play_open(const PlayedToken& token)
     OpenToken wanted;
     if (!read_open_token(token, wanted))
         return false;
-    convert_paths = wanted.path_choice;
-    FileSpec file = file_spec_from_path(wanted.path);
+    FileSpec file = file_spec_from_path(wanted.file);
     FileInfo info;
     if (!mtb_pb_get_file_info(file, info))
         append_type_extension(file.name, type_code("RIFF"));
-    const Opening opening = open_document_file(file);
+    const Opening opening = open_document_file(file, ConvertPaths(wanted.convert_paths));
     if (opening == Opening::opened)
         record_opened_document();
     else if (opening == Opening::was_open)
@@ -92,13 +90,12 @@ bool play_open(const PlayedToken& token)
 
 bool parse_open(TextCursor& line, TokenName name, Recording& out)
 {
-    int16_t choice = 0;
-    std::string path;
-    if (name.sub_code == has_path_choice && !parse_short_param(line, "convert_paths", choice, {0, 2}))
+    OpenToken open;
+    if (name.sub_code == has_convert_paths && !parse_short_param(line, "convert_paths", open.convert_paths, {0, 2}))
         return false;
-    if (!parse_string_param(line, path) || !parse_end_of_line(line))
+    if (!parse_string_param(line, open.file) || !parse_end_of_line(line))
         return false;
-    put_token(out, {name.code, name.sub_code, open_token_body(name.sub_code, choice, path)});
+    put_token(out, {name.code, name.sub_code, open_token_body(name.sub_code, open)});
     return true;
 }
 
@@ -107,16 +104,17 @@ bool write_open(const Token& token, std::string& lines)
     OpenToken open;
     if (!read_open_token(token, open))
         return false;
-    lines += token.sub_code & has_path_choice ? "canvora5_open convert_paths " + std::to_string(open.path_choice) + ' ' : "open ";
-    write_quoted_string(lines, open.path);
+    const std::string answer = "canvora5_open convert_paths " + std::to_string(open.convert_paths) + ' ';
+    lines += token.sub_code & has_convert_paths ? answer : "open ";
+    write_quoted_string(lines, open.file);
     lines += '\n';
     return true;
 }
 
 bool describe_open(const Token& token, DescribeRows& rows)
 {
-    return (!(token.sub_code & has_path_choice)
-            || describe_field(rows, FieldType::word, label_choice_row(first_path_choice_label, 3)))
+    return (!(token.sub_code & has_convert_paths)
+            || describe_field(rows, FieldType::word, label_choice_row(convert_paths_label, 3)))
         && describe_field(rows, FieldType::text, value_row(file_name_label));
 }
 
@@ -270,8 +268,9 @@ void record_next_free_name() { record_rename(file_path(current_picture->file.spe
 
 void record_opened_document()
 {
-    const std::string path = file_path(current_picture->file.spec);
-    record_token({open_command.code, has_path_choice, open_token_body(has_path_choice, convert_paths, path)});
+    const DocumentFile& file = current_picture->file;
+    const std::vector<uint8_t> body = open_token_body(has_convert_paths, {file.convert_paths, file_path(file.spec)});
+    record_token({open_command.code, has_convert_paths, body});
     ensure_wet_layer();
 }
 

@@ -2,7 +2,6 @@
 
 #include "fileio/documents/file_preview.h"
 #include "fileio/documents/file_scripts.h"
-#include "fileio/documents/stored_paths.h"
 #include "fileio/documents/thumbnail_browser.h"
 #include "fileio/formats/readers.h"
 #include "fileio/movies/avi_import.h"
@@ -16,7 +15,9 @@
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/open_file.h"
+#include "palettes/rulers/grid.h"
 #include "picture/document/picture.h"
+#include "picture/view/canvas_overlays.h"
 #include "platform/base/bytes.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
@@ -40,6 +41,15 @@ enum TypeText {
     photoshop_text = 208, gif_text = 407, jpeg_text = 414, frame_stack_text = 303, avi_text = 361,
 };
 
+FileContents read_pyramid(const FileSpec& spec, FileRef file) { return {.document = read_pyramid_document(spec, file)}; }
+
+PictureInfo read_pyramid_info(FileRef file)
+{
+    PictureInfo info;
+    read_pyramid_size(file, info.height, info.width);
+    return info;
+}
+
 // In the order in which the Open dialog offers them.
 constexpr FileFormat formats[] = {
     {type_code("RIFF"), native_format, native_text, read_native_document, read_native_file_info, read_native_preview},
@@ -51,7 +61,7 @@ constexpr FileFormat formats[] = {
     {type_code("GIFf"), 9,  gif_text,       read_gif,        read_gif_info},
     {type_code("JPEG"), 10, jpeg_text,      read_jpeg,       read_jpeg_info},
     {type_code("PICT"), 3,  pict_text,      read_pict_file,  read_pict_info},
-    {type_code("PYRA"), 12, pyramid_text,   read_pyramid_document, read_pyramid_size},
+    {type_code("PYRA"), 12, pyramid_text,   read_pyramid,    read_pyramid_info},
 };
 
 constexpr MovieFormat movie_formats[] = {
@@ -120,37 +130,53 @@ bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
     return true;
 }
 
-Owned<Picture> open_document_by_type(const FileSpec& spec, bool ask_about_paths)
+static FileContents read_file(const FileSpec& spec)
 {
     FileRef file;
     if (!open_file_or_tell(spec, false, file))
-        return nullptr;
+        return {};
     const FileFormat* format = format_of_file(spec);
     if (!format) {
         mtb_pb_close(file);
         show_message(unknown_type);
-        return nullptr;
+        return {};
     }
     mtb_set_cursor(get_cursor(busy_cursor));
-    stored_paths.clear();
-    Owned<Picture> picture = format->read(spec, file);
+    FileContents contents = format->read(spec, file);
     mtb_pb_close(file);
-    if (picture && ask_about_paths && !take_stored_paths(*picture))
-        picture.reset();
-    stored_paths.clear();
-    if (!picture)
-        return nullptr;
-    picture->file.spec = spec;
-    picture->file.on_disk = true;
-    picture->file.format = format->number;
-    if (format->number != native_format)
-        picture->paper_color = int32_t(new_picture_choice.document.paper_color);
-    if (picture->resolution < 0.2f)
-        picture->resolution = 72;
-    return picture;
+    if (Picture* document = contents.document.get()) {
+        document->file.spec = spec;
+        document->file.on_disk = true;
+        document->file.format = format->number;
+        if (format->number != native_format)
+            document->paper_color = int32_t(new_picture_choice.document.paper_color);
+        if (document->resolution < 0.2f)
+            document->resolution = 72;
+    }
+    return contents;
 }
 
-Opening open_document_file(const FileSpec& spec)
+Owned<Picture> open_document_by_type(const FileSpec& spec) { return read_file(spec).document; }
+
+static void take_grid(const GridSpacing& grid)
+{
+    layout_grid.spacing_x = float(grid.horizontal);
+    layout_grid.spacing_y = float(grid.vertical);
+    if (canvas_grid.shown)
+        invalidate_document_windows();
+}
+
+Owned<Picture> read_document_for_window(const FileSpec& spec, std::optional<ConvertPaths> convert_paths)
+{
+    FileContents contents = read_file(spec);
+    if (!contents.document || !take_stored_paths(*contents.document, contents.paths, convert_paths))
+        return nullptr;
+    if (contents.grid)
+        take_grid(*contents.grid);
+    return std::move(contents.document);
+}
+
+Opening open_document_file(const FileSpec& spec, std::optional<ConvertPaths> convert_paths)
 {
     if (Picture* document = find_open_document(spec)) {
         activate_document(*document);
@@ -158,7 +184,7 @@ Opening open_document_file(const FileSpec& spec)
     }
     if (const MovieFormat* format = movie_format_of_file(spec))
         return format->open(spec) ? Opening::opened_movie : Opening::failed;
-    Owned<Picture> picture = open_document_by_type(spec, true);
+    Owned<Picture> picture = read_document_for_window(spec, convert_paths);
     return picture && open_document_window(picture.release()) ? Opening::opened : Opening::failed;
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "fileio/documents/stored_paths.h"
 #include "picture/document/cruiser.h"
 #include "picture/pixels/pic.h"
 #include "platform/files/files.h"
@@ -11,8 +12,9 @@
 
 namespace canvora {
 
-struct MovieInfo;
+struct FileContents;
 struct Picture;
+struct PictureInfo;
 
 constexpr int16_t native_format = 1;
 
@@ -20,8 +22,8 @@ struct FileFormat {
     uint32_t type;
     int16_t number;                     // stored in DocumentFile::format
     int type_text;                      // the format's name, in string list 1
-    Owned<Picture> (*read)(const FileSpec& spec, FileRef file);     // null after a message, or on a cancel
-    bool (*read_size)(FileRef file, int& height, int& width);
+    FileContents (*read)(const FileSpec& spec, FileRef file);
+    PictureInfo (*read_info)(FileRef file);                 // no message
     // If the format has previews: a picture of at most that many pixels a side, or null.
     std::unique_ptr<Pic> (*read_preview)(FileRef file, int longest_side) = nullptr;
 };
@@ -34,7 +36,7 @@ struct MovieFormat {
     uint32_t type;
     int type_text;
     bool (*open)(const FileSpec& spec);                 // false after a message, or on a cancel
-    bool (*read_info)(const FileSpec& spec, MovieInfo& info);
+    PictureInfo (*read_info)(const FileSpec& spec);         // no message
 };
 // Null if it is no movie.
 const MovieFormat* movie_format_of_type(uint32_t type);
@@ -43,14 +45,17 @@ const MovieFormat* movie_format_of_file(const FileSpec& spec);
 // Tries whether the file can be opened, and tells its type. Returns false after a message.
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type);
 
-// Reads a picture but gives it no window. Null after a message, or when the user stopped it.
-// Without the question of stored_paths.h no shapes are made, and outlines stay outlines.
-Owned<Picture> open_document_by_type(const FileSpec& spec, bool ask_about_paths = false);
+// Both read a picture but give it no window. Null after a message, or when the user stopped it.
+// The first is for those who want its pixels: no shapes are made of its paths, and outlines stay outlines.
+Owned<Picture> open_document_by_type(const FileSpec& spec);
+// This is for a document that will be shown: asks what to do with its paths, unless `convert_paths` tells it, and gives
+// the layout grid the spacing that the file has for it.
+Owned<Picture> read_document_for_window(const FileSpec& spec, std::optional<ConvertPaths> convert_paths);
 
 // Opens the file in a window in front of the others.
 // was_open: its window only came to the front. The opening of a movie is not recorded.
 enum class Opening { failed, was_open, opened, opened_movie };
-Opening open_document_file(const FileSpec& spec);
+Opening open_document_file(const FileSpec& spec, std::optional<ConvertPaths> convert_paths = {});
 
 void run_open_command();                // "Open File"
 void go_to_documents_folder();          // the next file dialog begins where the last document was, first at home

@@ -71,7 +71,8 @@ bool revert_document(Picture& document)
         adjust_menus();
         return true;
     }
-    const Owned<Picture> read = open_document_by_type(document.file.spec, true);
+    // The same paths become shapes as when it was opened: a script has no other answer.
+    const Owned<Picture> read = read_document_for_window(document.file.spec, ConvertPaths(document.file.convert_paths));
     if (!read)
         return false;
     leave_text_insertion();

@@ -57,7 +57,7 @@ BrowserEntries list_pictures(const FileSpec& folder, bool native_only)
 void read_browser_entry(BrowserEntry& entry)
 {
     entry.description = mtb_get_indexed_string(general_strings, entry.type_text);
-    if (int height, width; read_picture_size(entry.file, height, width)) {
+    if (const auto [height, width, frames] = read_picture_info(entry.file); height > 0) {
         entry.description = fill_format(mtb_get_indexed_string(general_strings, size_and_type_text),
                                         {std::to_string(height), std::to_string(width), entry.description});
     }

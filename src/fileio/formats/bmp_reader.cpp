@@ -77,16 +77,14 @@ Outcome read_bmp(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_bmp_file(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_bmp); }
+FileContents read_bmp_file(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_bmp); }
 
-bool read_bmp_info(FileRef file, int& height, int& width)
+PictureInfo read_bmp_info(FileRef file)
 {
     BufferedReader reader = reader_at(file);
     BmpHeader header;
     read_header(reader, header);
-    height = header.height;
-    width = header.width;
-    return height > 0 && width > 0;
+    return {header.height, header.width};
 }
 
 }  // namespace canvora

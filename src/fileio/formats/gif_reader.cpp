@@ -126,19 +126,17 @@ Outcome read_first_image(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_gif(const FileSpec& spec, FileRef file)
+FileContents read_gif(const FileSpec& spec, FileRef file)
 {
     return import_picture(spec, file, progress_title, read_first_image);
 }
 
-bool read_gif_info(FileRef file, int& height, int& width)
+PictureInfo read_gif_info(FileRef file)
 {
     BufferedReader reader = reader_at(file);
     GifImage image;
     find_image(reader, image);
-    height = image.height;
-    width = image.width;
-    return height > 0 && width > 0;
+    return {image.height, image.width};
 }
 
 }  // namespace canvora

@@ -7,7 +7,7 @@ namespace canvora {
 
 constexpr Outcome disk_failed = 19;
 
-Owned<Picture> import_picture(const FileSpec& spec, FileRef file, int progress_title, Outcome (*read)(Import&))
+FileContents import_picture(const FileSpec& spec, FileRef file, int progress_title, Outcome (*read)(Import&))
 {
     Import import;
     import.spec = spec;
@@ -21,7 +21,7 @@ Owned<Picture> import_picture(const FileSpec& spec, FileRef file, int progress_t
         show_message_with(import.reader.error == file_io_error ? disk_failed : outcome, import.detail);
     else if (import.caution)
         show_caution_message(import.caution);
-    return outcome == read_well ? std::move(import.document) : nullptr;
+    return outcome == read_well ? FileContents(std::move(import)) : FileContents();
 }
 
 BufferedReader reader_at(FileRef file, int64_t position)

@@ -1,4 +1,5 @@
 #pragma once
+#include "fileio/formats/file_contents.h"
 #include "foundation/files/buffered_reader.h"
 #include "picture/document/picture.h"
 
@@ -15,16 +16,15 @@ constexpr Outcome read_well = 0;
 constexpr Outcome ends_quietly = -1;        // the user cancelled, or has been told
 constexpr Outcome damaged_file = 17;
 
-struct Import {
+struct Import : FileContents {
     FileSpec spec;
     BufferedReader reader;
-    Owned<Picture> document;
     std::string detail;         // ^1 of the failure's message
     int caution = 0;            // a message that is shown when all is read
 };
 
-// Runs `read` with a progress of that title and reports its outcome. Null unless it read well.
-Owned<Picture> import_picture(const FileSpec& spec, FileRef file, int progress_title, Outcome (*read)(Import&));
+// Runs `read` with a progress of that title and reports its outcome. Returns nothing unless it read well.
+FileContents import_picture(const FileSpec& spec, FileRef file, int progress_title, Outcome (*read)(Import&));
 
 BufferedReader reader_at(FileRef file, int64_t position = 0);
 inline int64_t bytes_left(const BufferedReader& file) { return file.length - buffered_position(file); }

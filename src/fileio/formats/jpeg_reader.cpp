@@ -52,16 +52,14 @@ Outcome read_image(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_jpeg(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_image); }
+FileContents read_jpeg(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_image); }
 
-bool read_jpeg_info(FileRef file, int& height, int& width)
+PictureInfo read_jpeg_info(FileRef file)
 {
     BufferedReader reader = reader_at(file);
     host::JpegInfo info;
     const int error = host::read_jpeg_header(*host::new_jpeg_decoder(source_of(reader)), info);
-    height = info.height;
-    width = info.width;
-    return error == 0;
+    return error == 0 ? PictureInfo{info.height, info.width} : PictureInfo{};
 }
 
 }  // namespace canvora

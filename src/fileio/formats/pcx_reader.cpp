@@ -180,16 +180,14 @@ Outcome read_pcx(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_pcx_file(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_pcx); }
+FileContents read_pcx_file(const FileSpec& spec, FileRef file) { return import_picture(spec, file, progress_title, read_pcx); }
 
-bool read_pcx_info(FileRef file, int& height, int& width)
+PictureInfo read_pcx_info(FileRef file)
 {
     BufferedReader reader = reader_at(file);
     PcxHeader header;
     read_header(reader, header);
-    height = header.height;
-    width = header.width;
-    return height > 0 && width > 0;
+    return {header.height, header.width};
 }
 
 }  // namespace canvora

@@ -113,19 +113,17 @@ Outcome read_pict(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_pict_file(const FileSpec& spec, FileRef file)
+FileContents read_pict_file(const FileSpec& spec, FileRef file)
 {
     return import_picture(spec, file, progress_title, read_pict);
 }
 
-bool read_pict_info(FileRef file, int& height, int& width)
+PictureInfo read_pict_info(FileRef file)
 {
     BufferedReader reader = reader_at(file);
     PictHeader header;
     read_header(reader, header);
-    height = header.height;
-    width = header.width;
-    return height > 0 && width > 0;
+    return {header.height, header.width};
 }
 
 }  // namespace canvora

@@ -1,31 +1,27 @@
 #pragma once
-#include "picture/document/cruiser.h"
+#include "fileio/formats/file_contents.h"
 #include "platform/files/files.h"
 
 // The picture files of other programs.
 //
-// A reader returns a document without a window. It returns null after a message, or when the user
-// stopped it. An information reader looks only at the header, shows no message, and returns false
-// when that tells no size. The file stays the caller's.
+// An information reader looks only at the header and shows no message. The file stays the caller's.
 
 namespace canvora {
 
-struct Picture;
+FileContents read_bmp_file(const FileSpec& spec, FileRef file);
+FileContents read_pcx_file(const FileSpec& spec, FileRef file);
+FileContents read_targa_file(const FileSpec& spec, FileRef file);     // alpha becomes the selection
+FileContents read_gif(const FileSpec& spec, FileRef file);            // all but the transparent color is selected
+FileContents read_tiff(const FileSpec& spec, FileRef file);           // alpha becomes a stored mask
+FileContents read_pict_file(const FileSpec& spec, FileRef file);      // the same
+FileContents read_jpeg(const FileSpec& spec, FileRef file);
 
-Owned<Picture> read_bmp_file(const FileSpec& spec, FileRef file);
-Owned<Picture> read_pcx_file(const FileSpec& spec, FileRef file);
-Owned<Picture> read_targa_file(const FileSpec& spec, FileRef file);     // alpha becomes the selection
-Owned<Picture> read_gif(const FileSpec& spec, FileRef file);            // all but the transparent color is selected
-Owned<Picture> read_tiff(const FileSpec& spec, FileRef file);           // alpha becomes a stored mask
-Owned<Picture> read_pict_file(const FileSpec& spec, FileRef file);      // the same
-Owned<Picture> read_jpeg(const FileSpec& spec, FileRef file);
-
-bool read_bmp_info(FileRef file, int& height, int& width);
-bool read_pcx_info(FileRef file, int& height, int& width);
-bool read_targa_info(FileRef file, int& height, int& width);
-bool read_gif_info(FileRef file, int& height, int& width);
-bool read_tiff_info(FileRef file, int& height, int& width);
-bool read_pict_info(FileRef file, int& height, int& width);
-bool read_jpeg_info(FileRef file, int& height, int& width);
+PictureInfo read_bmp_info(FileRef file);
+PictureInfo read_pcx_info(FileRef file);
+PictureInfo read_targa_info(FileRef file);
+PictureInfo read_gif_info(FileRef file);
+PictureInfo read_tiff_info(FileRef file);
+PictureInfo read_pict_info(FileRef file);
+PictureInfo read_jpeg_info(FileRef file);
 
 }  // namespace canvora

@@ -177,19 +177,17 @@ Outcome read_targa(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_targa_file(const FileSpec& spec, FileRef file)
+FileContents read_targa_file(const FileSpec& spec, FileRef file)
 {
     return import_picture(spec, file, progress_title, read_targa);
 }
 
-bool read_targa_info(FileRef file, int& height, int& width)
+PictureInfo read_targa_info(FileRef file)
 {
     BufferedReader reader = reader_at(file);
     TargaHeader header;
     read_header(reader, header);
-    height = header.height;
-    width = header.width;
-    return height > 0 && width > 0;
+    return {header.height, header.width};
 }
 
 }  // namespace canvora

@@ -251,19 +251,18 @@ Outcome read_first_image(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_tiff(const FileSpec& spec, FileRef file)
+FileContents read_tiff(const FileSpec& spec, FileRef file)
 {
     return import_picture(spec, file, progress_title, read_first_image);
 }
 
-bool read_tiff_info(FileRef file, int& height, int& width)
+PictureInfo read_tiff_info(FileRef file)
 {
     BufferedReader reader = reader_at(file);
     TiffDirectory directory;
-    const bool found = read_tiff_directory(reader, directory) == read_well;
-    height = found ? int(tiff_value(reader, directory, tag_height, 0)) : 0;
-    width = found ? int(tiff_value(reader, directory, tag_width, 0)) : 0;
-    return height > 0 && width > 0;
+    if (read_tiff_directory(reader, directory) != read_well)
+        return {};
+    return {int(tiff_value(reader, directory, tag_height, 0)), int(tiff_value(reader, directory, tag_width, 0))};
 }
 
 }  // namespace canvora

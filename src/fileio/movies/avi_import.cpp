@@ -2,6 +2,7 @@
 
 #include "brush/settings/method_choice.h"
 #include "fileio/documents/open_document.h"
+#include "fileio/formats/file_contents.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
 #include "foundation/basics/memory_room.h"
@@ -83,13 +84,10 @@ void store_video_frames(AviFile& avi, FrameStack& stack)
 
 }  // namespace
 
-bool read_avi_info(const FileSpec& spec, MovieInfo& info)
+PictureInfo read_avi_info(const FileSpec& spec)
 {
     AviFile avi;
-    if (open_avi(spec, avi) != 0)
-        return false;
-    info = {avi.info.height, avi.info.width, avi.info.frames};
-    return true;
+    return open_avi(spec, avi) == 0 ? PictureInfo{avi.info.height, avi.info.width, avi.info.frames} : PictureInfo{};
 }
 
 bool import_avi_movie(const FileSpec& spec)

@@ -5,9 +5,9 @@
 namespace canvora {
 
 struct FileSpec;
-struct MovieInfo;
+struct PictureInfo;
 
-bool read_avi_info(const FileSpec& spec, MovieInfo& info);      // no message
+PictureInfo read_avi_info(const FileSpec& spec);        // no message
 
 // Frames that were stored before a failure or a cancel stay in the movie. False after a message, or
 // if the user gave no name.

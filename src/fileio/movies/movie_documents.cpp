@@ -2,6 +2,7 @@
 
 #include "brush/settings/method_choice.h"
 #include "fileio/documents/open_document.h"
+#include "fileio/formats/file_contents.h"
 #include "fileio/movies/frame_stack.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/file_dialogs.h"
@@ -119,23 +120,21 @@ bool make_movie_from_document(int frames)
     return stack && store_first_frames(*stack, frames);
 }
 
-bool read_movie_info(const FileSpec& spec, MovieInfo& info)
+PictureInfo read_movie_info(const FileSpec& spec)
 {
     const std::unique_ptr<OpenFile> file = open_file_pb(spec, false);
     const std::optional<FrameStackHeader> header = file ? read_frame_stack_info(file->ref) : std::nullopt;
-    if (header)
-        info = {header->height, header->width, header->frames};
-    return header.has_value();
+    return header ? PictureInfo{header->height, header->width, header->frames} : PictureInfo{};
 }
 
 bool open_frame_stack_document(const FileSpec& spec)
 {
     // A file without frames proves nothing of its size, so it may not ask for a huge picture.
     constexpr int64_t most_pixels_without_frames = 4096 * 4096;
-    MovieInfo info;
     if (uint32_t type; !get_openable_file_type(spec, type))
         return false;
-    if (!read_movie_info(spec, info) || (info.frames == 0 && int64_t(info.height) * info.width > most_pixels_without_frames)) {
+    const PictureInfo info = read_movie_info(spec);
+    if (info.height == 0 || (info.frames == 0 && int64_t(info.height) * info.width > most_pixels_without_frames)) {
         show_message(damaged_movie);
         return false;
     }

@@ -9,6 +9,7 @@ namespace canvora {
 
 struct FrameStack;
 struct NewDocument;
+struct PictureInfo;
 
 constexpr int16_t new_movie_dialog = 169, open_movie_dialog = 170;
 
@@ -28,10 +29,6 @@ bool new_movie_document(const NewDocument& wanted, int frames);     // "New"
 bool make_movie_from_document(int frames);      // the current one becomes the first frame
 bool open_frame_stack_document(const FileSpec& spec);
 
-// For the preview of the Open dialog.
-struct MovieInfo {
-    int height = 0, width = 0, frames = 0;
-};
-bool read_movie_info(const FileSpec& spec, MovieInfo& info);        // no message
+PictureInfo read_movie_info(const FileSpec& spec);          // for the preview of the Open dialog; no message
 
 }  // namespace canvora

@@ -1,5 +1,6 @@
 #include "fileio/native/native_reader.h"
 
+#include "fileio/formats/file_contents.h"
 #include "fileio/native/layer_reader.h"
 
 #include <algorithm>
@@ -7,17 +8,15 @@
 
 namespace canvora {
 
-bool read_native_file_info(FileRef file, int& height, int& width)
+PictureInfo read_native_file_info(FileRef file)
 {
     std::array<uint8_t, layer_header_size> bytes;
     int64_t count;
     if (mtb_pb_read(file, 0, bytes, count) != file_good)
-        return false;
+        return {};
     ByteReader in{bytes};
     const LayerHeader header = read_layer_header(in);
-    height = header.height;
-    width = header.width;
-    return height > 0 && width > 0;
+    return {header.height, header.width};
 }
 
 // Each pixel is the mean of a square of the canvas.

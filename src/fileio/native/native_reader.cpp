@@ -1,6 +1,6 @@
 #include "fileio/native/native_reader.h"
 
-#include "fileio/documents/stored_paths.h"
+#include "fileio/formats/file_contents.h"
 #include "fileio/native/document_chunks.h"
 #include "fileio/native/layer_reader.h"
 #include "fileio/native/selection_chunks.h"
@@ -29,10 +29,9 @@ enum LeftOut : int16_t {
 
 constexpr int16_t texts = 1, reading_title = 1, object_name = 239;
 
-struct Reading {
+struct Reading : FileContents {
     BufferedReader file;
     LayerReader layer;
-    Owned<Picture> document;
     std::vector<Group*> containers;         // the document, and the groups that are still open inside it
     Cruiser* current = nullptr;
     int object_number = 1;
@@ -247,7 +246,7 @@ Failure read_document_layer(Reading& reading, const FileSpec& spec)
     if (has_selection)
         settle_read_selection(document);
     if (!tells_state)
-        stored_paths = document.selection.friskets;
+        reading.paths = document.selection.friskets;
     return part;
 }
 
@@ -412,7 +411,7 @@ Failure read_objects(Reading& reading)
 
 }  // namespace
 
-Owned<Picture> read_native_document(const FileSpec& spec, FileRef file)
+FileContents read_native_document(const FileSpec& spec, FileRef file)
 {
     Reading reading;
     begin_buffered_read(reading.file, file);
@@ -426,10 +425,10 @@ Owned<Picture> read_native_document(const FileSpec& spec, FileRef file)
     if (failure == stopped_by_user)
         user_abort = false;
     if (failure != none)
-        return nullptr;
+        return {};
     for (const LeftOut what : reading.left_out)
         show_caution_message(what);
-    return std::move(reading.document);
+    return FileContents(std::move(reading));
 }
 
 }  // namespace canvora

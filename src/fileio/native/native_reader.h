@@ -1,5 +1,4 @@
 #pragma once
-#include "picture/document/cruiser.h"
 #include "picture/pixels/pic.h"
 #include "platform/files/files.h"
 
@@ -10,13 +9,14 @@
 
 namespace canvora {
 
-struct Picture;
+struct FileContents;
+struct PictureInfo;
 
-// Null after a message, or when the user stopped it. The file stays the caller's.
-Owned<Picture> read_native_document(const FileSpec& spec, FileRef file);
+// The file stays the caller's.
+FileContents read_native_document(const FileSpec& spec, FileRef file);
 
 // Reads the picture's size from the first header.
-bool read_native_file_info(FileRef file, int& height, int& width);
+PictureInfo read_native_file_info(FileRef file);
 
 // The canvas alone, reduced. Null when it is damaged, or so large that the user would wait.
 std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side);

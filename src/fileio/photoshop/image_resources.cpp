@@ -45,7 +45,8 @@ bool read_guides(ByteReader in, ImageResources& out)
     constexpr int per_pixel = 32, guide_size = 5;
     skip_bytes(in, 4);
     const int horizontal = int(read_u32(in) / per_pixel), vertical = int(read_u32(in) / per_pixel);
-    out.grid = {horizontal, vertical};
+    if (std::min(horizontal, vertical) >= 1)
+        out.grid = {horizontal, vertical};
     const uint32_t count = read_u32(in);
     if (in.failed || count > in.rest.size() / guide_size)
         return false;

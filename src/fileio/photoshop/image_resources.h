@@ -1,7 +1,6 @@
 #pragma once
-#include "picture/document/frisket.h"
+#include "fileio/formats/file_contents.h"
 
-#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -23,10 +22,7 @@ struct ImageResources {
     std::vector<std::string> channel_names;
     std::vector<Display> channel_displays;
 
-    struct Spacing {
-        int horizontal = 0, vertical = 0;   // pixels
-    };
-    std::optional<Spacing> grid;
+    std::optional<GridSpacing> grid;
     std::vector<Fixed> vertical_guides, horizontal_guides;
 
     FrisketList paths;                      // one for each subpath that is no hole

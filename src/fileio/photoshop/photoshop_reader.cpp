@@ -1,13 +1,9 @@
 #include "fileio/photoshop/photoshop_reader.h"
 
-#include "fileio/documents/stored_paths.h"
 #include "fileio/photoshop/image_resources.h"
 #include "fileio/photoshop/layers.h"
 #include "foundation/dialogs/messages.h"
-#include "palettes/rulers/grid.h"
-#include "picture/view/canvas_overlays.h"
 #include "platform/base/bytes.h"
-#include "shell/documents/documents.h"
 #include "shell/documents/new_picture_dialog.h"
 
 namespace canvora {
@@ -137,7 +133,7 @@ void add_guides(std::vector<Guide>& guides, std::span<const Fixed> positions)
     std::ranges::sort(guides, std::greater(), &Guide::position);
 }
 
-void take_resources(Import& import, const ImageResources& resources)
+void take_resources(Import& import, ImageResources& resources)
 {
     Picture& document = *import.document;
     document.resolution = resources.resolution;
@@ -145,13 +141,8 @@ void take_resources(Import& import, const ImageResources& resources)
     add_guides(document.guides.vertical_guides, resources.vertical_guides);
     add_guides(document.guides.horizontal_guides, resources.horizontal_guides);
     document.guides.shown = !resources.vertical_guides.empty() || !resources.horizontal_guides.empty();
-    if (const auto& grid = resources.grid; grid && std::min(grid->horizontal, grid->vertical) >= 1) {
-        layout_grid.spacing_x = float(grid->horizontal);
-        layout_grid.spacing_y = float(grid->vertical);
-        if (canvas_grid.shown)
-            invalidate_document_windows();
-    }
-    stored_paths = resources.paths;
+    import.grid = resources.grid;
+    import.paths = std::move(resources.paths);
 }
 
 bool covers_canvas(const Layer& layer, const PhotoshopFile& file)
@@ -182,19 +173,17 @@ Outcome read_document(Import& import)
 
 }  // namespace
 
-Owned<Picture> read_photoshop(const FileSpec& spec, FileRef file)
+FileContents read_photoshop(const FileSpec& spec, FileRef file)
 {
     return import_picture(spec, file, progress_title, read_document);
 }
 
-bool read_photoshop_info(FileRef file, int& height, int& width)
+PictureInfo read_photoshop_info(FileRef file)
 {
     BufferedReader reader = reader_at(file);
     PhotoshopFile header;
     read_header(reader, header);
-    height = int(header.height);
-    width = int(header.width);
-    return height > 0 && width > 0;
+    return {int(header.height), int(header.width)};
 }
 
 }  // namespace canvora

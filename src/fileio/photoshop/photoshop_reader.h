@@ -1,5 +1,5 @@
 #pragma once
-#include "picture/document/cruiser.h"
+#include "fileio/formats/file_contents.h"
 #include "platform/files/files.h"
 
 // Photoshop documents: layers become floaters, further channels stored masks. Both work like the
@@ -7,9 +7,7 @@
 
 namespace canvora {
 
-struct Picture;
-
-Owned<Picture> read_photoshop(const FileSpec& spec, FileRef file);
-bool read_photoshop_info(FileRef file, int& height, int& width);
+FileContents read_photoshop(const FileSpec& spec, FileRef file);
+PictureInfo read_photoshop_info(FileRef file);
 
 }  // namespace canvora

@@ -70,6 +70,7 @@ struct DocumentFile {
     bool incomplete = false;        // not all of it could be read, or pixels were lost: Save asks for a name
     int16_t format = 1;             // 1 = native
     bool raw_rows = false;          // saves without compression: faster, and larger
+    int16_t convert_paths = 0;      // what became of the paths that it brought, see fileio/documents/stored_paths.h
 };
 
 struct NameCounters {

@@ -48,8 +48,7 @@ TEST_F(Readers, ReadWhatOtherProgramsWrote)
         SCOPED_TRACE(name);
         const Owned<Picture> picture = import(name, sample(name));
         ASSERT_TRUE(picture && texts.empty());
-        int height, width;
-        ASSERT_TRUE(read_picture_size(picture->file.spec, height, width));
+        const auto [height, width, frames] = read_picture_info(picture->file.spec);
         ASSERT_EQ(std::tuple(height, width, picture->height, picture->width), std::tuple(9, 13, 9, 13));
         int worst = 0;
         for (int y = 0; y < height; ++y) {

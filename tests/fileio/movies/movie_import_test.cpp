@@ -1,4 +1,5 @@
 #include "fileio/formats/bmp_writer.h"
+#include "fileio/formats/file_contents.h"
 #include "fileio/movies/avi_import.h"
 #include "fileio/movies/movie_documents.h"
 #include "fileio/movies/movie_fixture.h"
@@ -83,8 +84,8 @@ TEST_F(MovieImport, AviFramesComeUprightAndInTheirPlaces)
             EXPECT_NEAR(lower[i] & 255, 40, c.tolerance);
         }
         EXPECT_EQ(load_tile(current_picture->image, 0, 0)->pixels[0] >> 24, c.top_byte);
-        MovieInfo info;
-        EXPECT_TRUE(read_avi_info(file("in.avi"), info) && info.height == 16 && info.width == 16 && info.frames == 6);
+        const PictureInfo info = read_avi_info(file("in.avi"));
+        EXPECT_TRUE(info.height == 16 && info.width == 16 && info.frames == 6);
         EXPECT_EQ(movie().current, 0);
         close_document();
     }

@@ -63,9 +63,8 @@ struct DamagedBytes : NativeDocuments {
     {
         const Owned<Picture> document = opened(bytes);
         FileRef file;
-        int height, width;
         ASSERT_EQ(open_file(user_data_folder() + "Damaged.RIF", false, file), file_good);
-        read_native_file_info(file, height, width);
+        read_native_file_info(file);
         read_native_preview(file, 120);
         mtb_pb_close(file);
         if (document && any(20) == 0) {

@@ -124,9 +124,8 @@ TEST_F(NativeDocument, PreviewsAreMeansOfTheCanvas)
     EXPECT_EQ(pic->bounds, make_rect(0, 0, 30, 84));
     EXPECT_EQ(pic->pixels.front(), 0x552A15u);          // a third of its square is black
     EXPECT_EQ(pic->pixels.back(), 0x804020u);
-    int height, width;
-    EXPECT_TRUE(read_native_file_info(file, height, width));
-    EXPECT_EQ(std::pair(height, width), std::pair(90, 250));
+    const PictureInfo info = read_native_file_info(file);
+    EXPECT_EQ(std::pair(info.height, info.width), std::pair(90, 250));
     mtb_pb_close(file);
 }
 

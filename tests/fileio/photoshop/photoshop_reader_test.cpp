@@ -1,7 +1,11 @@
+#include "fileio/documents/file_scripts.h"
 #include "fileio/formats/imported_files.h"
 #include "fileio/photoshop/image_resources.h"
+#include "palettes/rulers/grid.h"
+#include "picture/document/object_list.h"
 #include "selection/outlines/frisket_geometry.h"
 #include "shell/documents/new_picture_dialog.h"
+#include "support/whole_program.h"
 
 using namespace canvora;
 
@@ -36,6 +40,14 @@ struct Photoshop : ImportedFiles {
              + big(2, {8, 1}) + sized({})
              + sized(resources) + sized(layers.empty() ? Bytes() : sized(records + data))
              + Bytes(2) + Bytes(8, 77) + extra_channels;
+    }
+    // A closed path; the sides are eighths of the picture.
+    static Bytes square(int low, int high)
+    {
+        Bytes bytes = big(2, {0, 4}) + Bytes(22);
+        for (const auto& [x, y] : {std::pair(low, low), {high, low}, {high, high}, {low, high}})
+            bytes = bytes + big(2, {2}) + big(4, {y << 21, x << 21, y << 21, x << 21, y << 21, x << 21});
+        return bytes;
     }
     static std::vector<Picture*> floaters_of(Picture& document)
     {
@@ -107,12 +119,6 @@ TEST_F(Photoshop, TakesMasksGuidesAndResolution)
 
 TEST_F(Photoshop, ASubpathInsideAnotherIsItsHole)
 {
-    const auto square = [](int low, int high) {     // in eighths of the picture
-        Bytes bytes = big(2, {0, 4}) + Bytes(22);
-        for (const auto& [x, y] : {std::pair(low, low), {high, low}, {high, high}, {low, high}})
-            bytes = bytes + big(2, {2}) + big(4, {y << 21, x << 21, y << 21, x << 21, y << 21, x << 21});
-        return bytes;
-    };
     ImageResources found;
     ASSERT_TRUE(read_image_resources(resource(2000, big(2, {6}) + Bytes(24) + square(1, 4) + square(2, 3) + square(5, 6)),
                                      80, 160, found));
@@ -123,6 +129,38 @@ TEST_F(Photoshop, ASubpathInsideAnotherIsItsHole)
     EXPECT_EQ(outer.path.at(0).control2, outer.path.at(1).anchor);
     ASSERT_EQ(outer.children.size(), 1u);
     EXPECT_NE(frisket_orientation(outer), frisket_orientation(outer.children.front()));
+}
+
+struct OpenedPhotoshop : WholeProgram {
+    // With a path, and a grid of 2 x 3 pixels.
+    const FileSpec file = Photoshop::file_of("psd", Photoshop::file(Photoshop::resource(2000, Photoshop::square(1, 7))
+                                                        + Photoshop::resource(1032, Photoshop::big(4, {1, 64, 96, 0})), {}));
+    static size_t shape_count() { return size_t(std::ranges::distance(list_items<Cruiser>(current_picture->objects))); }
+};
+
+TEST_F(OpenedPhotoshop, KeepsTheAnswerAboutItsPaths)
+{
+    answer_dialog(1);                   // shapes
+    ASSERT_EQ(open_document_file(file), Opening::opened);
+    record_opened_document();
+    ASSERT_EQ(shape_count(), 1u);
+    EXPECT_EQ(layout_grid.spacing_y, 3);
+    click({1, 1});
+    ASSERT_TRUE(current_picture->changed);
+    answer_alert(1);
+    run("Revert");                      // asks nothing more
+    EXPECT_EQ(take_messages().size(), 1u);
+    EXPECT_TRUE(shape_count() == 1 && !current_picture->changed);
+    const std::string recorded = take_recorded();
+    run("Close");
+    ASSERT_TRUE(play(recorded));
+    EXPECT_TRUE(shape_count() == 1 && !current_picture->changed);
+}
+
+TEST_F(OpenedPhotoshop, ChangesNothingElseWhenOnlyItsPixelsAreWanted)
+{
+    EXPECT_TRUE(open_document_by_type(file));
+    EXPECT_EQ(layout_grid.spacing_y, 12);
 }
 
 TEST_F(Photoshop, RefusesWhatItCannotRead)

@@ -1,0 +1,30 @@
+#pragma once
+#include "picture/document/cruiser.h"
+#include "picture/document/frisket.h"
+
+#include <optional>
+
+// What a reader finds in a file. It changes nothing outside of this record: whoever opens the file
+// decides what becomes of the parts that are no part of the picture.
+
+namespace canvora {
+
+struct Picture;
+
+// What its header alone tells.
+struct PictureInfo {
+    int height = 0, width = 0;              // not above 0 when it is damaged
+    int frames = 1;                         // of a movie
+};
+
+struct GridSpacing {
+    int horizontal = 0, vertical = 0;       // picture pixels, at least 1
+};
+
+struct FileContents {
+    Owned<Picture> document;                // without a window; null after a message, or when the user stopped the reading
+    FrisketList paths = {};                 // those that the file doesn't declare to be its selection
+    std::optional<GridSpacing> grid = {};   // for the layout grid, which lies over all documents
+};
+
+}  // namespace canvora
