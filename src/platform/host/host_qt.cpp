@@ -106,6 +106,17 @@ void FrameWindow::report_size()
     append_event(event);
 }
 
+// The top byte of our pixels is 0. Where it counts as opacity, the desktop would shine through.
+void copy_opaque(QImage& to, const QImage& from, const QRect& part)
+{
+    for (int y = part.top(); y <= part.bottom(); ++y) {
+        const auto* source = reinterpret_cast<const uint32_t*>(from.constScanLine(y)) + part.left();
+        auto* target = reinterpret_cast<uint32_t*>(to.scanLine(y)) + part.left();
+        for (int i = 0; i < part.width(); ++i)
+            target[i] = source[i] | 0xFF000000;
+    }
+}
+
 void FrameWindow::show_pixels(QRegion region)
 {
     if (!isExposed() || region.isEmpty())
@@ -120,7 +131,8 @@ void FrameWindow::show_pixels(QRegion region)
         units += QRectF(r.x() / ratio, r.y() / ratio, r.width() / ratio, r.height() / ratio).toAlignedRect();
     const QImage drawn(reinterpret_cast<const uchar*>(frame_pixels.data()), frame_width, frame_height,
                        qsizetype(frame_width) * 4, QImage::Format_RGB32);
-    store.beginPaint(units);
+    // X must not read these parts meanwhile. Elsewhere the library would only make them transparent first.
+    store.beginPaint(QGuiApplication::platformName() == "xcb" ? units : QRegion());
     if (auto* stored = dynamic_cast<QImage*>(store.paintDevice())) {
         // Wrapped once more, without its scale: pixels go to pixels, also at 1.5.
         QImage screen(stored->bits(), stored->width(), stored->height(), stored->bytesPerLine(), stored->format());
@@ -130,7 +142,10 @@ void FrameWindow::show_pixels(QRegion region)
             // While the window grows, the program has not drawn all of it yet.
             if (!drawn.rect().contains(r))
                 painter.fillRect(r, QColor(QRgb(workspace_color)));
-            painter.drawImage(r.topLeft(), drawn, r);
+            if (screen.format() == QImage::Format_ARGB32_Premultiplied)
+                copy_opaque(screen, drawn, r & drawn.rect() & screen.rect());
+            else
+                painter.drawImage(r.topLeft(), drawn, r);
         }
     }
     store.endPaint();
