@@ -45,7 +45,6 @@ public:
     QBackingStore store;
     QSize reported;                 // in pixels, as positions and areas are everywhere but in the library
     QRect before_full_screen;       // until the window has its own size again
-    bool has_own_size = false;      // when it isn't maximized
 };
 
 std::unique_ptr<QGuiApplication> application;
@@ -119,7 +118,7 @@ void copy_opaque(QImage& to, const QImage& from, const QRect& part)
 
 void FrameWindow::show_pixels(QRegion region)
 {
-    if (!isExposed() || region.isEmpty())
+    if (!isExposed() || region.isEmpty() || frame_pixels.empty())
         return;
     if (store.size() != size()) {
         store.resize(size());
@@ -309,16 +308,35 @@ QRect moved_into_sight(QRect place)
     return place;
 }
 
-// What began maximized has no size of its own yet, and its title would lie above the screen.
-void shrink_when_restored()
+QRect place_when_restored()
 {
-    QObject::connect(window.get(), &QWindow::windowStateChanged, window.get(), [](Qt::WindowState state) {
-        if (state != Qt::WindowNoState || std::exchange(window->has_own_size, true))
-            return;
-        const QRect room = window->screen()->availableGeometry();
-        const int side = room.width() / 10, above = room.height() / 10;
-        window->setGeometry(room.marginsRemoved({side, above, side, above}));
-    });
+    const QRect room = window->screen()->availableGeometry();
+    const int side = room.width() / 10, above = room.height() / 10;
+    return room.marginsRemoved({side, above, side, above});
+}
+
+void open_maximized()
+{
+    const QRect room = window->screen()->availableGeometry();
+    window->setWindowStates(Qt::WindowMaximized);
+    if (!QGuiApplication::platformName().startsWith("wayland")) {
+        window->setGeometry(room);      // it need not grow when it is shown
+        // Once restored it would stay as large, with its title above the screen.
+        const auto shrink = [done = false](Qt::WindowState state) mutable {
+            if (state == Qt::WindowNoState && !std::exchange(done, true))
+                window->setGeometry(place_when_restored());
+        };
+        QObject::connect(window.get(), &QWindow::windowStateChanged, window.get(), shrink);
+        return;
+    }
+    // A compositor ends the program if a window that it maximized has another size, but returns to
+    // the one from before. It tells what it wants before the first pixel is shown.
+    window->setGeometry(place_when_restored());
+    window->setVisible(true);
+    while (!window->isExposed())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    if (!(window->windowStates() & Qt::WindowMaximized))
+        window->setGeometry(room);      // it tiles its windows, and gives this one a place when it is shown
 }
 
 void start_notifier(int descriptor)
@@ -371,9 +389,7 @@ bool open(const Area& place, const char* title)
         const QRect wanted(place.left, place.top, place.right - place.left, place.bottom - place.top);
         window->setGeometry(QGuiApplication::platformName() == "offscreen" ? wanted : moved_into_sight(wanted));
     } else {
-        window->setGeometry(window->screen()->availableGeometry());     // it need not grow when it is shown
-        window->setWindowStates(Qt::WindowMaximized);
-        shrink_when_restored();
+        open_maximized();
     }
     QObject::connect(window.get(), &QWindow::screenChanged, window.get(), [] { window->report_size(); });
     window->create();
