@@ -230,6 +230,7 @@ bool start_program()
     // A document that opened now would get the script's steps.
     app_callbacks.files_must_wait = [] { return playback_control.playing || frame_stack_busy(); };
     host::session_may_end = all_is_saved;
+    host::display_is_lost = store_recordings;
     other_events = modal_event_filter;
     return machine_can_run_the_program() && init_application(preferences, damaged_preferences);
 }

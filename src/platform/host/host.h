@@ -60,6 +60,10 @@ void set_full_screen(bool on);
 // calls the logout off, and a close event follows, so that the program can ask its questions.
 extern bool (*session_may_end)();
 
+// Called when the display server has gone, which ends the program: stores what would be lost.
+// Nothing can be shown any more.
+extern void (*display_is_lost)();
+
 // Keeps its size and place until next_event returns a resize event; then ask again. That
 // event's x and y are the new size, so an injected one makes a frame without a display.
 Image frame();

@@ -237,27 +237,6 @@ void answer_logout(QSessionManager& session)
     append_plain(Kind::close);
 }
 
-bool display_is_named()
-{
-    for (const char* name : {"QT_QPA_PLATFORM", "DISPLAY", "WAYLAND_DISPLAY"}) {
-        const char* value = getenv(name);
-        if (value && *value)
-            return true;
-    }
-    return false;
-}
-
-void say_no_display() { fputs("Canvora needs a display, and there is none that it can reach.\n", stderr); }
-
-// The library ends the process when the display can't be reached; with this, in plain words.
-void end_without_display(QtMsgType type, const QMessageLogContext&, const QString&)
-{
-    if (type != QtFatalMsg)
-        return;
-    say_no_display();
-    _exit(1);
-}
-
 // Beside a program started where it was built, else where installing put them.
 QIcon program_icon()
 {
@@ -277,12 +256,7 @@ bool start_application()
         return true;
     if (!display_is_named())
         return false;
-    static char name[] = "canvora";
-    static char* arguments[] = {name, nullptr};
-    static int count = 1;
-    const QtMessageHandler usual = qInstallMessageHandler(end_without_display);
-    application = std::make_unique<QGuiApplication>(count, arguments);
-    qInstallMessageHandler(usual);
+    application = connect_to_display();
     setlocale(LC_NUMERIC, "C");         // the constructor took the user's, which would change our files
     // Only after the constructor, which sets it itself: else half of all mouse moves are merged away.
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
@@ -405,6 +379,7 @@ void close()
 {
     for (auto& [descriptor, entry] : watched)
         entry.second.reset();
+    leave_display();
     window.reset();
     application.reset();
 }

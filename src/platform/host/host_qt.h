@@ -4,12 +4,20 @@
 #include <QKeyEvent>
 #include <QStringList>
 
+#include <memory>
+
 class QDropEvent;
+class QGuiApplication;
 class QMimeData;
 
 // Shared by the host_qt*.cpp files only.
 
 namespace canvora::host {
+
+bool display_is_named();            // by the environment
+void say_no_display();
+std::unique_ptr<QGuiApplication> connect_to_display();     // ends the process, after a message, if there is none
+void leave_display();               // before the application is destroyed
 
 uint32_t event_ms(const QInputEvent& event);
 uint8_t modifiers_of(Qt::KeyboardModifiers modifiers);

@@ -135,8 +135,7 @@ bool script_is_in_use(int number)
     return number == script_hooks.script_in_list();
 }
 
-// A crash costs what was done since the last idle moment.
-static bool store_recordings()
+void store_recordings()
 {
     for (Recording& recording : list_items<Recording>(recordings)) {
         if (recording.file && !recording.failed && !store_session(*recording.file, recording.slot))
@@ -148,12 +147,12 @@ static bool store_recordings()
         failure_untold = false;
         show_message(recording_stopped);
     }
-    return false;
 }
 
 void register_recording()
 {
-    register_idle_step({false, store_recordings});
+    // A crash costs what was done since the last idle moment.
+    register_idle_step({false, [] { store_recordings(); return false; }});
     add_condition_source([](Conditions& now) {
         now[Condition::script_recording] = script_recording != nullptr;
         now[Condition::scripts_can_be_edited] = script_library.sessions != nullptr;

@@ -58,6 +58,9 @@ std::unique_ptr<Recording> create_recording_stream(SessionKind kind);
 std::unique_ptr<Recording> create_memory_recording();
 std::unique_ptr<Recording> create_net_recording(void (*send)(const Token& token));
 
+// Brings every recording in a session file up to date on disk.
+void store_recordings();
+
 // Like record_command, but adds the token to one recording only.
 void put_command(Recording& recording, TokenName name, std::initializer_list<FieldValue> values = {});
 void put_token(Recording& recording, const Token& token);
