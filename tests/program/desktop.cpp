@@ -65,8 +65,18 @@ bool wait_until(const std::function<bool()>& condition)
     return true;
 }
 
+// X doesn't know the windows of a Wayland compositor; the frame covers most of the display.
+static std::string find_window(int process, const Picture& before)
+{
+    if (getenv("WAYLAND_DISPLAY"))
+        return count_different(look(), before) > int(before.pixels.size() / 2) ? "unknown" : "";
+    const std::string found = output_of("xdotool search --onlyvisible --pid " + std::to_string(process) + " 2>/dev/null");
+    return found.substr(0, found.find('\n'));
+}
+
 Program start_program(const std::vector<std::string>& arguments)
 {
+    const Picture before = look();
     std::string path = CANVORA_PROGRAM;
     std::vector<char*> list = {path.data()};
     for (const std::string& argument : arguments)
@@ -75,15 +85,13 @@ Program start_program(const std::vector<std::string>& arguments)
     Program program;
     if (posix_spawn(&program.process, path.c_str(), nullptr, nullptr, list.data(), environ) != 0)
         return {};
-    const std::string search = "xdotool search --onlyvisible --pid " + std::to_string(program.process) + " 2>/dev/null";
     wait_until([&] {
         siginfo_t ended = {};
         waitid(P_PID, id_t(program.process), &ended, WEXITED | WNOHANG | WNOWAIT);
-        program.window = output_of(search);
+        program.window = find_window(program.process, before);
         return !program.window.empty() || ended.si_pid != 0;
     });
-    program.window = program.window.substr(0, program.window.find('\n'));
-    if (!program.window.empty())
+    if (!program.window.empty() && !getenv("WAYLAND_DISPLAY"))
         act("windowfocus --sync " + program.window);
     return program;
 }

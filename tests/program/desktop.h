@@ -26,7 +26,7 @@ bool wait_until(const std::function<bool()>& condition);
 
 struct Program {
     int process = 0;
-    std::string window;                 // xdotool's number of its frame; empty: none came
+    std::string window;                 // xdotool's number of its frame, if it has one; empty: none came
 };
 // Returns when the frame is on screen and can be typed to.
 Program start_program(const std::vector<std::string>& arguments);

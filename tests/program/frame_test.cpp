@@ -51,3 +51,24 @@ TEST(Frame, SleepsWhenLeftAloneAndWakesForTheUser)
     desktop::act("windowfocus --sync " + program.window + " key ctrl+q");
     EXPECT_EQ(desktop::result_of(program), 0);
 }
+
+// Its title bar is drawn by the program's library, not by weston, which ends a program that sets
+// a size while its window is maximized.
+TEST(OnWeston, TheTitleBarRestoresTheFrame)
+{
+    desktop::Program program = desktop::start_program({});
+    ASSERT_FALSE(program.window.empty());
+    const auto fills_display = [] {
+        const desktop::Picture seen = desktop::look();
+        return seen.at(1000, 980) == look::workspace && seen.at(1000, 300) == look::workspace;
+    };
+    for (int round = 0; round < 2; ++round) {
+        ASSERT_TRUE(desktop::wait_until(fills_display));
+        desktop::act("mousemove 1561 46 click 1");
+        ASSERT_TRUE(desktop::wait_until([&] { return !fills_display(); }));
+        desktop::act("mousemove 600 400 key super+shift+m");
+    }
+    ASSERT_TRUE(desktop::wait_until(fills_display));
+    desktop::act("key ctrl+q");
+    EXPECT_EQ(desktop::result_of(program), 0);
+}

@@ -23,22 +23,36 @@ protected:
 
 TEST_F(HostWindow, ShowsItsPixels)
 {
-    const host::Image frame = host::frame();
-    ASSERT_EQ(frame.width, 800);
-    for (int i = 0; i < 800 * 600; ++i)
-        frame.pixels[i] = uint32_t(i) * 2654435761u >> 8;
-    const host::Area all = {0, 0, 800, 600};
-    host::present(&all, 1);
-    frame.pixels[0] = frame.pixels[300 * 800 + 400] = 0x123456;
+    host::Image frame;
+    const auto count_wrong = [&] {
+        host::Event event;
+        while (host::next_event(event, 0)) {}   // also sends what was presented
+        const desktop::Picture seen = desktop::look();
+        if (seen.width < frame.width || seen.height < frame.height)
+            return frame.width * frame.height;
+        int wrong = 0;
+        for (int y = 0; y < frame.height; ++y) {
+            for (int x = 0; x < frame.width; ++x)
+                wrong += seen.at(x, y) != frame.pixels[y * frame.row + x];
+        }
+        return wrong;
+    };
+    EXPECT_TRUE(desktop::wait_until([&] {
+        host::Event event;
+        while (host::next_event(event, 0)) {}   // a compositor may choose another size
+        frame = host::frame();
+        for (int i = 0; i < frame.width * frame.height; ++i)
+            frame.pixels[i] = uint32_t(i) * 2654435761u >> 8;
+        const host::Area all = {0, 0, frame.width, frame.height};
+        host::present(&all, 1);
+        return count_wrong() == 0;
+    })) << count_wrong();
+
+    frame.pixels[0] ^= 0x123456;
+    frame.pixels[300 * frame.row + 400] ^= 0x123456;
     const host::Area part = {400, 300, 401, 301};
     host::present(&part, 1);
-    const desktop::Picture seen = desktop::look();
-    ASSERT_EQ(seen.width, 1600);
-    int different = 0;
-    for (int i = 1; i < 800 * 600; ++i)
-        different += seen.at(i % 800, i / 800) != frame.pixels[i];
-    EXPECT_EQ(different, 0);
-    EXPECT_EQ(seen.at(0, 0), 0u) << "not presented yet";
+    EXPECT_TRUE(desktop::wait_until([&] { return count_wrong() == 1; })) << "The first pixel wasn't presented.";
 }
 
 TEST_F(HostWindow, GetsEveryMove)
