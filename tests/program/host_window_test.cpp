@@ -5,6 +5,8 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <cstdlib>
+#include <dlfcn.h>
 #include <future>
 
 using namespace canvora;
@@ -112,5 +114,35 @@ TEST_F(HostWindow, TellsKeysAndWhatTheyType)
         EXPECT_EQ(last.key, c.key);
         EXPECT_EQ(last.character, c.character);
         EXPECT_EQ(last.modifiers, c.modifiers);
+    }
+}
+
+// The library of X that tells what the pointer looks like now.
+struct ShownCursor { int16_t x, y; uint16_t width, height, hot_x, hot_y; };
+static ShownCursor* shown_cursor()
+{
+    void* const library = dlopen("libXfixes.so.3", RTLD_NOW);
+    const auto open_display = reinterpret_cast<void* (*)(const char*)>(dlsym(library, "XOpenDisplay"));
+    const auto get_cursor = reinterpret_cast<ShownCursor* (*)(void*)>(dlsym(library, "XFixesGetCursorImage"));
+    static void* const display = open_display(nullptr);
+    return get_cursor(display);
+}
+
+TEST(HostCursor, PointsWithItsHotSpotAtEveryScale)
+{
+    for (const char* scale : {"1", "1.25", "1.5", "2"}) {
+        SCOPED_TRACE(scale);
+        setenv("QT_SCALE_FACTOR", scale, 1);
+        ASSERT_TRUE(host::open({0, 0, 700, 500}, "Test"));
+        std::vector<uint32_t> pixels(48 * 48, 0xFF123456);
+        desktop::act("mousemove 200 200");
+        EXPECT_TRUE(desktop::wait_until([&] {
+            host::Event event;
+            while (host::next_event(event, 0)) {}
+            host::set_cursor({pixels.data(), 48, 48, 48}, 11, 37);
+            const ShownCursor& shown = *shown_cursor();
+            return shown.width == 48 && shown.hot_x == 11 && shown.hot_y == 37;
+        }));
+        host::close();
     }
 }

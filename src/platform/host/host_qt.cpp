@@ -474,7 +474,7 @@ void set_cursor(const Image& argb, int hot_x, int hot_y)
     shown = std::move(pixels);
     QImage image(reinterpret_cast<const uchar*>(&shown[4]), argb.width, argb.height, qsizetype(argb.width) * 4,
                  QImage::Format_ARGB32);
-    const double ratio = window->devicePixelRatio();
+    const double ratio = QGuiApplication::platformName() == "xcb" ? 1 : window->devicePixelRatio();    // X knows only pixels
     QPixmap pixmap = QPixmap::fromImage(image);
     pixmap.setDevicePixelRatio(ratio);
     window->setCursor(QCursor(pixmap, int(hot_x / ratio), int(hot_y / ratio)));
