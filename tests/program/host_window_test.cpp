@@ -117,16 +117,31 @@ TEST_F(HostWindow, TellsKeysAndWhatTheyType)
     }
 }
 
-// The library of X that tells what the pointer looks like now.
-struct ShownCursor { int16_t x, y; uint16_t width, height, hot_x, hot_y; };
-static ShownCursor* shown_cursor()
+// Calls a function of X's own libraries, as another program on the display.
+template <typename Result, typename... Arguments>
+static Result call_x(const char* function, Arguments... arguments)
 {
-    void* const library = dlopen("libXfixes.so.3", RTLD_NOW);
-    const auto open_display = reinterpret_cast<void* (*)(const char*)>(dlsym(library, "XOpenDisplay"));
-    const auto get_cursor = reinterpret_cast<ShownCursor* (*)(void*)>(dlsym(library, "XFixesGetCursorImage"));
-    static void* const display = open_display(nullptr);
-    return get_cursor(display);
+    static void* const library = dlopen("libXfixes.so.3", RTLD_NOW);
+    static void* const display = reinterpret_cast<void* (*)(const char*)>(dlsym(library, "XOpenDisplay"))(nullptr);
+    return reinterpret_cast<Result (*)(void*, Arguments...)>(dlsym(library, function))(display, arguments...);
 }
+
+TEST_F(HostWindow, TellsThatAnotherProgramTookTheKeyboard)
+{
+    desktop::act("mousemove 200 200 click 1 keydown alt");
+    host::Event event;
+    EXPECT_TRUE(desktop::wait_until([&] { return host::next_event(event, 0) && event.kind == host::Kind::key; }));
+    const auto root = call_x<unsigned long>("XDefaultRootWindow");
+    call_x<int>("XGrabKeyboard", root, 0, 1, 1, 0L);
+    call_x<int>("XUngrabKeyboard", 0L);
+    call_x<int>("XSync", 0);
+    EXPECT_TRUE(desktop::wait_until([&] { return host::next_event(event, 0) && event.kind == host::Kind::taken; }));
+    EXPECT_TRUE(host::next_event(event, 0));
+    EXPECT_EQ(event.kind, host::Kind::key_up);
+    desktop::act("keyup alt");
+}
+
+struct ShownCursor { int16_t x, y; uint16_t width, height, hot_x, hot_y; };
 
 TEST(HostCursor, PointsWithItsHotSpotAtEveryScale)
 {
@@ -140,7 +155,7 @@ TEST(HostCursor, PointsWithItsHotSpotAtEveryScale)
             host::Event event;
             while (host::next_event(event, 0)) {}
             host::set_cursor({pixels.data(), 48, 48, 48}, 11, 37);
-            const ShownCursor& shown = *shown_cursor();
+            const ShownCursor& shown = *call_x<ShownCursor*>("XFixesGetCursorImage");
             return shown.width == 48 && shown.hot_x == 11 && shown.hot_y == 37;
         }));
         host::close();

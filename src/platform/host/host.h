@@ -24,6 +24,7 @@ struct Area {
 
 enum class Kind : uint8_t {
     move, down, up, key, key_up, wheel, pen_move, pen_down, pen_up, drop, resize, close, focus, clipboard,
+    taken,                  // the desktop took a key or the pointer for something of its own
     open_documents,         // handed over by a second start of the program; an empty list only raises the window
 };
 

@@ -80,15 +80,6 @@ void resize_frame(int width, int height)
     frame_height = height;
 }
 
-void append_plain(Kind kind, bool active = false)
-{
-    Event event;
-    event.kind = kind;
-    event.ms = steady_ms();
-    event.active = active;
-    append_event(event);
-}
-
 void FrameWindow::report_size()
 {
     const QSize size(int(std::ceil(width() * devicePixelRatio())), int(std::ceil(height() * devicePixelRatio())));
@@ -206,6 +197,9 @@ bool FrameWindow::event(QEvent* event)
         release_keys();
         append_plain(Kind::focus, false);
         return true;
+    case QEvent::Leave:
+        append_plain(Kind::taken);
+        return true;
     case QEvent::Hide:
         release_button();
         break;
@@ -266,6 +260,7 @@ bool start_application()
     QObject::connect(application.get(), &QGuiApplication::commitDataRequest, application.get(), answer_logout,
                      Qt::DirectConnection);
     watch_clipboard();
+    watch_grabs();
     return true;
 }
 

@@ -32,5 +32,6 @@ void append_drop(const QDropEvent& from, double ratio);
 QStringList dropped_paths(const QMimeData& data);
 
 void watch_clipboard();
+void watch_grabs();
 
 }  // namespace canvora::host

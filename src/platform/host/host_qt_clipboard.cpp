@@ -18,12 +18,8 @@ void watch_clipboard()
     QImageReader::setAllocationLimit(2048);
     QClipboard* clipboard = QGuiApplication::clipboard();
     QObject::connect(clipboard, &QClipboard::dataChanged, clipboard, [clipboard] {
-        if (clipboard->ownsClipboard())
-            return;
-        Event event;
-        event.kind = Kind::clipboard;
-        event.ms = steady_ms();
-        append_event(event);
+        if (!clipboard->ownsClipboard())
+            append_plain(Kind::clipboard);
     });
 }
 

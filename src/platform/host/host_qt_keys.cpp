@@ -3,6 +3,9 @@
 #include "platform/host/host_queue.h"
 #include "platform/windows/events.h"
 
+#include <QAbstractNativeEventFilter>
+#include <QGuiApplication>
+
 #include <algorithm>
 #include <iterator>
 
@@ -101,7 +104,33 @@ void note_caps_lock(const QKeyEvent& event)
         caps_lock_on = !was_on;
 }
 
+// A window manager on X takes the keyboard or the pointer for what is its own, such as Alt+Tab or
+// Alt with a drag. The window hears that it lost them, but the library keeps that to itself.
+struct GrabWatcher : QAbstractNativeEventFilter {
+    bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override
+    {
+        constexpr uint16_t leave_notify = 8, focus_out = 10, of_an_extension = 35;
+        if (type != "xcb_generic_event_t")
+            return false;
+        const auto* event = static_cast<const uint16_t*>(message);
+        uint16_t kind = event[0] & 0x7F;
+        if (kind == of_an_extension)
+            kind = event[4] == leave_notify ? leave_notify : 0;
+        if (kind == focus_out)
+            release_keys();
+        else if (kind == leave_notify)
+            append_plain(Kind::taken);
+        return false;
+    }
+};
+
 }  // namespace
+
+void watch_grabs()
+{
+    static GrabWatcher watcher;
+    qApp->installNativeEventFilter(&watcher);
+}
 
 uint8_t modifiers_of(Qt::KeyboardModifiers modifiers)
 {
@@ -140,6 +169,8 @@ void append_key(const QKeyEvent& event)
 
 void append_composed_text(const QString& text)
 {
+    if (text.isEmpty())
+        return;
     Event out;
     out.ms = steady_ms();
     out.key = unknown_key;
@@ -149,7 +180,7 @@ void append_composed_text(const QString& text)
         append_event(out);
     }
     out.kind = Kind::key_up;
-    append_event(out);      // dropped when there was no character
+    append_event(out);
 }
 
 }  // namespace canvora::host

@@ -94,7 +94,7 @@ void append_event(Event event)
     case Kind::key:
     case Kind::key_up:
         if (!note_key(event))
-            return;
+            return append_plain(Kind::taken);       // or its press would have come
         last_modifiers = event.modifiers;
         break;
     case Kind::resize:
@@ -105,6 +105,15 @@ void append_event(Event event)
         break;
     }
     queue.push_back(std::move(event));
+}
+
+void append_plain(Kind kind, bool active)
+{
+    Event event;
+    event.kind = kind;
+    event.ms = steady_ms();
+    event.active = active;
+    append_event(event);
 }
 
 void release_button()
@@ -123,6 +132,7 @@ void release_button()
 
 void release_keys()
 {
+    append_plain(Kind::taken);
     while (!held_keys.empty()) {
         Event event;
         event.kind = Kind::key_up;

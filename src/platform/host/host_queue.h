@@ -11,6 +11,7 @@ namespace canvora::host {
 uint32_t steady_ms();
 
 void append_event(Event event);
+void append_plain(Kind kind, bool active = false);      // it happens now, and nothing else is to be told
 // The frame was hidden or something else takes over: what is held counts as released now.
 void release_button();
 void release_keys();

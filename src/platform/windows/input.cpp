@@ -97,6 +97,7 @@ static void take_pen(const host::Event& e)
 
 static void take_mouse(const host::Event& e)
 {
+    input.option_alone = false;
     const bool echo = input.pen_seen && e.ms - input.last_pen_ms < pen_echo_ms;
     if (e.kind == host::Kind::up) {
         if (e.button <= 1)
@@ -192,6 +193,9 @@ static void sort_in(const host::Event& e)
         break;
     case Kind::wheel:
         take_wheel(e);
+        break;
+    case Kind::taken:
+        input.option_alone = false;
         break;
     case Kind::clipboard:
         ++clipboard_change_count;

@@ -76,6 +76,22 @@ TEST(Events, KeysCarryCharacterCodeAndModifiers)
     EXPECT_EQ(mtb_get_keys()[0], 0);
 }
 
+static void click_right_button()
+{
+    host::Event event = Desktop::input(host::Kind::down, 50, 50);
+    event.button = 2;
+    host::inject(event);
+    event.kind = host::Kind::up;
+    host::inject(event);
+}
+
+static void release_tab_key()
+{
+    host::Event event = Desktop::input(host::Kind::key_up);
+    event.key = key_tab;
+    host::inject(event);
+}
+
 TEST(Events, OptionMakesAnEventOnlyByItself)
 {
     const Desktop desk;
@@ -89,6 +105,9 @@ TEST(Events, OptionMakesAnEventOnlyByItself)
         {"by itself", [] {}, [] {}, 0, true},
         {"during a drag", [] { Desktop::press(50, 50); }, [] {}, 0, false},
         {"for the pointer's sake", [] {}, [] { Desktop::move(60, 60); }, 0, false},
+        {"for another button", [] {}, click_right_button, 0, false},
+        {"for a key of the desktop", [] {}, [] { host::inject(Desktop::input(host::Kind::taken)); }, 0, false},
+        {"for a key whose release still comes", [] {}, release_tab_key, 0, false},
         {"after Command", [] {}, [] {}, host::control, false},
     };
     for (const auto& c : cases) {
