@@ -188,8 +188,6 @@ bool scale_floater_group(Group& group, int percent)
         }
     }
     UndoRecord* record = begin_object_undo(document, scale_undo_name);
-    if (record)
-        record->cruiser = document.current_cruiser;
     for (size_t i = 0; i < images.size(); ++i) {
         Picture& replacement = *scaled[i].release();
         list_insert_after(*images[i], replacement);

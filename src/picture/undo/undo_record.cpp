@@ -21,7 +21,7 @@ bool undo_code_saves_image(UndoCode code)
 {
     switch (code) {
     case undo_pixels: case undo_float: case undo_drop_one: case undo_drop_redone: case undo_drop: case undo_dry:
-    case undo_wet_paint: case undo_mosaic_begun:
+    case undo_wet_paint:
         return true;
     default:
         return false;

@@ -21,33 +21,24 @@ namespace canvora {
 
 struct Picture;
 
-enum UndoCode : int16_t {
-    undo_pixels = 1,                    // strokes, fills, effects
-    undo_outlines = 2,                  // of the selection
-    undo_object_added = 3, undo_object_removed = 4,
-    undo_object_restacked = 5,
-    undo_float = 6, undo_drop_one = 7,  // cut out of the image, and back into it
-    undo_object_replaced = 8,
-    undo_drop_redone = 9, undo_drop = 10,
-    undo_objects_replaced = 11,
-    undo_ungroup = 12, undo_group = 13,
-    undo_floater_options = 17,          // name, note, place
-    undo_masking = 18,
-    undo_opacity = 19,
-    undo_feather = 20,
-    undo_composite_method = 21,
-    undo_dry = 22,
-    undo_wet_paint = 23,                // on or off
-    undo_canvas_size = 24,
-    undo_resize = 25,
-    undo_resolution = 26,
-    undo_mosaic_laid = 27, undo_mosaic_erased = 28,
-    undo_mosaic_colors = 29,
-    undo_mosaic_begun = 30,
-    undo_grout_color = 31,
-    undo_object_edits = 33, undo_object_edits_redo = 34,
-    undo_shape_attributes = 35,
-    undo_mask_added = 36, undo_mask_removed = 37,
+enum UndoCode {
+    undo_pixels,                        // strokes, fills, effects
+    undo_outlines,                      // of the selection
+    undo_object_added, undo_object_removed,
+    undo_object_restacked,
+    undo_float, undo_drop_one,          // cut out of the image, and back into it
+    undo_object_replaced,
+    undo_drop_redone, undo_drop,
+    undo_ungroup, undo_group,
+    undo_feather,
+    undo_dry,
+    undo_wet_paint,                     // on or off
+    undo_canvas_size,
+    undo_resize,
+    undo_resolution,
+    undo_object_edits, undo_object_edits_redo,
+    undo_shape_attributes,
+    undo_mask_added, undo_mask_removed,
     undo_code_end
 };
 
@@ -92,13 +83,9 @@ struct UndoRecord {
     std::optional<SelectionState> saved_selection;      // of `object`
     bool selection_saved = false;       // the selection's pixels are among the saved tiles
 
-    Cruiser* cruiser = nullptr;         // the current object before the step, or the one whose settings it changed
+    Cruiser* cruiser = nullptr;         // the current object before the step
     std::vector<UndoChange> changes;
 
-    std::string saved_name;
-    std::optional<std::string> saved_note;      // none: the note did not change
-    int saved_dh = 0, saved_dv = 0;     // how far the floater was moved
-    int32_t saved_value = 0, saved_value2 = 0;
     float saved_resolution = 0;
 
     std::list<MaskPlane> kept_mask;     // the plane that was removed from `object`, if any

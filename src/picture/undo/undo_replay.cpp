@@ -1,7 +1,6 @@
 #include "picture/undo/undo.h"
 
 #include "foundation/dialogs/adjust_menus.h"
-#include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -271,7 +270,6 @@ static void replay_mask_plane(UndoRecord& record)
 }
 
 UndoReplay undo_replays[undo_code_end] = {
-    nullptr,
     replay_pixels,
     exchange_undo_paths,                            // outlines
     replay_object_list, replay_object_list,         // added, removed
@@ -279,18 +277,12 @@ UndoReplay undo_replays[undo_code_end] = {
     replay_float, replay_float,                     // floated, dropped
     replay_object_list,                             // replaced
     replay_float, replay_float,                     // many dropped
-    replay_object_list,                             // many replaced
     replay_grouping, replay_grouping,
-    nullptr, nullptr, nullptr,
-    nullptr, nullptr, nullptr,
     replay_feather,
-    nullptr,
     replay_dry,
     replay_wet_paint,
     nullptr, nullptr,                               // canvas size, resize
     replay_resolution,
-    nullptr, nullptr, nullptr, nullptr, nullptr,    // mosaics
-    nullptr,
     replay_object_edits, replay_object_edits,
     replay_shape_attributes,
     replay_mask_plane, replay_mask_plane,
@@ -300,8 +292,7 @@ static UndoCode opposite(UndoCode code)
 {
     constexpr UndoCode pairs[][2] = {
         {undo_object_added, undo_object_removed}, {undo_float, undo_drop_one}, {undo_drop_redone, undo_drop},
-        {undo_ungroup, undo_group}, {undo_mosaic_laid, undo_mosaic_erased},
-        {undo_object_edits, undo_object_edits_redo}, {undo_mask_added, undo_mask_removed},
+        {undo_ungroup, undo_group}, {undo_object_edits, undo_object_edits_redo}, {undo_mask_added, undo_mask_removed},
     };
     for (const auto& [one, other] : pairs) {
         if (code == one || code == other)
@@ -315,10 +306,7 @@ static void replay_undo_record(UndoRecord& record)
     hold_undo_record(record);
     mtb_set_cursor(get_cursor(busy_cursor));
     undo_redraw_rect = whole_picture(*record.picture);
-    if (const UndoReplay replay = undo_replays[record.code])
-        replay(record);
-    else
-        debug_message("UndoCode: no replay for code " + std::to_string(record.code));
+    undo_replays[record.code](record);
     // A selection that came back is the target, so no object is current beside it.
     if (Picture& document = *record.picture; document.current_cruiser && !query_selection(&document).floating) {
         const bool is_rectangle = document.selection.object_target;
