@@ -116,10 +116,14 @@ TEST_F(Painting, TheEraserEndErasesAndLeavesScriptsTheirBrush)
 
 TEST_F(Painting, EveryVariantReplaysToThePixelsThatThePenPainted)
 {
-    Owned<Picture> source = new_picture(200, 300);
-    for (int y = 0; y < 200; ++y)
-        fill_picture_rect(*source, make_rect(y, 0, y + 1, 300), uint32_t(y) * 0x010305, true, false);
-    use_nozzle(share_picture(*source), {2, {3, 4, 1}, 20, 100});
+    const auto striped_picture = [] {
+        Owned<Picture> picture = new_picture(200, 300);
+        for (int y = 0; y < 200; ++y)
+            fill_picture_rect(*picture, make_rect(y, 0, y + 1, 300), uint32_t(y) * 0x010305, true, false);
+        return picture;
+    };
+    use_nozzle(striped_picture(), {2, {3, 4, 1}, 20, 100});
+    const Owned<Picture> source = striped_picture();
     clone_source_picture = source.get();
     const std::vector<std::string> brushes = brush_library.brushes;
     for (const std::string& brush : brushes) {

@@ -23,13 +23,7 @@ Group::~Group()
     }
 }
 
-static void dispose_image(Cruiser* object)
-{
-    auto* picture = static_cast<Picture*>(object);
-    if (--picture->owners < 1)
-        delete picture;
-}
-
+static void dispose_image(Cruiser* object) { delete static_cast<Picture*>(object); }
 static void dispose_group(Cruiser* object) { delete static_cast<Group*>(object); }
 
 static void compute_bounds_of_group(Cruiser& object) { compute_group_bounds(static_cast<Group&>(object)); }

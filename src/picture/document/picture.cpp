@@ -64,12 +64,6 @@ Owned<Picture> new_document_picture(int height, int width, const FileSpec& file)
     return picture;
 }
 
-Owned<Picture> share_picture(Picture& picture)
-{
-    ++picture.owners;
-    return Owned<Picture>(&picture);
-}
-
 static void drop_objects(Picture& picture)
 {
     picture.annotations.clear();

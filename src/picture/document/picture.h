@@ -74,7 +74,7 @@ struct DocumentFile {
 };
 
 struct NameCounters {
-    int groups = 0, shapes = 0, plugin_art = 0, floaters = 0, blends = 0;
+    int groups = 0, shapes = 0, floaters = 0, blends = 0;
 };
 
 // `bounds` and `selected` are those of a floater; for a document see selection.target_rect.
@@ -119,8 +119,6 @@ struct Picture : Group {
     DocumentFile file;
     RulerRecord rulers;
     GuideRecord guides;
-
-    int owners = 1;                         // see share_picture
 };
 
 // The object as an image floater, or null if it is something else.
@@ -143,9 +141,6 @@ constexpr int longest_picture_side = 32767;
 // May evict.
 Owned<Picture> new_picture(int height, int width);      // without an image if a side is 0
 Owned<Picture> new_document_picture(int height, int width, const FileSpec& file);
-
-// Adds an owner. The picture is freed when its last owner releases it.
-Owned<Picture> share_picture(Picture& picture);
 
 // Gives the current document an image of another size, whose pixels are 0. Discards its undo steps
 // and, with `drop_objects` or a new size, its objects, masks and annotations. On failure shows a

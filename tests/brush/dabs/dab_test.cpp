@@ -240,8 +240,7 @@ TEST_F(Dabs, TakeTheirColorsFromWhereTheBrushSays)
     paint_dab(dab_at(20, 30));
     EXPECT_EQ(pixels()[30 * 100 + 20], 0x00FF00u);
 
-    const Owned<Picture> source = share_picture(*picture);
-    clone_source_picture = source.get();
+    clone_source_picture = picture.get();
     stroke.resaturation_complement = 0;
     method.use_clone_color = true;
     EXPECT_EQ(sample_clone_color(right), 0x0000C0u);

@@ -29,15 +29,12 @@ TEST_F(Pictures, ADocumentBeginsAtItsCentreWithItsOwnSelectionAsMask)
     EXPECT_EQ(get_current_mask(picture.get())->kind, MaskKind::image_selection);
 }
 
-TEST_F(Pictures, LiveUntilTheLastOwnerLetsGo)
+TEST_F(Pictures, GiveTheirTilesBack)
 {
     const int tiles = count_free_tiles();
-    Owned<Picture> one = new_picture(100, 100);
-    Owned<Picture> two = share_picture(*one);
-    one.reset();
-    EXPECT_EQ(two->owners, 1);
+    Owned<Picture> picture = new_picture(100, 100);
     EXPECT_LT(count_free_tiles(), tiles);
-    two.reset();
+    picture.reset();
     EXPECT_EQ(count_free_tiles(), tiles);
 }
 
