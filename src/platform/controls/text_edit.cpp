@@ -161,7 +161,7 @@ void select(TextEdit& edit, size_t anchor, size_t caret)
     edit.select_end = int(std::max(anchor, caret));
     edit.caret_at_start = caret < anchor;
     show_caret(edit);
-    if (edit.auto_view && edit.port)
+    if (edit.port)
         scroll_to_caret(edit);
     draw(edit);
 }

@@ -22,7 +22,6 @@ struct TextEdit {
     int16_t font = 0, size = 0;
     uint32_t fore = 0x000000, back = 0xFFFFFF;
     bool active = false, caret_shown = false;
-    bool auto_view = true;      // scrolls so that the caret stays visible
     bool one_line = true;       // else lines break at the width of `dest` and Return types one
     int scroll = 0;             // units the text is shifted to the left, or up when it has several lines
     uint32_t caret_tick = 0;

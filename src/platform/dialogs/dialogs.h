@@ -120,7 +120,6 @@ struct FileChoice {
 struct FileDialogOptions {
     std::string prompt;
     std::vector<uint32_t> types;                // none: all files
-    bool (*hide)(const FileInfo& file) = nullptr;
     std::vector<std::string> extra_buttons;     // "New", "Browse"
     std::string check_box;                      // title of an extra check box; empty for none
     std::function<void(FileChoice& choice)> check_changed;

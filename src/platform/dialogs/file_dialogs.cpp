@@ -63,8 +63,6 @@ bool is_wanted(const FilePanel& panel, const FileInfo& file)
 {
     const OpenState& state = open_state(panel);
     const std::vector<uint32_t>& types = state.options->types;
-    if (state.options->hide && state.options->hide(file))
-        return false;
     if (state.only_type)
         return file.type == types[size_t(state.only_type - 1)];
     return types.empty() || std::find(types.begin(), types.end(), file.type) != types.end();

@@ -65,7 +65,6 @@ struct FileInfo {
     bool is_folder = false;
     uint32_t type = 0;          // from the extension, else from the first bytes; 0 unknown
     int64_t size = 0;
-    uint32_t modified = 0;      // seconds since 1 January 1904, local time
 };
 bool mtb_pb_get_file_info(const FileSpec& spec, FileInfo& out);
 // Sorted by name, hidden files left out. The user's data folder also shows the originals

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <ctime>
 #include <dirent.h>
 #include <filesystem>
 #include <map>
@@ -136,10 +135,6 @@ bool read_info(const std::string& path, FileInfo& out)
     out.name = path.substr(path.rfind('/') + 1);
     out.is_folder = S_ISDIR(info.st_mode);
     out.size = out.is_folder ? 0 : info.st_size;
-    tm local{};
-    localtime_r(&info.st_mtime, &local);
-    constexpr int64_t from_1904_to_1970 = 2082844800;
-    out.modified = uint32_t(std::clamp<int64_t>(info.st_mtime + local.tm_gmtoff + from_1904_to_1970, 0, UINT32_MAX));
     out.type = out.is_folder ? 0 : file_type_from_name(out.name);
     if (out.type == 0 && S_ISREG(info.st_mode)) {
         std::array<uint8_t, 1024> first{};

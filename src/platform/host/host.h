@@ -43,7 +43,6 @@ struct Event {
     bool eraser = false;
     double pressure = 0;            // 0 to 1
     double tilt_x = 0, tilt_y = 0;  // degrees, -90 to 90
-    double rotation = 0;            // degrees
     double wheel_x = 0, wheel_y = 0;    // notches; away from the user is positive
     std::vector<std::string> paths;
 };
@@ -90,7 +89,6 @@ void watch(int descriptor, void (*ready)(int descriptor));
 void unwatch(int descriptor);
 
 void set_cursor(const Image& argb, int hot_x, int hot_y);   // top byte: opacity
-void hide_cursor();
 
 bool clip_put(const Image& image);
 bool clip_get(std::vector<uint32_t>& pixels, int& width, int& height);

@@ -475,12 +475,6 @@ void set_cursor(const Image& argb, int hot_x, int hot_y)
     window->setCursor(QCursor(pixmap, int(hot_x / ratio), int(hot_y / ratio)));
 }
 
-void hide_cursor()
-{
-    if (window && window->cursor().shape() != Qt::BlankCursor)
-        window->setCursor(Qt::BlankCursor);
-}
-
 bool open_address(const std::string& address)
 {
     const QUrl url(QString::fromStdString(address), QUrl::StrictMode);

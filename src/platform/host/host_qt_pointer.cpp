@@ -65,7 +65,6 @@ void append_pen(const QTabletEvent& from, double ratio)
     event.pressure = from.pressure();
     event.tilt_x = from.xTilt();
     event.tilt_y = from.yTilt();
-    event.rotation = from.rotation();
     append_event(event);
 }
 

@@ -34,11 +34,6 @@ static void show(const uint32_t pixels[side * side], Point hot_spot)
     host::set_cursor({doubled.data(), side * scale, side * scale, side * scale}, hot_spot.h * scale, hot_spot.v * scale);
 }
 
-void hide_cursor()
-{
-    host::hide_cursor();
-}
-
 void mtb_set_cursor(const Cursor* cursor)
 {
     if (!cursor)

@@ -18,7 +18,6 @@ constexpr int16_t busy_cursor = 4;          // shown during long work
 const Cursor* get_cursor(int16_t id);       // 'CURS'; the same pointer for the whole run, null when missing
 void mtb_init_cursor();                     // the arrow
 void mtb_set_cursor(const Cursor* cursor);
-void hide_cursor();
 
 struct ColorCursor {
     uint32_t pixels[16 * 16] = {};          // top byte: opacity

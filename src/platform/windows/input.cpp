@@ -48,8 +48,7 @@ static void report(PointerReport::Kind kind, const host::Event& e, bool from_pen
 {
     input.option_alone = false;
     input.reports.push_back({
-        .kind = kind, .from_pen = from_pen, .eraser = from_pen && e.eraser,
-        .x = e.x / screen_scale(), .y = e.y / screen_scale(), .pressure = e.pressure,
+        .kind = kind, .from_pen = from_pen, .x = e.x / screen_scale(), .y = e.y / screen_scale(), .pressure = e.pressure,
         .tilt_x = e.tilt_x, .tilt_y = e.tilt_y, .when = tick_of_input(e.ms), .order = ++input.order,
     });
 }

@@ -16,7 +16,7 @@ namespace canvora {
 struct PointerReport {
     // A press or release consists of `moved` before its event and `pressed` or `released` after it.
     enum class Kind : uint8_t { moved, pressed, released } kind = Kind::moved;
-    bool from_pen = false, eraser = false;
+    bool from_pen = false;
     double x = 0, y = 0;            // global, in units
     double pressure = 0;            // 0 to 1
     double tilt_x = 0, tilt_y = 0;  // degrees

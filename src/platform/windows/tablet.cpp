@@ -80,19 +80,12 @@ void sample_release()
     run_tasks_once();
 }
 
-static void count_report()
-{
-    ++state.serial;
-    reports.push_back(state);
-}
-
 // A stroke begins at the place of the press, with the pressure of the first report after it.
 static void report_touch()
 {
     if (!touch)
         return;
     touch->pressure = state.pressure;
-    touch->serial = ++state.serial;
     reports.push_back(*touch);
     touch.reset();
 }
@@ -117,7 +110,6 @@ void apply_report(const PointerReport& report)
         state.y = report.y;
         state.tilt_x = to_tilt(report.tilt_x);
         state.tilt_y = to_tilt(report.tilt_y);
-        state.eraser = report.eraser;
         state.from_pen = report.from_pen;
         if (state.tip_down && report.from_pen) {
             if (report.pressure > 0)
@@ -125,14 +117,14 @@ void apply_report(const PointerReport& report)
             state.pressure = last_pressure;
             report_touch();
         }
-        count_report();
+        reports.push_back(state);
         break;
     case PointerReport::Kind::pressed:
         state.tip_down = true;
         last_pressure = 0;              // drivers often report full pressure for the press itself
         if (!report.from_pen) {
             state.pressure = 65535;
-            count_report();
+            reports.push_back(state);
         } else {
             touch = state;
         }
@@ -141,7 +133,7 @@ void apply_report(const PointerReport& report)
         touch.reset();
         state.tip_down = false;
         state.pressure = 0;
-        count_report();
+        reports.push_back(state);
         break;
     }
 }

@@ -20,10 +20,8 @@ struct TabletState {
     uint16_t pressure = 0;          // 0 to 65535
     int16_t tilt_x = 0, tilt_y = 0; // -100 to 100
     bool tip_down = false;
-    bool eraser = false;
     bool from_pen = false;          // false: the mouse; pressure is then full while the button is down
     uint32_t when = 0;              // ticks
-    uint32_t serial = 0;            // counts the reports; unchanged = nothing new
 };
 
 const TabletState& tablet_state();

@@ -239,10 +239,8 @@ TEST(Tablet, PenAndItsEchoAsAMouseAreOnePress)
     host::inject(pen);
     desk.release(10, 10);
     std::vector<uint32_t> kinds;
-    for (Event event; mtb_get_next_event(every_event, event);) {
+    for (Event event; mtb_get_next_event(every_event, event);)
         kinds.push_back(event.kind == os_event ? event.message : event.kind);
-        EXPECT_TRUE(tablet_state().eraser);
-    }
     EXPECT_EQ(kinds, (std::vector<uint32_t>{pen_end_changed | pen_end_eraser, mouse_down, mouse_up}));
     EXPECT_EQ(tablet_state().x, 10);
 
