@@ -15,7 +15,6 @@ namespace canvora {
 
 ActiveColors active_colors;
 bool color_palette_shows_rgb = false;
-bool printable_colors_only = false;
 
 static ActiveColor& color_of(ColorSide side)
 {
@@ -121,9 +120,6 @@ uint32_t varied_current_color()
 
 void set_printable_colors_only(bool on)
 {
-    printable_colors_only = on;
-    hand_out_colors();
-    show_colors();
     announce_state("Printable Color Only", on);
 }
 

@@ -44,7 +44,6 @@ void show_colors();
 std::array<int, 3> active_color_channels();     // red, green and blue, 0 to 255
 std::array<int, 3> active_color_percents();     // hue, saturation and lightness
 extern bool color_palette_shows_rgb;    // false: its numbers are hue, saturation and value
-extern bool printable_colors_only;
-void set_printable_colors_only(bool on);
+void set_printable_colors_only(bool on);        // only shows the choice: nothing in the program prints
 
 }  // namespace canvora

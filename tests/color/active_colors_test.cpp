@@ -170,7 +170,6 @@ TEST_F(Colors, Scripts)
         EXPECT_EQ(play_lines(line), line);
     EXPECT_EQ(current_brush.method.hue_variability, 13107);
     EXPECT_EQ(current_brush.method.flags, method_random_clone_source);
-    EXPECT_TRUE(printable_colors_only);
     EXPECT_EQ(play_lines("random_cloning unchecked\n"), "random_cloning unchecked\n");
     EXPECT_EQ(current_brush.method.flags, 0);
 

@@ -8,7 +8,6 @@
 
 namespace canvora {
 
-uint32_t weave_changes = 0;
 
 Weave& current_weave()
 {

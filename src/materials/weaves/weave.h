@@ -60,8 +60,6 @@ constexpr size_t stored_weave_size = 6420;
 std::optional<Weave> read_weave(std::span<const uint8_t> stored);
 std::vector<uint8_t> write_weave(const Weave& weave);
 
-// Whoever changes the current weave counts up `weave_changes`, so that previews follow.
 Weave& current_weave();
-extern uint32_t weave_changes;
 
 }  // namespace canvora

@@ -35,7 +35,6 @@ std::array<Fixed, 4> slider_values;
 
 void show_weave()
 {
-    ++weave_changes;
     refresh_weave_controls();
     redraw_fill_with_preview();
     invalidate_effect_preview();

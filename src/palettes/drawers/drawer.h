@@ -25,7 +25,6 @@ struct Drawer : DrawerDefinition {
     PaletteObject* name_popup = nullptr;
 
     bool is_open = false;                   // the rest counts only then
-    RadioButtonGroup* item_group = nullptr;
     int16_t rows_shown = 0, open_height = 0;
     int16_t return_page = 0;
     int16_t last_moved_item = 0;            // controls up to this number have moved to the drawer's page

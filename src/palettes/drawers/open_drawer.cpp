@@ -157,7 +157,6 @@ void add_item_buttons(PaletteState& page, Drawer& drawer)
     group.flags = 2;                    // the width of a raised outline
     group.command = drawer.icon_group->command;
     group.drawer = &drawer;
-    drawer.item_group = &group;
 
     const PaletteObject* slot = find_palette_object(page, first_slot_item);
     const uint32_t outline = slot ? slot->flags & (control_sunken_outline | control_raised_outline) : 0;
@@ -259,7 +258,6 @@ void close_drawer(PaletteRecord& palette, bool palette_level)
                   -drawer->open_height);
     for (DrawerItem& item : drawer->items)
         item.open_button = nullptr;
-    drawer->item_group = nullptr;
     drawer->is_open = false;
     show_toggle(*drawer);
     switch_palette_state(palette, drawer->return_page, true);

@@ -55,7 +55,7 @@ struct PaletteObject : ControlDefinition {
 
     // A choice control whose knob is dragged.
     bool dragging = false;
-    int16_t drag_offset = 0, drag_position = 0;
+    int16_t drag_offset = 0;
 
     int32_t picture_key = -1;               // for its procedures: what its picture was last made for
 };

@@ -136,7 +136,6 @@ static bool choice_control_click(PaletteObject& choice, Event& event)
             mark_label(std::exchange(position, nearest), false);
             mark_label(position, true);
         }
-        choice.drag_position = int16_t(position);
         if (std::exchange(choice.drag_offset, int16_t(top - knob.top)) != top - knob.top)
             invalidate_control(choice);
         repaint_palettes();

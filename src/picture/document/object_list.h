@@ -21,7 +21,6 @@ struct ObjectWalk {
     struct Level {
         const ListLink* head = nullptr;
         ListLink* cursor = nullptr;     // visited next
-        bool closed = false;            // some group on the way down is closed
     } levels[max_walk_levels];
 };
 

@@ -8,7 +8,7 @@ static ObjectWalk begin_walk(const ListLink& objects, ListLink* first, bool with
 {
     ObjectWalk walk;
     walk.with_groups = with_groups;
-    walk.levels[0] = {&objects, first, false};
+    walk.levels[0] = {&objects, first};
     return walk;
 }
 
@@ -40,7 +40,7 @@ static Cruiser* step(ObjectWalk& walk, ListLink* ListLink::*onward)
             return object;
         if (walk.level == max_walk_levels - 1)
             return nullptr;
-        walk.levels[++walk.level] = {&group->objects, group->objects.*onward, level.closed || !group->open};
+        walk.levels[++walk.level] = {&group->objects, group->objects.*onward};
         if (walk.with_groups)
             return group;
     }

@@ -23,7 +23,6 @@ struct SelectionState {
 
     // Of a document, and of a floater in its own pixels.
     FrisketList friskets;
-    bool friskets_unrendered = false;   // the friskets are not yet rendered into the top bytes
     bool outline_selection = false;     // the top bytes were rendered from the friskets
     bool pixel_selection = false;       // selected pixel by pixel, without outlines
     Rect selection_bounds;              // of the selected pixels; empty without any

@@ -18,7 +18,6 @@ struct PlaybackState {
     std::unique_ptr<SessionStream> stream;
     SessionKind kind = SessionKind::script;
     int script_version = 0;             // 0: made before versions were recorded
-    bool header_seen = false;
 
     // Set when the script was recorded on an area of another size, so its coordinates need mapping.
     bool maps_coordinates = false;

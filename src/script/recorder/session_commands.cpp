@@ -84,13 +84,12 @@ static constexpr ScriptCommand session_commands[] = {
          set_random_state(token.number(0));
          return true;
      }},
-    {"is_canvora_3", continues_step | recorded_again, "", {},
-     [](const PlayedToken& token) { return token.playback.header_seen = true; }},
+    {"is_canvora_3", continues_step | recorded_again, "", {}, tells_only},
     {"script_version_number", continues_step | recorded_again, "version %d",
      {{FieldType::word, {}, value_row(version_label, 0, INT16_MAX)}},
      [](const PlayedToken& token) {
          token.playback.script_version = token.number(0);
-         return token.playback.header_seen = true;
+         return true;
      }},
 };
 

@@ -38,7 +38,6 @@ constexpr int16_t name_dialog = 24, replace_alert = 25;
 constexpr int16_t x_label = 188, y_label = 189, library_label = 225, path_label = 375;
 constexpr int untitled_text = 6, open_prompt = 131, could_not_open = 251, path_damaged = 731;
 constexpr int place_path_undo_name = 233;
-constexpr size_t max_path_name = 31;
 constexpr TokenName path_body = "path_body";
 
 int index_of(std::string_view name) { return int(std::ranges::find(path_library.names, name) - path_library.names.begin()); }

@@ -110,7 +110,7 @@ Rect render_friskets_to_selection(Picture& picture, const FrisketList& friskets)
     SelectionState& state = picture.selection;
     state.selection_bounds = changed;
     state.outline_selection = true;
-    state.pixel_selection = state.friskets_unrendered = false;
+    state.pixel_selection = false;
     free_marquee_segments(picture);
     return changed;
 }

@@ -149,17 +149,15 @@ TEST_F(Scripts, OfOthersWaitForMore)
 TEST_F(Scripts, HeaderSetsWhatCommandsAskFor)
 {
     static int version;
-    static bool header;
     static constexpr ScriptCommand reader[] = {{"dry", no_rule, "", {}, [](const PlayedToken& token) {
         version = token.playback.script_version;
-        header = token.playback.header_seen;
         return true;
     }}};
     register_script_commands(reader);
     EXPECT_TRUE(Script()("start_random", {4711})("script_version_number", {4})("dry").play());
-    EXPECT_TRUE(header && version == 4);
+    EXPECT_EQ(version, 4);
     EXPECT_TRUE(Script()("dry").play());
-    EXPECT_FALSE(header || version != 0);
+    EXPECT_EQ(version, 0);
 }
 
 TEST_F(Scripts, AreScaledToTheSelectedRectangle)
