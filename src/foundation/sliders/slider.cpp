@@ -153,9 +153,9 @@ static bool held_for(uint32_t ticks)
     return false;
 }
 
-static void show_pressed_box(Slider& slider, int box)
+static void release_box(Slider& slider)
 {
-    slider.pressed_box = box;
+    slider.pressed_box = 0;
     draw_slider_body(slider);
 }
 
@@ -178,9 +178,9 @@ static void hold_step_box(Slider& slider, int direction)
         if (mtb_point_in_rect(mouse_in(slider), box))
             step();
         else
-            show_pressed_box(slider, 0);
+            release_box(slider);
     }
-    show_pressed_box(slider, 0);
+    release_box(slider);
 }
 
 void track_slider(Slider& slider, Point local)

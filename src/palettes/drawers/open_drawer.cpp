@@ -55,7 +55,7 @@ void move_controls(const Drawer& drawer, PaletteRecord& palette, PageContent& fr
         add_palette_object(palette, to, take_palette_object(*control));
         control->state_number = to ? to->state_number : 0;
         if (!stays_in_place(*control))
-            offset_palette_object(*control, 0, dv);
+            lower_palette_object(*control, dv);
     }
 }
 

@@ -153,16 +153,16 @@ std::unique_ptr<PaletteObject> take_palette_object(PaletteObject& control)
     return take_out(page_of(control).objects, control);
 }
 
-void offset_palette_object(PaletteObject& control, int dh, int dv)
+void lower_palette_object(PaletteObject& control, int dv)
 {
     for (Rect* rect : {&control.bounds, &control.visible_bounds, &control.hit_bounds, &control.marker_bounds,
                        &control.overlay_bounds, &control.title_bounds})
-        offset_rect(*rect, dh, dv);
+        offset_rect(*rect, 0, dv);
     if (control.slider)
-        offset_slider(*control.slider, dh, dv);
+        offset_slider(*control.slider, 0, dv);
     if (control.edit) {
-        offset_rect(control.edit->dest, dh, dv);
-        offset_rect(control.edit->view, dh, dv);
+        offset_rect(control.edit->dest, 0, dv);
+        offset_rect(control.edit->view, 0, dv);
     }
     if (control.scroll_bar)
         move_control(control.scroll_bar, control.bounds);

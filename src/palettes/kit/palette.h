@@ -130,7 +130,7 @@ void dispose_palette(PaletteRecord& palette);           // takes it out of its r
 // Makes it a control of the page, or with null of the palette itself, on top of the others.
 PaletteObject& add_palette_object(PaletteRecord& palette, PaletteState* state, std::unique_ptr<PaletteObject> control);
 std::unique_ptr<PaletteObject> take_palette_object(PaletteObject& control);     // out of its page
-void offset_palette_object(PaletteObject& control, int dh, int dv);     // with its slider, text edit and scroll bar
+void lower_palette_object(PaletteObject& control, int dv);         // with its slider, text edit and scroll bar
 
 // Whether its page is the one shown. The palette's own controls are shown on every page.
 bool control_is_shown(const PaletteObject& control);

@@ -38,7 +38,7 @@ static void move_page(PaletteState& page, PaletteRecord& to, int dv)
         move_control_to_its_window(*control);
         if (control->scroll_bar)
             control->scroll_bar->visible = false;
-        offset_palette_object(*control, 0, dv);
+        lower_palette_object(*control, dv);
     }
     if (page.drawer) {
         offset_rect(page.drawer->strip, 0, dv);

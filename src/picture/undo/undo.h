@@ -38,10 +38,10 @@ extern uint32_t undo_step_serial;
 
 // These begin a record and save before anything changes. When the user cancels, the record
 // is gone and user_abort stays set: the operation must not go on.
-UndoRecord* save_undo_rect(Picture& picture, const Rect& rect, int name_index, bool stored_plane = false);
+UndoRecord* save_undo_rect(Picture& picture, const Rect& rect, int name_index);
 UndoRecord* save_undo_rect_and_paths(Picture& picture, const Rect* rect_or_null, int name_index);   // null: all
 UndoRecord* save_undo_paths(Picture& picture, int name_index);
-UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plane = false);     // the current one
+UndoRecord* save_floater_undo(Picture& picture, int name_index);        // the current one
 UndoRecord* save_undo_plane(Picture& document, Picture& owner, MaskPlane& plane, int name_index);    // all of it
 UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int name_index);
 

@@ -86,17 +86,17 @@ static UndoRecord* unless_cancelled(UndoRecord* record)
     return nullptr;
 }
 
-UndoRecord* save_undo_rect(Picture& picture, const Rect& rect, int name_index, bool stored_plane)
+UndoRecord* save_undo_rect(Picture& picture, const Rect& rect, int name_index)
 {
-    UndoRecord* record = new_image_undo_record(picture, stored_plane, name_index);
+    UndoRecord* record = new_image_undo_record(picture, false, name_index);
     save_rect_tiles_to_undo(record, rect);
     return unless_cancelled(record);
 }
 
-UndoRecord* save_floater_undo(Picture& picture, int name_index, bool stored_plane)
+UndoRecord* save_floater_undo(Picture& picture, int name_index)
 {
     Picture* floater = image_of(picture.current_cruiser);
-    UndoRecord* record = new_floater_undo_record(picture, floater, stored_plane, name_index);
+    UndoRecord* record = new_floater_undo_record(picture, floater, false, name_index);
     if (record)
         save_rect_tiles_to_undo(record, whole_picture(*floater));
     return unless_cancelled(record);

@@ -473,7 +473,7 @@ TEST_F(Undo, SavesTheCurrentStoredMaskWithFourBytesInAPixel)
     set_current_mask(document, &add_mask_record(document, document, MaskKind::stored, "Mask", &plane));
 
     // Only what lies under the rectangle, here the last of three tiles in the second row.
-    ASSERT_TRUE(save_undo_rect(document, {125, 970, 500, 5000}, 1, true));
+    save_rect_tiles_to_undo(new_image_undo_record(document, true, 1), {125, 970, 500, 5000});
     write_plane_row(plane.plane, 125, 0, std::vector<uint8_t>(1000, 9));
     perform_undo(true);
     read_plane_row(plane.plane, 125, 0, read);
