@@ -82,7 +82,7 @@ std::optional<NozzleGrid> ask_for_grid(const Picture& picture)
                                &grid.counts[0],     &grid.counts[1],      &grid.counts[2]};
     for (int item = first_field; const int32_t* value : fields)
         set_item_text_int(dialog, item++, *value);
-    select_dialog_text(dialog, first_field, 0, INT16_MAX);
+    select_dialog_text(dialog, first_field);
     const auto read_fields = [&] {
         for (int item = first_field; int32_t* value : fields)
             if (!get_item_long(dialog, item++, *value))
@@ -95,7 +95,7 @@ std::optional<NozzleGrid> ask_for_grid(const Picture& picture)
         if (item == ok)
             mtb_beep(1);
         else if (item >= first_label && item < first_label + int(std::size(field_of_label)))
-            select_dialog_text(dialog, field_of_label[item - first_label], 0, INT16_MAX);
+            select_dialog_text(dialog, field_of_label[item - first_label]);
     }
     mtb_dispose_dialog(dialog);
     return item == ok ? std::optional(grid) : std::nullopt;

@@ -214,7 +214,7 @@ std::optional<int> scale_floater_group_dialog(Group& group)
     if (!dialog)
         return std::nullopt;
     set_item_text_int(dialog, percent_field, last_percent);
-    select_dialog_text(dialog, percent_field, 0, INT16_MAX);
+    select_dialog_text(dialog, percent_field);
     int16_t percent = 0;
     int item = 0;
     while ((item = next_dialog_hit()) != 0 && item != cancel) {

@@ -160,7 +160,7 @@ void set_up_knob(Panel& panel, const Knob& knob)
     case Knob::using_popup: set_up_using_popup(panel, knob); break;
     case Knob::number_field:
         set_item_text_int(panel.dialog, knob.item, value.number);
-        select_dialog_text(panel.dialog, knob.item, 0, INT16_MAX);
+        select_dialog_text(panel.dialog, knob.item);
         break;
     case Knob::reset_button: break;
     }
@@ -212,7 +212,7 @@ bool fields_are_valid(Panel& panel)
 {
     for (const Knob& knob : panel.effect.knobs) {
         if (knob.kind == Knob::number_field && !read_number_field(panel, knob)) {
-            select_dialog_text(panel.dialog, knob.item, 0, INT16_MAX);
+            select_dialog_text(panel.dialog, knob.item);
             return false;
         }
     }

@@ -159,7 +159,7 @@ bool super_soften_dialog(Values& values, const Target&)
     if (!open.dialog)
         return false;
     set_item_text_real(open.dialog, radius_field, fixed_to_real(values[radius].number), 2);
-    select_dialog_text(open.dialog, radius_field, 0, INT16_MAX);
+    select_dialog_text(open.dialog, radius_field);
     set_dialog_item_value(open.dialog, wrap_box, values[wraps].number != 0);
     for (int item; (item = open.next_hit()) != EffectDialog::cancel;) {
         double typed = 0;

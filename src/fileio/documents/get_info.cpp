@@ -16,7 +16,7 @@ void run_get_info()
     mtb_set_dialog_item_text(dialog, file_name, document->file.spec.name);
     dialog_item(dialog, note_field).max_bytes = max_object_note;
     mtb_set_dialog_item_text(dialog, note_field, document->note);
-    select_dialog_text(dialog, note_field, 0, INT16_MAX);
+    select_dialog_text(dialog, note_field);
     int item = 0;
     while ((item = next_dialog_hit()) > cancel) {}
     if (item == ok) {

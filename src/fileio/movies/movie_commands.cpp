@@ -49,7 +49,7 @@ template <class Start, class Hit, class Accept> bool run_dialog(int16_t id, Star
     return item == ok;
 }
 
-void select_field(Dialog* dialog, int item) { select_dialog_text(dialog, item, 0, INT16_MAX); }
+void select_field(Dialog* dialog, int item) { select_dialog_text(dialog, item); }
 
 // Selects a field that holds no number within the range.
 bool read_number(Dialog* dialog, int item, int least, int most, int& number)

@@ -184,7 +184,7 @@ bool run_canvas_size_dialog(const Picture& document, const Cruiser* object_or_nu
     set_item_text_int(dialog, height_text, rect_height(size));
     for (int field = top_field; field <= right_field; ++field)
         set_item_text_int(dialog, field, 0);
-    select_dialog_text(dialog, top_field, 0, INT16_MAX);
+    select_dialog_text(dialog, top_field);
     const auto read = [&](int field, int& delta) { return get_item_long(dialog, field, delta, -32767, 32767); };
     int item = 0;
     do

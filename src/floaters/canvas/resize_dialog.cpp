@@ -70,7 +70,7 @@ void show_first_values(Resizing& state)
     show_side(state, state.width, state.width.pixels);
     show_side(state, state.height, state.height.pixels);
     show_resolution(state);
-    select_dialog_text(state.dialog, width_field, 0, INT16_MAX);
+    select_dialog_text(state.dialog, width_field);
 }
 
 void side_was_typed(Resizing& state, Side& side, Side& other)

@@ -107,7 +107,7 @@ static bool rotate_dialog(double& degrees)
     };
     const auto show_angle = [&] {
         set_item_text_real(dialog, angle_field, degrees);
-        select_dialog_text(dialog, angle_field, 0, INT16_MAX);
+        select_dialog_text(dialog, angle_field);
     };
     const auto pointer_angle = [&](const Event& event) {
         return angle_around(center, picture_point_of(event)) / radians_per_degree;

@@ -116,7 +116,7 @@ void fill_dialog(Dialog* dialog, Cruiser& object)
     choose_dialog_radio(dialog, first_form, last_form, first_form + form);
     show_masking(dialog, first_background, floater ? get_background_masking_mode(*floater) : MaskingMode::off, floater);
     show_masking(dialog, first_item, floater ? get_item_masking_mode(*floater) : MaskingMode::off, floater);
-    select_dialog_text(dialog, name_field, 0, INT16_MAX);
+    select_dialog_text(dialog, name_field);
 }
 
 // Returns true on OK, with the place that was typed.

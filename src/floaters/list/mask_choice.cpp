@@ -151,7 +151,7 @@ bool run_mask_attributes_dialog(Picture& document, Mask& mask)
     dialog_item(dialog, swatch).draw = draw_swatch;
     std::string name = mask.name;
     mtb_set_dialog_item_text(dialog, name_field, name);
-    select_dialog_text(dialog, name_field, 0, INT16_MAX);
+    select_dialog_text(dialog, name_field);
     int item = name_field;
     while (item > cancel) {
         enable_dialog_item(dialog, ok, !name.empty());

@@ -139,7 +139,7 @@ bool ask_placement(const std::string& name, const TransformSource& source, Place
     enable_dialog_item(dialog, pyramid_box, !source.is_pyramid);
     for (const int field : {x_field, y_field})
         set_item_text_real(dialog, field, 100.0 * placement.scale.x / fixed_one);
-    select_dialog_text(dialog, x_field, 0, INT16_MAX);
+    select_dialog_text(dialog, x_field);
     mtb_init_cursor();
     mtb_show_window(dialog);
 

@@ -90,7 +90,7 @@ static bool pyramid_resolution_dialog(const TransformSource& pyramid, PyramidCho
     set_item_text_real(dialog, file_resolution, in_unit(pyramid.resolution, pyramid.resolution_unit));
     mtb_set_dialog_item_text(dialog, file_unit, mtb_get_indexed_string(unit_names, per_inch_name + pyramid.resolution_unit - 1));
     set_item_text_real(dialog, sharpness_field, (0.5 - fixed_to_real(choice.level_bias)) * 100);
-    select_dialog_text(dialog, resolution_field, 0, INT16_MAX);
+    select_dialog_text(dialog, resolution_field);
     int item = 0;
     double resolution = 0, sharpness = 0;
     do {

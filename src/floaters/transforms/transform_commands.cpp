@@ -47,7 +47,7 @@ bool read_parts(Dialog* dialog, TransformParts& parts)
         return false;
     if (skew >= 80 && skew <= 90) {
         mtb_beep(1);
-        select_dialog_text(dialog, skew_field, 0, INT16_MAX);
+        select_dialog_text(dialog, skew_field);
         return false;
     }
     parts.rotation = real_to_fixed(rotation * radians_per_degree);
@@ -69,7 +69,7 @@ void show_settings(Dialog* dialog, const TransformSettings& settings)
                           mtb_get_dialog_item_text(dialog, x_scale_field) == mtb_get_dialog_item_text(dialog, y_scale_field));
     set_dialog_item_value(dialog, retain_mask_box, settings.retain_mask);
     choose_dialog_radio(dialog, nearest_button, bilinear_button, settings.interpolation ? bilinear_button : nearest_button);
-    select_dialog_text(dialog, x_scale_field, 0, INT16_MAX);
+    select_dialog_text(dialog, x_scale_field);
 }
 
 void follow_hit(Dialog* dialog, int item)

@@ -79,7 +79,7 @@ bool click(const Event& event, Dialog* dialog, int& hit)
         if (item.type & item_edit_text) {
             const bool extend = event.modifiers & shift_key && dialog->edit_field == number - 1;
             if (dialog->edit_field != number - 1)
-                select_dialog_text(dialog, number, 0, 0);
+                select_dialog_text(dialog, number, 0);
             mtb_text_edit_click(local, extend, *dialog->edit);
         }
     }
@@ -115,7 +115,7 @@ bool modeless_dialog_select(Event& event, Dialog* dialog, int& item)
         if (event_character(event) != char_tab) {
             mtb_text_edit_key(event, *dialog->edit);
         } else if (const int next = next_field(dialog, field)) {
-            select_dialog_text(dialog, next, 0, INT16_MAX);
+            select_dialog_text(dialog, next);
             item = next;
         }
         return true;

@@ -27,7 +27,7 @@ bool run_name_dialog(Dialog* dialog, std::string& name, const std::function<void
 {
     enum { ok = 1, cancel, field };
     mtb_set_dialog_item_text(dialog, field, name);
-    select_dialog_text(dialog, field, 0, INT16_MAX);
+    select_dialog_text(dialog, field);
     enable_dialog_item(dialog, ok, !name.empty());
     mtb_show_window(dialog);
     int item = 0;

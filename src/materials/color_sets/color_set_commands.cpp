@@ -310,7 +310,7 @@ void rename_color_set_square(int index)
     if (!dialog)
         return;
     mtb_set_dialog_item_text(dialog, name_field, entry_at(index)->name);
-    select_dialog_text(dialog, name_field, 0, INT16_MAX);
+    select_dialog_text(dialog, name_field);
     mtb_show_window(dialog);
     int item = next_dialog_hit();
     while (item > cancel)

@@ -90,7 +90,7 @@ bool ask_capture_settings(const Picture& source, std::string& name)
     new_dialog_slider(dialog, offset_item,
                       {.value = &settings.offset, .step = fixed_one / 256, .readout = percent_readout, .changed = show_settings});
     mtb_set_dialog_item_text(dialog, name_item, name);
-    select_dialog_text(dialog, name_item, 0, INT16_MAX);
+    select_dialog_text(dialog, name_item);
     show_settings();
     mtb_show_window(dialog);
     int item = 0;

@@ -122,7 +122,7 @@ bool texts_are_good(Dialog* dialog)
         const bool good =
             getpat_reporting(mtb_get_dialog_item_text(dialog, field.item), alphabet_of(field.item), field.context).has_value();
         if (!good)
-            select_dialog_text(dialog, field.item, 0, INT16_MAX);
+            select_dialog_text(dialog, field.item);
         return good;
     });
 }
@@ -141,7 +141,7 @@ void edit_current_weave()
         mtb_set_dialog_item_text(dialog, fields[i].item, draft.texts[i].empty() ? defaults.texts[i] : draft.texts[i]);
     }
     add_grid(dialog, current_weave());
-    select_dialog_text(dialog, warp_threads, 0, INT16_MAX);
+    select_dialog_text(dialog, warp_threads);
     mtb_show_window(dialog);
     int item = 0;
     do {

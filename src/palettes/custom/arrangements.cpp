@@ -143,7 +143,7 @@ bool ask_layout_name(std::string& name, NameOf what)
     mtb_set_dialog_item_text(dialog, label, mtb_get_indexed_string(interface_strings, title + 1));
     const auto offer_name = [&] {
         mtb_set_dialog_item_text(dialog, field, name);
-        select_dialog_text(dialog, field, 0, INT16_MAX);
+        select_dialog_text(dialog, field);
     };
     offer_name();
     mtb_show_window(dialog);

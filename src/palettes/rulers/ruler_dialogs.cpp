@@ -32,7 +32,7 @@ int next_hit()
     return item == 0 ? cancel : item;
 }
 
-void select_field(Dialog* dialog, int item) { select_dialog_text(dialog, item, 0, INT16_MAX); }
+void select_field(Dialog* dialog, int item) { select_dialog_text(dialog, item); }
 
 // A swatch is a user item that holds its own color.
 

@@ -98,7 +98,7 @@ bool run_editor(int16_t id, const std::function<void(Dialog*)>& fill, const std:
     }
     fill(dialog);
     if (id != switch_dialog)
-        select_dialog_text(dialog, value_item, 0, INT16_MAX);
+        select_dialog_text(dialog, value_item);
     mtb_init_cursor();
     mtb_show_window(dialog);
     int item = 0;
@@ -111,7 +111,7 @@ bool run_editor(int16_t id, const std::function<void(Dialog*)>& fill, const std:
         if (wrong == 0)
             break;
         mtb_beep(1);
-        select_dialog_text(dialog, wrong, 0, INT16_MAX);
+        select_dialog_text(dialog, wrong);
     }
     mtb_dispose_dialog(dialog);
     return item == ok;

@@ -233,7 +233,7 @@ bool mtb_pick_color(std::string_view prompt, uint32_t in_rgb, uint32_t& out_rgb)
     dialog_item(dialog, hue_item).key = arrow_key;
     dialog_item(dialog, swatch_item).draw = draw_swatch;
     show_numbers(dialog);
-    select_dialog_text(dialog, red_item, 0, INT16_MAX);
+    select_dialog_text(dialog, red_item);
     mtb_show_window(dialog);
     int item = 0;
     do {

@@ -125,7 +125,7 @@ void focus_first_item(Dialog* dialog)
                 continue;
             set_dialog_focus(dialog, item);
             if (!lists)
-                select_dialog_text(dialog, item, 0, 32767);
+                select_dialog_text(dialog, item);
             return;
         }
     }
@@ -145,17 +145,17 @@ void move_dialog_focus(Dialog* dialog, int step)
         item = 0;
     set_dialog_focus(dialog, item);
     if (dialog->edit_field >= 0)
-        select_dialog_text(dialog, item, 0, 32767);
+        select_dialog_text(dialog, item);
 }
 
-void select_dialog_text(Dialog* dialog, int item, int start, int end)
+void select_dialog_text(Dialog* dialog, int item, int end)
 {
     if (!(dialog_item(dialog, item).type & item_edit_text))
         return;
     set_dialog_focus(dialog, item);
     if (!dialog->visible)
         dialog->edit->port = nullptr;
-    mtb_text_edit_set_select(start, end, *dialog->edit);
+    mtb_text_edit_set_select(0, end, *dialog->edit);
     dialog->edit->port = dialog;
 }
 

@@ -144,7 +144,7 @@ static void select_field_beside(Dialog* dialog, const Rect& label)
     constexpr int reach = 16;
     const int number = item_at(dialog, {int16_t((label.top + label.bottom) / 2), int16_t(label.right + reach)});
     if (const DialogItem& item = dialog_item(dialog, number); item.type & item_edit_text && !item.dimmed)
-        select_dialog_text(dialog, number, 0, INT16_MAX);
+        select_dialog_text(dialog, number);
 }
 
 static int content_click(Dialog* dialog, const Event& event)

@@ -77,7 +77,7 @@ int dialog_item_count(const Dialog* dialog);
 DialogItem& dialog_item(Dialog* dialog, int item);      // an empty item when there is none
 std::string mtb_get_dialog_item_text(Dialog* dialog, int item);
 void mtb_set_dialog_item_text(Dialog* dialog, int item, std::string_view text);
-void select_dialog_text(Dialog* dialog, int item, int start, int end);  // makes the field active
+void select_dialog_text(Dialog* dialog, int item, int end = INT16_MAX);     // up to `end`; makes the field active
 void hide_dialog_item(Dialog* dialog, int item);
 void show_dialog_item(Dialog* dialog, int item);
 bool dialog_item_hidden(Dialog* dialog, int item);

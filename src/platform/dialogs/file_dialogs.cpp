@@ -122,7 +122,7 @@ bool open_filter(Dialog* dialog, Event& event, int& item)
 {
     const char32_t c = event_character(event);
     if (event.kind == key_down && (c == '/' || c == '~') && dialog->edit_field < 0)
-        select_dialog_text(dialog, open_name_item, 0, INT16_MAX);
+        select_dialog_text(dialog, open_name_item);
     return panel_filter(dialog, event, item);
 }
 
@@ -243,7 +243,7 @@ void offer_name(FilePanel& panel, std::string_view name)
 {
     mtb_set_dialog_item_text(panel.dialog, name_item, name);
     const size_t dot = name.rfind('.');
-    select_dialog_text(panel.dialog, name_item, 0, int(dot == name.npos || dot == 0 ? name.size() : dot));
+    select_dialog_text(panel.dialog, name_item, int(dot == name.npos || dot == 0 ? name.size() : dot));
 }
 
 // A folder that is named is entered. Returns true if `file` is the one to write.

@@ -58,7 +58,7 @@ static void script_options_command(const CommandArgs&)
     set_dialog_item_value(dialog, on_movie_frames, script_options.play_on_movie_frames);
     enable_dialog_item(dialog, on_movie_frames, script_hooks.begin_movie && script_hooks.next_frame);
     set_item_text_int(dialog, interval, script_options.frame_interval / ticks_in_unit);
-    select_dialog_text(dialog, interval, 0, INT16_MAX);
+    select_dialog_text(dialog, interval);
     mtb_show_window(dialog);
     for (int item = -1; item != cancel && item != 0;) {
         mtb_modal_dialog(nullptr, item);

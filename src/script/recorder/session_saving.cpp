@@ -105,7 +105,7 @@ static bool ask_name(const NameQuestion& question, std::string& name)
         return false;
     }
     mtb_set_dialog_item_text(dialog, field, mtb_get_indexed_string(texts, untitled_text));
-    select_dialog_text(dialog, field, 0, 32767);
+    select_dialog_text(dialog, field);
     mtb_show_window(dialog);
     int item = 0;
     do {

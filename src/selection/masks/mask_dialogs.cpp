@@ -183,7 +183,7 @@ bool ask_for_feather(bool selection)
     mtb_set_window_title(dialog, mtb_get_indexed_string(interface_strings, title));
     double amount = fixed_to_real(mask_settings.feather);
     set_item_text_real(dialog, field, amount, 2);
-    select_dialog_text(dialog, field, 0, INT16_MAX);
+    select_dialog_text(dialog, field);
     const bool accepted = run_dialog(dialog, [&](int item) {
         if (item != ok || !get_item_real_in_range(dialog, field, amount, 0, largest_readable))
             return false;

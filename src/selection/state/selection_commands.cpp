@@ -64,7 +64,7 @@ static bool ask_outline_amount(OutlineChange change, int16_t& pixels)
     mtb_set_window_title(dialog, mtb_get_indexed_string(interface_strings, first_amount_title + int(change)));
     mtb_set_dialog_item_text(dialog, prompt, mtb_get_indexed_string(interface_strings, first_amount_prompt + int(change)));
     set_item_text_int(dialog, field, pixels);
-    select_dialog_text(dialog, field, 0, INT16_MAX);
+    select_dialog_text(dialog, field);
     const int widest = change == OutlineChange::widen ? std::min(current_picture->width, current_picture->height) : INT16_MAX;
     int item = 0;
     int16_t typed = 0;

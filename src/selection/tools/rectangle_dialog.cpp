@@ -80,7 +80,7 @@ bool edit_rectangle_dialog(const Picture& document, Rect& rect)
     if (!dialog)
         return false;
     show_rect(dialog, rect, true);
-    select_dialog_text(dialog, top, 0, INT16_MAX);
+    select_dialog_text(dialog, top);
     mtb_show_window(dialog);
     int item = 0;
     do {
@@ -89,7 +89,7 @@ bool edit_rectangle_dialog(const Picture& document, Rect& rect)
             show_rect(dialog, typed_rect(dialog), item == by_size);
         } else if (item >= down_label && item <= left_label) {
             constexpr Item fields[] = {down, across, top, left};
-            select_dialog_text(dialog, fields[item - down_label], 0, INT16_MAX);
+            select_dialog_text(dialog, fields[item - down_label]);
         }
     } while (item != 0 && item != cancel && (item != ok || !rect_is_accepted(dialog, document)));
     if (item == ok)

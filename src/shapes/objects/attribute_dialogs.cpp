@@ -210,7 +210,7 @@ void install_attribute_items(Dialog* dialog)
     } else {
         mtb_set_dialog_item_text(dialog, name_field, editing.uniform[attr_shape_name] ? editing.values.name
                                  : general_string(several_names));
-        select_dialog_text(dialog, name_field, 0, INT16_MAX);
+        select_dialog_text(dialog, name_field);
     }
 }
 

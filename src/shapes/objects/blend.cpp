@@ -88,7 +88,7 @@ static bool run_blend_dialog()
     set_item_text_real(dialog, perspective_field, chosen.perspective, chosen.perspective < 1 ? 2 : 1);
     set_dialog_item_value(dialog, arc_length_box, true);
     set_dialog_item_value(dialog, starts_box, true);
-    select_dialog_text(dialog, count_field, 0, INT16_MAX);
+    select_dialog_text(dialog, count_field);
     int item = 0;
     int16_t count = 0;
     double perspective = 1;

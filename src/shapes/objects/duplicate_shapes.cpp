@@ -81,7 +81,7 @@ static void set_duplicate_transform_dialog()
         set_item_text_real(dialog, field.item, field.value * field.unit / fixed_one);
     set_dialog_item_value(dialog, equal_box, mtb_get_dialog_item_text(dialog, h_scale) == mtb_get_dialog_item_text(dialog,
                                                                                                                    v_scale));
-    select_dialog_text(dialog, h_scale, 0, INT16_MAX);
+    select_dialog_text(dialog, h_scale);
     double values[slant + 1] = {};
     const auto read = [&](const auto& field) { return get_item_real_in_range(dialog, field.item, values[field.item], field.min,
                                                                              field.max); };

@@ -136,7 +136,7 @@ std::optional<RealPoint> track_scale_dialog()
     const auto show_percentages = [&] {
         set_item_text_real(dialog, x_field, percent.x);
         set_item_text_real(dialog, y_field, percent.y);
-        select_dialog_text(dialog, x_field, 0, INT16_MAX);
+        select_dialog_text(dialog, x_field);
     };
     const auto follow_percentages = [&] {
         frame.size = {whole.size.x * percent.x / 100, whole.size.y * percent.y / 100};

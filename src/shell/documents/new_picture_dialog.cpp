@@ -68,7 +68,7 @@ void change_side_unit(Dialog* dialog, int field, int popup, int16_t& unit)
     const double pixels = units_to_pixels(field_value(dialog, field), unit, resolution_per_inch(dialog));
     unit = int16_t(dialog_item_value(dialog, popup));
     set_item_text_measure(dialog, field, pixels_to_units(pixels, unit, resolution_per_inch(dialog)), unit);
-    select_dialog_text(dialog, field, 0, longest_picture_side);
+    select_dialog_text(dialog, field);
 }
 
 void show_resolution(Dialog* dialog, double per_inch)
@@ -82,7 +82,7 @@ void change_resolution_unit(Dialog* dialog)
     const double per_inch = resolution_per_inch(dialog);
     edited.document.resolution_unit = int16_t(dialog_item_value(dialog, resolution_units));
     show_resolution(dialog, per_inch);
-    select_dialog_text(dialog, resolution_field, 0, longest_picture_side);
+    select_dialog_text(dialog, resolution_field);
 }
 
 void draw_color(Dialog* dialog, int item)
@@ -184,7 +184,7 @@ void set_up(Dialog* dialog)
     DialogItem& color = dialog_item(dialog, color_item);
     color.draw = draw_color;
     color.key = [](Dialog*, int, const Event& event) { return event_character(event) == ' '; };
-    select_dialog_text(dialog, width_field, 0, longest_picture_side);
+    select_dialog_text(dialog, width_field);
     show_size(dialog);
 }
 

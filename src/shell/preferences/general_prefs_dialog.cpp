@@ -140,7 +140,7 @@ void show_prefs(Dialog* dialog)
         dialog_item(dialog, item).key = [](Dialog*, int, const Event& event) { return event_character(event) == ' '; };
     }
     show_cursor_choice(dialog);
-    select_dialog_text(dialog, first_name, 0, INT16_MAX);
+    select_dialog_text(dialog, first_name);
 }
 
 // False, after a message, when a number can't be used.
@@ -169,7 +169,7 @@ bool take_prefs(Dialog* dialog)
 
 void take_hit(Dialog* dialog, int item)
 {
-    const auto select = [&](int field) { select_dialog_text(dialog, field, 0, INT16_MAX); };
+    const auto select = [&](int field) { select_dialog_text(dialog, field); };
     for (const auto& box : check_boxes) {
         if (item == box.item)
             return toggle_dialog_item(dialog, item);

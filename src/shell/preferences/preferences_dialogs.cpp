@@ -62,7 +62,7 @@ void run_undo_prefs()
     if (!dialog)
         return;
     set_item_text_int(dialog, levels, undo_levels);
-    select_dialog_text(dialog, levels, 0, INT16_MAX);
+    select_dialog_text(dialog, levels);
     run_dialog(dialog, [](int) {}, [&] {
         int16_t value = 0;
         if (!get_item_short(dialog, levels, value) || value < 1 || value > max_undo_levels) {
@@ -84,10 +84,10 @@ void run_internet_prefs()
         return;
     dialog_item(dialog, address).max_bytes = 63;
     mtb_set_dialog_item_text(dialog, address, library_address);
-    select_dialog_text(dialog, address, 0, INT16_MAX);
+    select_dialog_text(dialog, address);
     const auto hit = [&](int item) {
         if (item == address_title)
-            select_dialog_text(dialog, address, 0, INT16_MAX);
+            select_dialog_text(dialog, address);
     };
     run_dialog(dialog, hit, [&] {
         library_address = mtb_get_dialog_item_text(dialog, address);

@@ -118,7 +118,7 @@ TEST_F(Canvas, ResizeDialogChangesPixelsOrResolution)
 {
     const auto type = [](int field, std::string text) {
         answer_dialog([=](Dialog* dialog) {
-            select_dialog_text(dialog, field, 0, INT16_MAX);
+            select_dialog_text(dialog, field);
             for (const char digit : text)
                 Desktop::key(uint16_t(digit - '0'), char32_t(digit));       // one code twice would be a held key
             return 1;
