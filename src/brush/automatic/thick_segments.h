@@ -7,7 +7,8 @@
 
 // Paints a line of segments as one soft band with round ends and joints, in the paint color and with
 // the brush's tip profile. Each pixel keeps the highest coverage that it got, so a band that crosses
-// itself doesn't build up. A segment is painted when the next one is known.
+// itself doesn't build up. A segment is painted when the next one is known. Made for strokes without
+// dabs and for effects that grow branches, on a canvas or in a preview.
 
 namespace canvora {
 

@@ -47,7 +47,7 @@ void choose_paper_item(int index);              // from 0, as the user does: the
 void announce_paper_state();                    // to the palettes
 void put_texture_token(Recording& recording);   // writes the current paper into a recording that begins
 
-// Records where the grain's origin was moved. `operation`, 0 to 2, only tells readers of the script why.
+// For whoever moves the grain by hand: records its new origin. `operation`, 0 to 2, only tells readers of the script why.
 void record_grain_position(int operation, int row, int column);
 void put_grain_position(Recording& recording);      // into a recording that begins, if the grain was moved
 

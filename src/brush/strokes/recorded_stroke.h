@@ -25,7 +25,7 @@ extern bool stroke_playback_mode;       // a press of the brush stamps the strok
 void clear_stroke_buffer();
 void keep_stroke_point(const StrokePoint& point);
 void center_recorded_stroke();          // moves the middle of its bounds to (0, 0)
-Rect recorded_stroke_bounds();          // with a pixel to spare
+Rect recorded_stroke_bounds();          // with a pixel to spare; tells where a replay will paint
 
 // These paint into a stroke or an automatic painting that has begun. All points are moved by `position`.
 void replay_recorded_stroke(FixedPoint position, const std::optional<DabCopy>& copy = {});

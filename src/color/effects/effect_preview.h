@@ -33,7 +33,7 @@ using PreviewRenderer = std::function<bool(const Rect& visible, uint32_t* pixels
 bool open_effect_preview(Dialog* dialog, int item, Picture* picture_or_null, const Rect& source_rect,
                          PreviewRenderer render, bool renders_wet_paint = false);
 void close_effect_preview();
-bool effect_preview_open();
+bool effect_preview_open();             // then the preview sets the cursor over it
 
 // Returns the part of the target that the box shows.
 Rect get_preview_source_rect();

@@ -16,7 +16,7 @@ constexpr Fraction fract_mul(Fraction a, Fraction b) { return Fraction((int64_t(
 
 // Both cut towards zero and stop at the largest value, also for a division by 0.
 Fixed fixed_div(Fixed a, Fixed b);
-Fraction fract_div(Fraction a, Fraction b);
+Fraction fract_div(Fraction a, Fraction b);     // for ratios below 2, with 30 bits after the point
 
 // Stops at the largest value, as coordinates of scripts may lie at the end of what fits.
 constexpr Fixed fixed_add(Fixed a, int64_t b) { return Fixed(std::clamp<int64_t>(a + b, INT32_MIN, INT32_MAX)); }

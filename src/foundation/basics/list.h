@@ -18,7 +18,7 @@ struct ListLink {
     ListLink& operator=(const ListLink&) { return *this; }
 };
 
-inline void list_init(ListLink& head) { head.next = head.prev = &head; }
+inline void list_init(ListLink& head) { head.next = head.prev = &head; }        // for a list whose items went together
 
 // After the head it becomes the first, after head.prev the last.
 inline void list_insert_after(ListLink& position, ListLink& node)

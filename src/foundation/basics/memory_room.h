@@ -13,7 +13,7 @@ extern bool (*room_maker)(int64_t bytes);
 // True when an allocation of that many bytes can be expected to succeed. May evict tiles.
 [[nodiscard]] bool make_room_for(int64_t bytes);
 
-// A resource of the current file with its data, or null when there is none or no room for it.
+// For large resources: one of the current file with its data, or null when there is none or no room for it.
 Resource* get_resource_with_room(uint32_t type, int16_t id);
 // Loads the data of a resource that was found without it. Null has none.
 bool load_purged_handle(Resource* resource_or_null);

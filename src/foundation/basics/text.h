@@ -14,6 +14,6 @@ std::string_view trim_leading_spaces(std::string_view text);
 std::string lower_case_ascii(std::string_view text);
 bool equal_ignoring_case(std::string_view a, std::string_view b);
 
-int16_t round_float_to_short(float value);      // halves go up: -2.5 gives -2
+int16_t round_float_to_short(float value);      // for coordinates: halves go up, so -2.5 gives -2
 
 }  // namespace canvora

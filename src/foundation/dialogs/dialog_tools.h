@@ -23,7 +23,7 @@ void choose_dialog_radio(Dialog* dialog, int first, int last, int chosen);
 // Handles an event of a dialog without a loop of its own. True when an item was hit.
 bool modeless_dialog_select(Event& event, Dialog* dialog, int& item);
 
-// A group's frame; its title is the text of the item after it.
+// For a dialog that draws a group itself: the frame, with the text of the item after it as its title.
 void draw_etched_frame(Dialog* dialog, const Rect& rect, int item);
 
 }  // namespace canvora

@@ -29,7 +29,7 @@ int show_alert_by_id(int16_t alert);            // note style
 int show_stop_alert(int16_t alert);
 int show_caution_alert(int16_t alert);
 
-// Format `message` of string list 25 takes the code's characters; `text` is appended.
+// For what plug-ins report and ask for: format `message` of string list 25 takes the code's characters; `text` is appended.
 int show_code_message(int message, uint32_t code, std::string_view text = {});
 uint32_t report_not_implemented(int message, uint32_t code, std::string_view routine);   // '!IMP'
 void debug_message(std::string_view text);      // an inner fault; the program goes on

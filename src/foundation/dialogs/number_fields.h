@@ -16,7 +16,7 @@ struct Dialog;
 constexpr int not_a_whole_number = 12, number_out_of_range = 13, not_a_number = 87;      // messages
 
 char decimal_separator();
-void set_decimal_separator(char separator);     // 0: ask the system again
+void set_decimal_separator(char separator);     // for tests of other countries; 0: ask the system again
 
 // The text of numbers as dialogs show them.
 std::string real_text(double value, int digits);            // always that many decimals

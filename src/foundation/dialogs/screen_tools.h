@@ -7,8 +7,8 @@ namespace canvora {
 // that is too large keeps its top left corner in sight.
 Rect place_on_desktop(const Rect& rect);
 
-// Inverts a frame of 2 pixels round the rectangle, in the current port; the second time
-// takes it away.
+// Marks the chosen one of several pictures: inverts a frame of 2 pixels round it, in the current
+// port. The second time takes it away.
 void invert_rect_frame(const Rect& rect);
 
 }  // namespace canvora

@@ -23,7 +23,7 @@ FileSpec file_spec_from_path(std::string_view path);
 std::optional<FileSpec> find_file_in_folder_tree(const FileSpec& folder, std::string_view name,
                                                  std::span<const uint32_t> types);
 
-// Calls back for every file of these types in the folder and below it.
+// For lists of what is installed: calls back for every file of these types in the folder and below it.
 void scan_folder_files(int16_t volume, int32_t folder, std::span<const uint32_t> types,
                        const std::function<void(const FileSpec&, const FileInfo&)>& callback);
 

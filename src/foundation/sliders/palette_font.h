@@ -12,7 +12,7 @@ struct FontPair {
 
 // From string list 16031, else 31, so that a translation can choose another one.
 FontPair lookup_palette_font();
-constexpr FontPair readout_font_pair() { return {4, 9}; }
+constexpr FontPair readout_font_pair() { return {4, 9}; }       // of the numbers beside sliders
 
 void set_palette_font();        // labels, tips, list rows; looked up once
 void set_dialog_label_font();   // the larger one of dialogs

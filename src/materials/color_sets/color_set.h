@@ -61,7 +61,7 @@ int nearest_color_set_index(const ColorSet& set, uint32_t color);
 int find_color_set_name(const ColorSet& set, std::string_view part);    // the shortest name that has it
 // Null for an empty set.
 const ColorSetEntry* find_nearest_color_set_entry(const ColorSet& set, uint32_t color);
-const ColorSetEntry* find_color_set_entry_by_color(const ColorSet& set, uint32_t color);    // null unless it has just that one
+const ColorSetEntry* find_color_set_entry_by_color(const ColorSet& set, uint32_t color);    // for its name; null without it
 
 // The color, changed at random within its variances. `random` is the state of a generator of the
 // caller's own, so that drawing a palette changes no strokes.

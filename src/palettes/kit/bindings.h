@@ -17,7 +17,7 @@ void bind_control(PaletteObject& control);
 void unbind_control(PaletteObject& control);
 
 std::span<PaletteObject* const> bound_controls(std::string_view binding);
-// The first of its kind, or null.
+// For code that reads a control, or builds a copy of it. The first of its kind, or null.
 PaletteObject* find_bound_popup(std::string_view binding);
 PaletteObject* find_bound_list(std::string_view binding);
 PaletteObject* find_bound_check_box(std::string_view binding);

@@ -118,7 +118,7 @@ PaletteRecord* find_torn_off_page(int palette_id, int state_number);
 PaletteObject* find_palette_object(const PageContent& page, int item_number);
 PaletteObject* find_page_tab(const PaletteRecord& palette, int state_number);   // the color pages share one
 
-inline bool is_custom_palette(const PaletteRecord& palette) { return palette.is_custom; }
+inline bool is_custom_palette(const PaletteRecord& palette) { return palette.is_custom; }      // the user built it
 int first_free_custom_slot();               // -1 when all are taken
 inline PaletteRecord& palette_of(const WindowObject* object) { return *static_cast<const PaletteWindowObject*>(object)->palette; }
 PageContent& page_of(const PaletteObject& control);     // its page, or its palette

@@ -6,7 +6,8 @@
 
 namespace canvora {
 
-// Makes it the current script, which stops a playback. Returns false, after a message, when there is none of that name.
+// For controls that step through the scripts. Makes it the current script, which stops a playback. Returns
+// false, after a message, when there is none of that name.
 bool select_script_by_name(std::string_view name);
 int current_script_index();             // among the drawer's items, from 0; -1 if there is none
 bool start_current_script();            // returns true when it plays

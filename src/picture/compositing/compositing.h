@@ -16,7 +16,7 @@ namespace canvora {
 // laid; surround a picture's rows with build_shape_render_caches and drop_shape_render_caches.
 void composite_picture_row(const Picture& picture, int row, int column, std::span<uint32_t> out);
 
-// The same with only the objects behind `object`.
+// For objects that change what lies beneath them, as a lens does: only what is behind `object`.
 void composite_picture_row_below(const Picture& picture, const Cruiser& object, int row, int column,
                                  std::span<uint32_t> out);
 void composite_picture_column_below(const Picture& picture, const Cruiser& object, int row, int column,

@@ -26,7 +26,7 @@ struct PixelPlace {
 PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y);     // maps any position to a pixel inside
 
 uint32_t get_picture_pixel(const Picture& picture, int x, int y);
-// The pixel as it was before the current undo step. Ignores tiling.
+// For brushes that paint back what was there: the pixel before the current undo step. Ignores tiling.
 uint32_t get_undo_image_pixel(const Picture& picture, int x, int y);
 uint8_t sample_mask_plane(const Picture& picture, const MaskPlane& plane, int x, int y);
 
@@ -55,11 +55,11 @@ uint32_t blend_four_pixels(const BilinearNeighbours& pixels);       // all four 
 // The other blends round down: a pixel that goes through them again and again grows darker.
 uint32_t blend_to_nearest(const BilinearNeighbours& pixels);
 
-uint32_t sample_picture_bilinear(const Picture& picture, Fixed x, Fixed y);             // top byte 0
+uint32_t sample_picture_bilinear(const Picture& picture, Fixed x, Fixed y);             // colors for a brush; top byte 0
 uint32_t sample_picture_bilinear_clamped(const Picture& picture, Fixed x, Fixed y);     // never tiles; four bytes
 uint32_t sample_undo_image_bilinear(const Picture& picture, Fixed x, Fixed y);          // the same before the step
 
-// Channels times 16: blue, green, red, top byte.
+// Channels times 16, so that a mean of many samples shows no steps: blue, green, red, top byte.
 using FinePixel = std::array<int16_t, 4>;
 FinePixel sample_picture_bilinear_fine(const Picture& picture, Fixed x, Fixed y);       // top byte 0
 FinePixel sample_picture_bilinear_fine_alpha(const Picture& picture, Fixed x, Fixed y);

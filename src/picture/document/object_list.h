@@ -33,7 +33,7 @@ ObjectWalk begin_object_walk_backward(const ListLink& objects, bool with_groups 
 Cruiser* prev_object_in_walk(ObjectWalk& walk);
 Picture* prev_image_floater_in_walk(ObjectWalk& walk);
 // Both take the object that the backward walk has just returned. The first returns the outermost
-// closed group around it, the second its top-level group; without such a group, the object itself.
+// closed group around it, which a click selects, the second its top-level group; without such a group, the object itself.
 Cruiser* find_closed_group_on_walk(const ObjectWalk& walk, Cruiser* object);
 Cruiser* top_level_of_walk(const ObjectWalk& walk, Cruiser* object);
 
@@ -56,7 +56,7 @@ Rect get_object_bounds(Cruiser& object);        // refreshed; for a floater, onl
 // Recomputes the bounds of the group and of all groups in it. Documents and empty groups keep theirs,
 // but those of an empty group don't widen the group around it.
 void compute_group_bounds(Group& group);
-void move_cruiser_by(Cruiser& object, int dh, int dv);          // changes only the bounds
+void move_cruiser_by(Cruiser& object, int dh, int dv);          // only the bounds, for a place that is tried out
 
 inline void append_object(Group& group, Owned<Cruiser> object)      // on top
 {

@@ -59,7 +59,7 @@ Fixed get_zoom_reduction(const PictureView& view);      // 1.0 to 12.0; 1.0 when
 
 // Points. Whole pixels are rounded down.
 FixedPoint picture_to_window_fixed(const PictureView& view, FixedPoint point);
-FixedPoint picture_point_to_window_fixed(const PictureView& view, Point point);
+FixedPoint picture_point_to_window_fixed(const PictureView& view, Point point);     // for lines between whole pixels
 Point picture_fixed_to_window_point(const PictureView& view, FixedPoint point);
 Point picture_to_window_point(const PictureView& view, Point point);
 FixedPoint window_fixed_to_picture_fixed(const PictureView& view, FixedPoint point);

@@ -28,7 +28,7 @@ void mix_run(uint32_t* pixels, const uint32_t* to, const uint16_t* weights, int 
 // There and back is lossy.
 uint32_t rgb_to_hls(uint32_t pixel);
 uint32_t hls_to_rgb(uint32_t hls);
-uint32_t rgb_to_hsv(uint32_t pixel);
+uint32_t rgb_to_hsv(uint32_t pixel);            // for single colors; see color_models.h for rows
 uint32_t hsv_to_rgb(uint32_t hsv);
 
 // Each 0 to 4,095; blue has hue 0, red 1,365, green 2,731.

@@ -76,8 +76,8 @@ void keep_memory_reserve();                             // call after commands a
 int64_t tile_bytes_available();                         // bytes that the pool could release; may be negative
 int64_t picture_tile_bytes_available(const Picture* picture_or_null);
 int64_t release_tiles_for_bytes(int64_t bytes);         // returns what was given back, in whole tiles
-int64_t release_tiles_keeping_picture(const Picture& picture, int64_t bytes);   // keeps two rows of its tiles
-void trim_tile_pool();                                  // before work that needs much memory
+int64_t release_tiles_keeping_picture(const Picture& picture, int64_t bytes);   // two rows stay, for who writes it by rows
+void trim_tile_pool();                                  // before a scanner or a plug-in needs much memory
 
 int count_free_tiles();
 int count_possible_free_tiles();                        // if the pool grew to its limit

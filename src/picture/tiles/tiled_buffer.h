@@ -86,8 +86,8 @@ bool write_tiled_row_keep_alpha(TiledBuffer& plane, int row, int column, std::sp
 // Runs of an 8-bit plane; `column` counts bytes.
 void read_plane_row(const TiledBuffer& plane, int row, int column, std::span<uint8_t> out);
 bool write_plane_row(TiledBuffer& plane, int row, int column, std::span<const uint8_t> bytes);
-// The same into or from the top bytes of 32-bit pixels. Reading leaves their color, but
-// where the plane was never written whole pixels become 0.
+// The same into or from the top bytes of 32-bit pixels, for what works on pictures and masks alike.
+// Reading leaves their color, but where the plane was never written whole pixels become 0.
 void read_plane_row_to_alpha(const TiledBuffer& plane, int row, int column, std::span<uint32_t> pixels);
 void read_plane_column_to_alpha(const TiledBuffer& plane, int row, int column, std::span<uint32_t> pixels);
 bool write_plane_row_from_alpha(TiledBuffer& plane, int row, int column, std::span<const uint32_t> pixels);

@@ -24,7 +24,7 @@ void redraw_object_frames(Picture& document, Rect window_rect);
 // it has them.
 Rect picture_area(const Picture& picture);
 
-// The part of the document that its window shows.
+// The part of the document that its window shows, so that nothing else need be rendered.
 Rect visible_picture_rect(const Picture& picture);
 
 // Whether a press or a key waits. The space bar, which turns any tool into a hand, doesn't

@@ -27,7 +27,7 @@ extern void (*scroll_bar_updater)(Picture& document);
 // One column and one row of tiles more than the rectangle touches, null: the whole picture.
 int count_tiles_in_rect(const Picture& picture, const Rect* rect_or_null);
 
-void clip_update_rect_to_picture(Picture& picture);     // where wet paint may be
+void clip_update_rect_to_picture(Picture& picture);     // where wet paint may be, after a stroke over the edge
 void invalidate_wet_layer_area();                       // of the current document
 
 }  // namespace canvora

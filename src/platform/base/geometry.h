@@ -37,7 +37,7 @@ constexpr bool mtb_point_in_rect(Point p, const Rect& r)
     return p.v >= r.top && p.v < r.bottom && p.h >= r.left && p.h < r.right;
 }
 
-constexpr void mtb_set_rect(Rect& r, int left, int top, int right, int bottom)
+constexpr void mtb_set_rect(Rect& r, int left, int top, int right, int bottom)      // x first, unlike the fields
 {
     r = make_rect(top, left, bottom, right);
 }

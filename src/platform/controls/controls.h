@@ -43,7 +43,7 @@ void mtb_hide_control(Control* control);
 void move_control(Control* control, const Rect& rect);
 void mtb_draw_controls(Window* window);
 void mtb_draw_one_control(Control* control);
-void mtb_update_controls(Window* window, const Region& region);
+void mtb_update_controls(Window* window, const Region& region);     // draws those that a window's update touches
 
 int mtb_find_control(Point local, Window* window, Control*& out);  // no part of inactive ones
 // The part at release, or 0. `action` is repeated while a part is held, but not for the
@@ -51,7 +51,7 @@ int mtb_find_control(Point local, Window* window, Control*& out);  // no part of
 int mtb_track_control(Control* control, Point local, void (*action)(Control*, int part));
 bool choose_in_popup(Control* popup);       // opens its menu; true when the choice changed
 
-int32_t mtb_get_control_value(const Control* control);
+int32_t mtb_get_control_value(const Control* control);          // what the user has set
 void mtb_set_control_value(Control* control, int32_t value);    // clamps and redraws
 void set_control_range(Control* control, int32_t min, int32_t max);
 void mtb_highlight_control(Control* control, int16_t part);

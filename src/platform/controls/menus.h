@@ -30,12 +30,12 @@ struct Menu {
 // From the 'MENU' resource; the same id gives the same menu. Null when missing.
 Menu* mtb_get_menu(int16_t id);
 std::unique_ptr<Menu> copy_menu_resource(int16_t id);   // a popup's own, fresh copy
-Menu* mtb_new_menu(int16_t id, std::string_view title);
+Menu* mtb_new_menu(int16_t id, std::string_view title);     // an empty one, for items that are found at run time
 void mtb_dispose_menu(Menu* menu);
 
 // Before: -1 submenu or popup, 0 the end of the bar, else the id of the menu it goes before.
 void mtb_insert_menu(Menu* menu, int16_t before);
-void mtb_delete_menu(int16_t id);
+void mtb_delete_menu(int16_t id);               // takes it out again
 Menu* mtb_get_menu_handle(int16_t id);          // searches the inserted menus
 const std::vector<Menu*>& menu_bar_menus();
 
@@ -45,7 +45,7 @@ void insert_menu_item(Menu* menu, MenuItem item, int after);
 std::string mtb_get_menu_item_text(const Menu* menu, int item);
 void mtb_set_menu_item_text(Menu* menu, int item, std::string_view text);   // verbatim
 void mtb_check_menu_item(Menu* menu, int item, bool on);
-void mtb_enable_menu_item(Menu* menu, int item);
+void mtb_enable_menu_item(Menu* menu, int item);            // for menus that name no commands
 void mtb_disable_menu_item(Menu* menu, int item);
 bool mtb_is_menu_item_enabled(const Menu* menu, int item);
 

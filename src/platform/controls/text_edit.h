@@ -40,7 +40,7 @@ bool mtb_text_edit_key(const Event& key, TextEdit& edit);
 void mtb_text_edit_update(const Rect& rect, TextEdit& edit);
 void mtb_text_edit_set_text(std::string_view text, TextEdit& edit);     // caret at the end
 void mtb_text_edit_set_select(int start, int end, TextEdit& edit);
-void mtb_text_edit_show_selection(TextEdit& edit);
+void mtb_text_edit_show_selection(TextEdit& edit);      // scrolls to it, after the field was moved or sized
 void text_edit_insert(std::string_view text, TextEdit& edit);           // over the selection
 
 }  // namespace canvora

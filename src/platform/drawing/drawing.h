@@ -79,7 +79,7 @@ void mtb_pen_pattern(const uint8_t pattern[8]);
 extern const uint8_t solid_pattern[8], gray_pattern[8];
 const uint8_t* marching_pattern(int phase);     // of selection outlines; phases 0 to 7
 void mtb_fore_color(int color);         // 33 black, 30 white, 69 yellow, 205 red, 341 green, 409 blue
-void mtb_set_fore_rgb(uint16_t red, uint16_t green, uint16_t blue);
+void mtb_set_fore_rgb(uint16_t red, uint16_t green, uint16_t blue);      // for colors of 16 bits a channel
 void set_fore_color(uint32_t rgb);
 void set_back_color(uint32_t rgb);
 
@@ -107,7 +107,7 @@ void paint_smooth_round_rect(const Rect& r, float radius, uint32_t face, uint32_
 void paint_smooth_oval(float top, float left, float bottom, float right, uint32_t face, uint32_t frame);
 
 // Pixels.
-std::unique_ptr<PixMap> mtb_new_pixmap();       // 32 bits, without pixels
+std::unique_ptr<PixMap> mtb_new_pixmap();       // 32 bits; the caller gives it its pixels
 // Scales when the rectangles differ, by taking the nearest pixel. `mask` is in destination
 // coordinates, null = all. Modes: 0 and 64 copy (top bytes too), 1 or, 2 exclusive-or,
 // 3 clear, 4 to 7 the same with the source inverted, 36 leaves out the port's back color.

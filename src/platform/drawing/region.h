@@ -31,7 +31,7 @@ bool mtb_rect_in_region(const Rect& rect, const Region& region);    // whether t
 // Adds a row below all others. `edges` rise: the first run begins at the first, ends at the second.
 void append_region_row(Region& region, int top, int bottom, std::span<const int16_t> edges);
 
-// The lines drawn between the two calls become the outline of a region; nothing is painted.
+// For parts of any shape: the lines drawn between the two calls become the outline of a region; nothing is painted.
 // Frames count as lines. An outline that was left open is closed with a straight line.
 void mtb_open_region();
 void mtb_close_region(Region& out);

@@ -68,7 +68,7 @@ Resource* mtb_get_resource_any(uint32_t type, int16_t id);
 
 void mtb_set_res_load(bool on);                 // off: found resources come without data
 bool mtb_load_resource(Resource& resource);
-uint32_t mtb_resource_size(const Resource& resource);
+uint32_t mtb_resource_size(const Resource& resource);   // also of one without data, to make room first
 // Gives the memory of unchanged data back; the next look-up reads it again.
 void mtb_release_resource(Resource& resource);
 

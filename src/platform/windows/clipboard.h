@@ -16,7 +16,7 @@ struct ClipboardPicture {
 inline int clipboard_change_count = 0;      // goes up whenever another program copies
 
 bool get_clipboard_picture(ClipboardPicture& out);
-bool put_clipboard_picture(const ClipboardPicture& picture);
+bool put_clipboard_picture(const ClipboardPicture& picture);        // for other programs
 std::string get_clipboard_text();
 void put_clipboard_text(std::string_view text);
 

@@ -80,13 +80,13 @@ bool mtb_get_next_event(uint16_t mask, Event& out);
 bool mtb_event_available(uint16_t mask, Event& out);    // looks without taking
 const std::deque<Event>& mtb_get_event_queue();         // all that waits, oldest first
 void mtb_flush_events(uint16_t mask, uint16_t stop_mask);
-void mtb_post_event(uint16_t kind, uint32_t message, uint16_t modifiers = 0);
+void mtb_post_event(uint16_t kind, uint32_t message, uint16_t modifiers = 0);   // as if the user had done it
 
 bool mtb_still_down();                      // the button is held since the last press
 void mtb_yield();                           // for loops that wait: sleeps shortly unless input comes
 void mtb_get_mouse(Point& out);             // local to the current port
 std::array<uint8_t, 16> mtb_get_keys();     // key k: bit k % 8 of byte k / 8
-inline bool is_key_pressed(uint8_t key) { return key < 128 && mtb_get_keys()[key / 8] >> key % 8 & 1; }
+inline bool is_key_pressed(uint8_t key) { return key < 128 && mtb_get_keys()[key / 8] >> key % 8 & 1; }    // for drags
 uint16_t current_modifiers();
 uint32_t mtb_get_double_click_time();       // ticks
 uint32_t mtb_get_caret_time();

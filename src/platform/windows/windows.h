@@ -56,7 +56,7 @@ Window* mtb_front_window();
 bool dialog_is_open();                          // floating dialogs don't count
 
 void mtb_show_window(Window* window);
-void mtb_hide_window(Window* window);
+void mtb_hide_window(Window* window);                   // keeps its place in the order
 void mtb_show_hide_window(Window* window, bool show);   // keeps the order
 void mtb_set_window_title(Window* window, std::string_view title);
 void mtb_move_window(Window* window, int h, int v, bool to_front);
@@ -84,9 +84,9 @@ bool mtb_track_box(Window* window, Point start, int part);
 
 void mtb_select_window(Window* window);         // to the front, highlighted, with activate events
 void mtb_bring_to_front(Window* window);
-void mtb_send_behind(Window* window, Window* behind);
+void mtb_send_behind(Window* window, Window* behind);   // so that it opens beneath the palettes
 void mtb_highlight_window(Window* window, bool on);
-void mtb_set_floating_window(Window* window);
+void mtb_set_floating_window(Window* window);           // from now on it lies above documents
 
 // The corner of a document window and the lines of its scroll bar strips.
 void mtb_draw_grow_icon(Window* window);

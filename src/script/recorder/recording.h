@@ -56,7 +56,7 @@ struct Recording : ListLink {
 // Creates a recording for the script library or the brush look library. Returns null when there is no room.
 std::unique_ptr<Recording> create_recording_stream(SessionKind kind);
 std::unique_ptr<Recording> create_memory_recording();
-std::unique_ptr<Recording> create_net_recording(void (*send)(const Token& token));
+std::unique_ptr<Recording> create_net_recording(void (*send)(const Token& token));      // for painting over a network
 
 // Brings every recording in a session file up to date on disk.
 void store_recordings();

@@ -14,7 +14,7 @@ extern bool drop_with_mask;             // what is dropped leaves its shape behi
 // Each is one undo step, and returns false after a message. Only the last is recorded.
 bool drop_floaters(Picture& document);          // the selected objects
 bool drop_all_objects(Picture& document);       // hidden ones are deleted
-bool drop_one_floater(Picture& document, Cruiser& object);
+bool drop_one_floater(Picture& document, Cruiser& object);     // selected or not
 
 // "Drop": the floating selection, if there is one. Recorded.
 void drop_selected_floaters();

@@ -18,7 +18,7 @@ void copy_picture_to_mask_plane_tiles(Picture& owner, MaskPlane& plane, MaskOper
 void clear_mask_plane_rect(MaskPlane& plane, const Rect& rect);     // to 255; `rect` must lie inside
 void clear_stored_mask_rect(const Mask& mask, const Rect& rect);    // does nothing unless the mask has a plane
 
-// Centers of pixels lie at one half. Ignores tiling.
+// For what a mask weighs at any point. Centers of pixels lie at one half. Ignores tiling.
 uint8_t sample_mask_plane_bilinear(const Picture& owner, const MaskPlane& plane, Fixed x, Fixed y);
 
 }  // namespace canvora

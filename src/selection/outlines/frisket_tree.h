@@ -20,7 +20,7 @@ Frisket* walk_path_tree(FrisketList& friskets, const std::function<bool(Frisket&
 
 FixedRect selected_frisket_bounds(FrisketList& friskets);
 FrisketList copy_active_frisket_list(const FrisketList& friskets);     // with the groups that hold an active one
-bool friskets_all_unrendered(const FrisketList& friskets);             // all are excluded; true for none
+bool friskets_all_unrendered(const FrisketList& friskets);             // they select nothing; true for none
 
 void deselect_all_paths(FrisketList& friskets);
 void deactivate_all_paths(FrisketList& friskets);

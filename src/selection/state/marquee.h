@@ -11,7 +11,7 @@ struct Picture;
 void free_marquee_segments(Picture& document);
 void forget_marquee();                          // another document became current
 
-int count_marquee_segments(Picture& document);  // traces them if need be. May evict.
+int count_marquee_segments(Picture& document);  // for measurements; traces them if need be. May evict.
 void draw_marquee_segments(Picture& document);  // into the current port, if there is a selection to show
 // Moves the ants on when it is time. Returns the ticks until the next step.
 int animate_marquee();

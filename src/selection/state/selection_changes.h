@@ -18,7 +18,7 @@ void translate_pixel_selection(int dx, int dy);                    // one undo s
 
 bool set_marquee_visible(bool on);      // returns how it was
 void toggle_selection_marquee(bool on); // recorded
-void invalidate_selection_frame();      // around the target rectangle
+void invalidate_selection_frame();      // around the target rectangle, before it moves
 
 // "Deselect", recorded. Friskets and top bytes stay for Reselect. False when nothing was selected.
 bool deselect_selection(Picture& document);
@@ -50,7 +50,7 @@ void selection_restored(Picture& picture, bool pixels_came_back);
 
 // Fills by how far each pixel is selected. With `replace_top` the top bytes take part too.
 void fill_selected_pixels(Picture& picture, const Rect& rect, uint32_t color, bool replace_top, bool show_progress);
-// After `rect` was changed without regard to the selection: brings back what is not selected,
+// After a plug-in has changed `rect` without regard to the selection: brings back what is not selected,
 // from the newest undo record.
 void apply_change_under_selection(Picture& picture, const Rect& rect);
 

@@ -34,6 +34,7 @@ struct SoftCube {
 };
 
 constexpr size_t cube_cell(uint32_t color) { return (color >> 10 & 63) * 2048 + (color >> 3 & 31) * 64 + (color >> 18 & 63); }
+// For filling what has such colors.
 inline bool color_in_soft_cube(const SoftCube& cube, uint32_t color) { return cube.cells[cube_cell(color)] != 0; }
 
 // Around the set cells the value falls by 255 - `feather` with each cell.

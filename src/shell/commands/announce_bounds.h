@@ -17,6 +17,6 @@ inline void announce_bounds(const std::string& name, const Rect& rect)
     announce_int(name + " Bottom", rect.bottom);
 }
 inline void announce_floater_bounds(const Rect& rect) { announce_bounds("Floater", rect); }
-inline void announce_path_bounds(const Rect& rect) { announce_bounds("Path", rect); }
+inline void announce_path_bounds(const Rect& rect) { announce_bounds("Path", rect); }       // of an outline
 
 }  // namespace canvora

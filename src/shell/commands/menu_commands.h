@@ -18,7 +18,7 @@ void update_menus();                    // enables, checks and names the items, 
 
 void set_menus_modal(bool on);          // while a script or a movie plays
 bool menus_modal();                     // they are off: by that call, or beneath a dialog
-void restrict_menus_for_net_session(bool on);       // as long as another painter has the floor
+void restrict_menus_for_net_session(bool on);       // while one paints over a network and another has the floor
 
 // A dialog lets the user point out a command: choices are handed to it and run nothing.
 // Null ends that.

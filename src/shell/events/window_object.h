@@ -73,7 +73,7 @@ WindowObject* window_object_of(const Window* window);   // null for windows with
 bool is_document_window(const Window* window);
 bool is_floating_window(const Window* window);
 Window* first_document_window();                // the frontmost
-Window* last_floating_window();                 // the lowest one above the first document window
+Window* last_floating_window();                 // a document window that opens lies beneath it; null without one
 
 void select_window_object(Window* window);      // brings it to the front
 void select_document_window(Window* window);    // the same for documents, below floating windows

@@ -24,7 +24,7 @@ private:
     uint32_t fore = 0, back = 0;
 };
 
-// These invert pixels inside the picture area: drawing a second time takes the lines away.
+// For what is dragged. These invert pixels inside the picture area: drawing a second time takes the lines away.
 void draw_xor_polygon(Picture& document, std::span<const FixedPoint> corners, const uint8_t* pattern);
 void draw_frisket_outlines_offset(Picture& document, const FrisketList& friskets, Fixed dx, Fixed dy);  // the active
 void draw_offset_rect_outline(Picture& document, const Rect& rect, Fixed dx, Fixed dy);

@@ -69,7 +69,7 @@ void hide_brush_cursor();               // erases the brush's mark from the docu
 // Tools that share a button on the tools palette. Each group remembers which one was used.
 std::span<const Tool> tools_of_group(Tool member);      // empty if it has its own button
 void select_sub_tool(int index);        // of the current tool's group; a bad index is ignored
-int current_sub_tool();                 // 0 without a group
+int current_sub_tool();                 // what select_sub_tool needs to come back to it; 0 without a group
 Tool last_sub_tool(Tool member);        // the member of its group that was used last
 
 }  // namespace canvora
