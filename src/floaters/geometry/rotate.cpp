@@ -26,25 +26,6 @@ namespace canvora {
 constexpr int16_t rotate_dialog_id = 42, angle_label = 251;
 constexpr int rotate_step = 44;
 
-static FixedPoint mean_center_of_shapes()
-{
-    RealPoint sum;
-    int count = 0;
-    for_each_selected_object([&](Cruiser& object) {
-        if (object.kind == ObjectKind::shape) {
-            const auto [min, max] = shape_of(&object)->fixed_bounds;
-            sum = {sum.x + double((int64_t(min.x) + max.x) / 2) / fixed_one,
-                   sum.y + double((int64_t(min.y) + max.y) / 2) / fixed_one};
-            ++count;
-        } else if (object.kind == ObjectKind::group) {
-            const Rect& bounds = object.bounds;
-            sum = {sum.x + (bounds.left + bounds.right) * 0.5, sum.y + (bounds.top + bounds.bottom) * 0.5};
-            ++count;
-        }
-    });
-    return count > 0 ? to_fixed_point({sum.x / count, sum.y / count}) : FixedPoint{};
-}
-
 static void rotate_shapes(Picture& document, double radians)
 {
     const FixedPoint center = mean_center_of_shapes();

@@ -1,5 +1,6 @@
 #include "floaters/geometry/selected_floaters.h"
 
+#include "floaters/geometry/outline_dialog.h"
 #include "floaters/geometry/planes.h"
 #include "floaters/geometry/replacing.h"
 #include "floaters/transforms/transformed_floater.h"
@@ -58,6 +59,25 @@ Rect get_selected_floaters_bounds()
     Rect bounds;
     for_each_selected_object([&](Cruiser& object) { mtb_union_rect(bounds, object.bounds, bounds); });
     return bounds;
+}
+
+FixedPoint mean_center_of_shapes()
+{
+    RealPoint sum;
+    int count = 0;
+    const auto add = [&](double x, double y) {
+        sum = {sum.x + x, sum.y + y};
+        ++count;
+    };
+    for_each_selected_object([&](Cruiser& object) {
+        if (const Shape* shape = shape_of(&object)) {
+            const auto [min, max] = shape->fixed_bounds;
+            add(double((int64_t(min.x) + max.x) / 2) / fixed_one, double((int64_t(min.y) + max.y) / 2) / fixed_one);
+        } else if (group_of(&object)) {
+            add((object.bounds.left + object.bounds.right) / 2.0, (object.bounds.top + object.bounds.bottom) / 2.0);
+        }
+    });
+    return count > 0 ? to_fixed_point({sum.x / count, sum.y / count}) : FixedPoint{};
 }
 
 std::vector<Succession> make_successors(const std::vector<Picture*>& floaters, const SuccessorMaker& make)

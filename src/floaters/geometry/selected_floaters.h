@@ -20,6 +20,7 @@ bool prepare_floating_target(Picture& document);
 std::vector<Picture*> images_in(Cruiser& object);       // the floater itself, or all in a group or document
 std::vector<Picture*> selected_images();
 Rect get_selected_floaters_bounds();
+FixedPoint mean_center_of_shapes();     // of the selected shapes and groups
 
 struct Succession {
     Picture* old;

@@ -59,25 +59,6 @@ Owned<Picture> scale_floater_picture(Picture& floater, double sx, double sy)
     return good ? std::move(scaled) : nullptr;
 }
 
-// The mean of the centers of the selected shapes and groups of shapes.
-FixedPoint center_of_selected_shapes()
-{
-    RealPoint sum;
-    int count = 0;
-    for_each_selected_object([&](Cruiser& object) {
-        if (const Shape* shape = shape_of(&object)) {
-            const auto [min, max] = shape->fixed_bounds;
-            sum = {sum.x + double((int64_t(min.x) + max.x) / 2) / fixed_one,
-                   sum.y + double((int64_t(min.y) + max.y) / 2) / fixed_one};
-        } else if (group_of(&object)) {
-            sum = {sum.x + (object.bounds.left + object.bounds.right) / 2.0,
-                   sum.y + (object.bounds.top + object.bounds.bottom) / 2.0};
-        }
-        count += object.kind != ObjectKind::image;
-    });
-    return count > 0 ? to_fixed_point({sum.x / count, sum.y / count}) : FixedPoint{};
-}
-
 // A group with images that is selected alone is scaled as a whole, by one percentage.
 Group* lone_image_group()
 {
@@ -235,7 +216,7 @@ bool apply_scale_to_selection(float x_percent, float y_percent)
     if (successions.size() != images.size())
         return false;
     UndoRecord* record = begin_object_undo(document, scale_step);
-    const FixedPoint center = center_of_selected_shapes();
+    const FixedPoint center = mean_center_of_shapes();
     const auto scaled = [](Fixed value, Fixed middle, Fixed factor) {
         return fixed_add(middle, ((int64_t(value) - middle) * factor + 0x8000) >> 16);
     };
