@@ -81,8 +81,7 @@ bool open_nozzle_sheet(Owned<Picture> sheet)
 {
     if (!open_document_window(sheet.release()))
         return false;
-    current_picture->changed = true;
-    rebuild_object_lists();
+    finish_object_change(*current_picture);
     return true;
 }
 
@@ -198,11 +197,8 @@ bool scale_floater_group(Group& group, int percent)
         note_cruiser_removed(record, *images[i]);
     }
     finish_undo_step();
-    compute_group_bounds(document);
-    target_object(document, document.current_cruiser);
-    document.changed = true;
     invalidate_picture_rect(document, whole_picture(document));
-    rebuild_object_lists();
+    finish_object_change(document);
     return true;
 }
 

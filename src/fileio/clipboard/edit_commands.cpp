@@ -16,7 +16,6 @@
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 #include "selection/floating/floating.h"
-#include "selection/floating/object_picking.h"
 #include "selection/masks/mask_planes.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
@@ -58,7 +57,7 @@ bool cut_selection(Picture& document)
     if (!copy_selection(document))
         return false;
     if (query_selection(&document).floating) {      // other selected objects were not copied, so they stay
-        deselect_floater_tree(document);
+        clear_selected_flags(document);
         document.current_cruiser->selected = true;
     }
     return clear_document_selection(document, cut_step);
@@ -158,10 +157,8 @@ bool paste_as_floater(std::optional<Point> corner)
         object.selected = true;
         append_object(document, std::move(owned));
         note_cruiser_added(record, object);
-        compute_group_bounds(document);
-        make_first_selected_current();
         redraw_floater(document, object);
-        document.changed = true;
+        finish_object_change(document);
         select_tool(floater_adjuster_tool);
     }
     adjust_menus();

@@ -5,7 +5,7 @@
 #include "floaters/geometry/selected_floaters.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "platform/base/cpu.h"

@@ -75,7 +75,7 @@ void keep_current_mask(Picture& document, const std::function<void()>& change)
     const auto current = std::ranges::find_if(list, [&](const Mask& mask) { return &mask == document.masks.current; });
     const size_t row = size_t(std::distance(list.begin(), current)), rows = list.size();
     change();
-    rebuild_object_lists();
+    load_object_settings();
     if (row < rows && list.size() == rows)
         document.masks.current = &*std::next(list.begin(), long(row));
 }
@@ -84,18 +84,15 @@ Picture& replace_floater(Picture& document, Picture& old, Owned<Picture> success
 {
     Picture& floater = *successor;
     Owned<Cruiser> unrecorded;      // the mask list names it until it is rebuilt
-    for_each_selected_object([&](Cruiser& object) { redraw_floater(document, object); });      // the frames of groups
     redraw_floater(document, old);
     keep_current_mask(document, [&] {
         floater.selected = old.selected;
         list_insert_after(old, *successor.release());
         note_cruiser_added(record_or_null, floater);
         unrecorded = note_cruiser_removed(record_or_null, old);
-        compute_group_bounds(document);
         target_object(document, document.current_cruiser == &old ? &floater : document.current_cruiser);
     });
     redraw_floater(document, floater);
-    document.changed = true;
     return floater;
 }
 

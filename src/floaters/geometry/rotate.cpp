@@ -8,6 +8,7 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/number_fields.h"
 #include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "platform/windows/cursors.h"

@@ -11,7 +11,6 @@
 #include "platform/windows/cursors.h"
 #include "selection/floating/floating.h"
 #include "selection/state/frisket_rendering.h"
-#include "selection/state/selection_changes.h"
 #include "shapes/paths/shape_changes.h"
 #include "shell/documents/committing.h"
 
@@ -136,22 +135,7 @@ void map_shapes_in(Picture& document, Cruiser& object, const PointMap& map, Undo
 
 void map_selected_shapes(Picture& document, const PointMap& map, UndoRecord* record_or_null)
 {
-    for_each_selected_object([&](Cruiser& object) {
-        redraw_floater(document, object);       // the old frame of a group
-        map_shapes_in(document, object, map, record_or_null);
-    });
-}
-
-void finish_object_change(Picture& document)
-{
-    document.changed = true;
-    compute_group_bounds(document);
-    if (document.current_cruiser)
-        target_object(document, document.current_cruiser);
-    // The frame of a group follows its members.
-    for_each_selected_object([&](Cruiser& object) { redraw_floater(document, object); });
-    rebuild_object_lists();
-    show_selection_bounds();
+    for_each_selected_object([&](Cruiser& object) { map_shapes_in(document, object, map, record_or_null); });
 }
 
 }  // namespace canvora

@@ -41,7 +41,4 @@ using PointMap = std::function<void(FixedPoint&)>;
 void map_shapes_in(Picture& document, Cruiser& object, const PointMap& map, UndoRecord* record_or_null);
 void map_selected_shapes(Picture& document, const PointMap& map, UndoRecord* record_or_null);
 
-// Marks the document changed and brings group bounds, the target, lists, read-outs and menus up to date.
-void finish_object_change(Picture& document);
-
 }  // namespace canvora

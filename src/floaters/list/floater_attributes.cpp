@@ -72,10 +72,7 @@ void set_object_name_and_position(Cruiser& object, Attributes wanted)
     redraw_floater(document, object);
     offset_floater(object, dh, dv);
     redraw_floater(document, object);
-    compute_group_bounds(document);
-    target_object(document, &object);
-    document.changed = true;
-    rebuild_object_lists();
+    finish_object_change(document);
     record_command(options_token, {dv, dh, attributes_of(object).method, object.name});
 }
 

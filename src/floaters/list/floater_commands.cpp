@@ -1,7 +1,6 @@
 #include "floaters/list/floater_commands.h"
 
 #include "floaters/list/object_tree.h"
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -54,10 +53,8 @@ void restack(Cruiser& object, TokenName token, bool forwards, bool one_layer)
         list_insert_after(forwards ? *head->prev : *head, object);
     else
         list_insert_after(forwards ? *passed : *passed->prev, object);
-    document.changed = true;
     redraw_floater(document, object);
-    load_object_settings();
-    adjust_menus();
+    finish_object_change(document);
     record_command(token);
 }
 
@@ -104,7 +101,6 @@ bool drop_every_floater()
 {
     if (!current_picture || !drop_all_objects(*current_picture))
         return false;
-    rebuild_object_lists();
     record_command("drop_all");
     return true;
 }
@@ -129,7 +125,6 @@ bool collapse_floater_group(bool ask)
             drop_undo_record(*record);
         return false;
     }
-    current_picture->changed = true;
     record_command(collapse);
     return true;
 }
@@ -153,8 +148,8 @@ bool restore_floater_frisket(Picture& document, Picture& floater)
     activate_selected_friskets(floater);
     render_friskets_to_selection(floater, floater.selection.friskets);
     floater.selection.pixel_selection = false;
-    document.changed = true;
     redraw_floater(document, floater);
+    finish_object_change(document);
     record_command(restore_frisket);
     return true;
 }

@@ -76,8 +76,7 @@ void show_object_settings()
 void floater_changed(Picture& floater)
 {
     redraw_floater(*current_picture, floater);
-    current_picture->changed = true;
-    adjust_menus();
+    finish_object_change(*current_picture);
 }
 
 void change_selected_shapes(int step_name, const ShapeVisitor& change)
@@ -88,7 +87,7 @@ void change_selected_shapes(int step_name, const ShapeVisitor& change)
         change(shape);
         shape_changed(*current_picture, shape);
     });
-    adjust_menus();
+    finish_object_change(*current_picture);
 }
 
 void set_masking(TokenName token, MaskingMode mode)

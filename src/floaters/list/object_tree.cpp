@@ -45,14 +45,6 @@ int group_levels(Cruiser& object)
     return deepest + 1;
 }
 
-void objects_changed(Picture& document, Cruiser& object)
-{
-    compute_group_bounds(document);
-    redraw_floater(document, object);
-    document.changed = true;
-    rebuild_object_lists();
-}
-
 // Tokens. That of a move holds two lengths and two paths; that of attributes two bytes, a length and a path.
 
 std::string read_path(ByteReader& in, uint32_t size)
@@ -187,7 +179,7 @@ constexpr ScriptCommand script_commands[] = {
              group->open = token.sub_code & 1;
              record_command(group->open ? open_group : close_group);
          }
-         rebuild_object_lists();
+         load_object_settings();
          return true;
      }},
 };
@@ -234,7 +226,8 @@ bool move_floater_after(Picture& document, Cruiser& object, Cruiser& neighbor)
     note_cruiser_moved(begin_undo(document, undo_object_restacked, move_token.code), object);
     list_unlink(object);
     list_insert_after(link_of_neighbor(document, neighbor), object);
-    objects_changed(document, object);
+    redraw_floater(document, object);
+    finish_object_change(document);
     return true;
 }
 
@@ -248,7 +241,8 @@ void set_list_attributes(Picture& document, Cruiser& object, bool open, bool vis
         for_each_cruiser_and_group_in(*group, show);
     show(object);
     put_paths(nullptr, attributes_token, {{uint8_t(group && open), uint8_t(visible)}}, {make_selection_path(object)});
-    objects_changed(document, object);
+    redraw_floater(document, object);
+    finish_object_change(document);
 }
 
 void register_object_tree_commands() { register_script_commands(script_commands); }

@@ -184,7 +184,7 @@ bool click_transform_handles(Event& event, bool& drags)
     // Selected shapes are dragged together, whichever of them is current.
     const Cruiser* current = document.current_cruiser;
     if (object != current && (floater || !current || !group_is_all_shapes(*current))) {
-        deselect_floater_tree(document);
+        clear_selected_flags(document);
         pick_floater(document, *object, true, false);
     }
     if (!floater) {

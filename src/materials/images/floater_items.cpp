@@ -1,6 +1,5 @@
 #include "materials/images/floater_items.h"
 
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "materials/libraries/item_library.h"
 #include "materials/records/library_items.h"
@@ -133,12 +132,11 @@ bool place_floater_item(int top, int left, std::string_view name)
         note_cruiser_added(record, floater);
         finish_undo_step();
         select_floater(document, floater, false);
-        document.changed = true;
         redraw_floater(document, floater);
+        finish_object_change(document);
         select_tool(floater_adjuster_tool);
     }
     record_command("portfolio_place", {left, top, name});
-    adjust_menus();
     return true;
 }
 

@@ -288,7 +288,7 @@ bool open_checked_out_item(Owned<Picture> document, const RecordLibrary& library
     if (!open_document_window(document.release()))
         return false;
     ensure_wet_layer();
-    rebuild_object_lists();
+    load_object_settings();
     return true;
 }
 

@@ -77,7 +77,7 @@ static void drop_objects(Picture& picture)
     picture.masks = {};
     picture.look = {};
     add_image_selection(picture);
-    rebuild_object_lists();
+    load_object_settings();
 }
 
 bool resize_current_picture(int height, int width, bool drop)

@@ -96,6 +96,7 @@ struct Picture : Group {
     PendingTransform pending;               // of a floater
 
     Cruiser* current_cruiser = nullptr;     // what floater commands and strokes address
+    std::vector<Rect> marked_areas;         // where the window shows frames and points of selected objects
     int list_scroll_row = 0;                // first object that the floater list shows
     NameCounters counters;
     std::vector<Annotation> annotations;

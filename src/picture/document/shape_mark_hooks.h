@@ -6,10 +6,11 @@ namespace canvora {
 
 struct Cruiser;
 struct Picture;
+struct Rect;
 
 struct ShapeMarkHooks {
-    // Asks for a redraw of the anchors and handles of a shape, or of those in a group: they reach beyond its bounds.
-    void (*invalidate)(Picture& document, Cruiser& object) = [](Picture&, Cruiser&) {};
+    // Widens the area by the anchors and handles of a shape, or of those in a group: they reach beyond its bounds.
+    void (*add_points)(Cruiser& object, Rect& area) = [](Cruiser&, Rect&) {};
     void (*clear)(Picture& document) = [](Picture&) {};
 };
 extern ShapeMarkHooks shape_mark_hooks;

@@ -58,12 +58,6 @@ static void exchange_undo_paths(UndoRecord& record)
 
 // Pixels.
 
-static void follow_current_object(Picture& picture)
-{
-    if (picture.current_cruiser)
-        set_target_rect(picture, picture.current_cruiser->bounds);
-}
-
 // A floater that was given another size gets its whole former plane back.
 static void exchange_floater(UndoRecord& record)
 {
@@ -123,10 +117,6 @@ static void replay_pixels(UndoRecord& record)
         std::swap(record.saved_stroke_point, last_stroke_point);
         if (record.floater_record)
             offset_rect(undo_redraw_rect, bounds.left, bounds.top);
-    }
-    if (record.floater_record) {
-        follow_current_object(*record.picture);
-        compute_group_bounds(*record.picture);
     }
     if (record.saved_selection)
         exchange_undo_paths(record);
@@ -191,12 +181,17 @@ void replay_object_changes(UndoRecord& record)
     compute_group_bounds(*record.picture);
 }
 
+static void target_selected_objects(UndoRecord& record)
+{
+    target_object(*record.picture, find_selected_objects().first);
+}
+
 static void replay_object_list(UndoRecord& record)
 {
     replay_object_changes(record);
     if (record.saved_selection)
         exchange_undo_paths(record);
-    make_first_selected_current();
+    target_selected_objects(record);
 }
 
 static void replay_grouping(UndoRecord& record)
@@ -206,7 +201,7 @@ static void replay_grouping(UndoRecord& record)
         if (change.type == UndoChange::moved)
             change.object->selected = record.code == undo_group;    // released from the group
     }
-    make_first_selected_current();
+    target_selected_objects(record);
 }
 
 // Objects that trade places with pixels.
@@ -220,7 +215,7 @@ static void replay_float(UndoRecord& record)
         if (record.cruiser)     // also a member of what was dropped
             record.cruiser->selected = true;
     }
-    make_first_selected_current();
+    target_selected_objects(record);
     undo_redraw_rect = whole_picture(*record.picture);
 }
 
@@ -236,20 +231,6 @@ static void replay_object_edits(UndoRecord& record)
     if (current)
         current->selected = true;
     target_object(picture, current);
-    rebuild_object_lists();
-}
-
-static void replay_feather(UndoRecord& record)
-{
-    replay_pixels(record);
-    load_object_settings();
-}
-
-static void replay_shape_attributes(UndoRecord& record)
-{
-    replay_object_changes(record);
-    follow_current_object(*record.picture);
-    rebuild_object_lists();
 }
 
 static void replay_resolution(UndoRecord& record) { std::swap(record.picture->resolution, record.saved_resolution); }
@@ -266,7 +247,6 @@ static void replay_mask_plane(UndoRecord& record)
         recount_mask_view(*record.object);
     else
         update_mask_view_flags(*record.object);
-    rebuild_object_lists();
 }
 
 UndoReplay undo_replays[undo_code_end] = {
@@ -278,13 +258,13 @@ UndoReplay undo_replays[undo_code_end] = {
     replay_object_list,                             // replaced
     replay_float, replay_float,                     // many dropped
     replay_grouping, replay_grouping,
-    replay_feather,
+    replay_pixels,                                  // feather
     replay_dry,
     replay_wet_paint,
     nullptr, nullptr,                               // canvas size, resize
     replay_resolution,
     replay_object_edits, replay_object_edits,
-    replay_shape_attributes,
+    replay_object_changes,                          // attributes
     replay_mask_plane, replay_mask_plane,
 };
 
@@ -307,31 +287,22 @@ static void replay_undo_record(UndoRecord& record)
     mtb_set_cursor(get_cursor(busy_cursor));
     undo_redraw_rect = whole_picture(*record.picture);
     undo_replays[record.code](record);
-    // A selection that came back is the target, so no object is current beside it.
-    if (Picture& document = *record.picture; document.current_cruiser && !query_selection(&document).floating) {
+    // A selection that came back is the target, so no object is selected beside it.
+    Picture& document = *record.picture;
+    if (!query_selection(&document).floating && (document.current_cruiser || find_selected_objects())) {
         const bool is_rectangle = document.selection.object_target;
         deselect_all_floaters(document);
         document.selection.object_target = is_rectangle;
     }
+    finish_object_change(document);
     record.code = opposite(record.code);
     finish_undo_step();
 }
 
-// The frames of objects, and the handles of their points, may lie on the desk, where redrawing the picture doesn't reach them.
-static void replay_and_update_frames(Picture& picture, UndoRecord& record)
+// Shapes that aren't selected can show points too, also on the desk, where redrawing the picture doesn't reach them.
+static void redraw_all_points(Picture& picture, const UndoRecord& record)
 {
-    const auto frames = [&] {
-        std::vector<Rect> bounds;
-        for_each_cruiser_and_group_in(picture, [&](Cruiser& object) {
-            if (object.selected && picture.selection.floating)
-                bounds.push_back(object.bounds);
-        });
-        return bounds;
-    };
-    const std::vector<Rect> before = frames();
-    replay_undo_record(record);
-    const bool edits_objects = record.code == undo_object_edits || record.code == undo_object_edits_redo;
-    if (picture.window && (edits_objects || frames() != before))
+    if (picture.window && (record.code == undo_object_edits || record.code == undo_object_edits_redo))
         invalidate_window(picture.window);
 }
 
@@ -344,7 +315,7 @@ static void finish_replay(Picture& picture, std::vector<std::unique_ptr<UndoReco
     from.pop_back();
     if (picture.window && !mtb_empty_rect(undo_redraw_rect))
         invalidate_picture_rect(picture, undo_redraw_rect, object == &picture ? nullptr : object);
-    picture.changed = true;
+    redraw_all_points(picture, *to.back());
     adjust_menus();
 }
 
@@ -353,8 +324,10 @@ bool perform_undo(bool discard)
     UndoRecord* record = newest_undo_record(current_picture);
     if (!record)
         return false;
-    replay_and_update_frames(*current_picture, *record);
+    const bool was_changed = current_picture->changed;
+    replay_undo_record(*record);
     if (discard) {
+        current_picture->changed = was_changed;
         drop_undo_record(*record);
         return false;
     }
@@ -366,7 +339,7 @@ bool perform_redo()
 {
     if (!current_picture || current_picture->history.redo.empty())
         return false;
-    replay_and_update_frames(*current_picture, *current_picture->history.redo.back());
+    replay_undo_record(*current_picture->history.redo.back());
     finish_replay(*current_picture, current_picture->history.redo, current_picture->history.undo);
     return true;
 }

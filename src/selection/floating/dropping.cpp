@@ -138,14 +138,10 @@ bool drop_objects(Picture& document, const Drop& drop)
         show_message(drop.shape_failure);
         return false;
     }
-    for (Cruiser* object : drop.removed) {
-        redraw_floater(document, *object);
-        note_cruiser_removed(record, *object);
-    }
-    compute_group_bounds(document);
-    document.changed = true;
+    for (Cruiser* object : drop.removed)
+        remove_floater(document, *object, record);
     clear_selected_flags(document);
-    make_first_selected_current();
+    finish_object_change(document);
     if (drop_with_mask && mtb_intersect_rect(covered, whole_picture(document), covered)) {
         retrace_selection_marquee(&covered);
         set_frisket_draw_mode(MaskMode::inside);

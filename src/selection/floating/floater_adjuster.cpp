@@ -157,13 +157,12 @@ void offer_to_library(Picture& document, bool copied)
     if (answer == LibraryAnswer::refused || serial != undo_step_serial)
         return;
     if (copied && newest_undo_record(&document)) {
-        for_each_selected_object([&](Cruiser& object) { redraw_floater(document, object); });
         perform_undo(true);
         record_command("undo");
     } else if (answer == LibraryAnswer::stored) {
-        deselect_floater_tree(document);
+        clear_selected_flags(document);
         pick_floater(document, floater, false, false);
-        delete_floater(document, floater, true);
+        delete_floater(document, floater);
     }
 }
 
@@ -181,8 +180,6 @@ void release_objects(Point where)
         copy_selected_objects_into(*other);
     else if (ended.dh != 0 || ended.dv != 0)
         move_selected_objects(*ended.document, ended.dh, ended.dv, ended.copied);
-    load_object_settings();
-    show_selection_bounds();
 }
 
 // The rubber band

@@ -144,9 +144,8 @@ static bool lift_selection(Picture& document, const Rect& rect, bool plain, bool
     floater.selected = true;
     append_object(document, std::move(owned));
     note_cruiser_added(record, floater);
-    make_first_selected_current();
     redraw_floater(document, floater);
-    document.changed = true;
+    finish_object_change(document);
     return true;
 }
 
@@ -195,38 +194,22 @@ bool duplicate_selected_objects()
             return false;
         }
     }
-    document.changed = true;
-    rebuild_object_lists();
+    finish_object_change(document);
     if (complete)
         record_command("floating_duplicate_selection");
     return complete;
 }
 
-void remove_floater(Picture& document, Cruiser& object, UndoRecord* record_or_null)
+void delete_floater(Picture& document, Cruiser& object)
 {
-    redraw_floater(document, object);
-    const Owned<Cruiser> unrecorded = note_cruiser_removed(record_or_null, object);
-    compute_group_bounds(document);
-    if (document.current_cruiser && !find_top_level_cruiser(document, document.current_cruiser)) {
-        target_object(document, nullptr);
-        rebuild_object_lists();         // it names the floater's masks
-    }
-    document.changed = true;
-}
-
-void delete_floater(Picture& document, Cruiser& object, bool with_undo)
-{
-    remove_floater(document, object, with_undo ? begin_undo(document, undo_object_removed, delete_floater_step) : nullptr);
-    make_first_selected_current();
+    remove_floater(document, object, begin_undo(document, undo_object_removed, delete_floater_step));
+    finish_object_change(document);
     record_command("delete_floating_selection");
 }
 
 void delete_floating_selection()
 {
-    Picture& document = *current_picture;
-    UndoRecord* record = begin_object_undo(document, delete_step);
-    for_each_selected_object([&](Cruiser& object) { remove_floater(document, object, record); });
-    make_first_selected_current();
+    remove_selected_objects(*current_picture, delete_step);
     record_command("delete_floating_selection");
 }
 

@@ -28,9 +28,7 @@ bool duplicate_selected_objects();
 // Returns the copy, or null.
 Cruiser* duplicate_selected_object(Picture& document, Cruiser& object, UndoRecord* record_or_null);
 
-// These leave an open group alone. Without a record the object is freed.
-void remove_floater(Picture& document, Cruiser& object, UndoRecord* record_or_null);
-void delete_floater(Picture& document, Cruiser& object, bool with_undo);        // recorded
+void delete_floater(Picture& document, Cruiser& object);        // the only selected one; recorded
 void delete_floating_selection();       // all selected objects: one undo step, recorded
 
 // These change every pixel of the current floater, if it is an image. No undo, no redraw.

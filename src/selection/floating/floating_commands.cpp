@@ -2,7 +2,6 @@
 
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
-#include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
@@ -190,7 +189,6 @@ bool play_move(const PlayedToken& token)
         dv = map_vertical_length(token.playback.mapping, int16_t(dv));
     }
     move_selected_objects(document, dh, dv, token.sub_code & move_joins_last_step);
-    load_object_settings();
     return true;
 }
 

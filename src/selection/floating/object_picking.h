@@ -23,8 +23,6 @@ void show_page_of_current_object(const Picture& document);      // in the Contro
 // Selects the objects that touch the rectangle, or with `toggle` reverses whether they are selected.
 void select_objects_in_rect(Picture& document, const Rect& rect, bool toggle);
 
-void deselect_floater_tree(Picture& document);      // clears the flags and redraws; not recorded
-
 // The part of the window that the object and its handles cover.
 Rect get_floater_redraw_rect(const Picture& document, const Cruiser& object);
 

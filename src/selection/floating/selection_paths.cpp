@@ -7,8 +7,6 @@
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
-#include "selection/floating/object_picking.h"
-#include "selection/state/selection_changes.h"
 #include "shapes/paths/point_paths.h"
 #include "shapes/paths/shape_changes.h"
 
@@ -120,7 +118,7 @@ bool apply_path(PathReader in, bool all_control_points)
         return false;
     }
     Picture& document = *current_picture;
-    deselect_floater_tree(document);
+    clear_selected_flags(document);
     if (!in.as_items || all_control_points)
         clear_all_point_marks(document);
     for (const auto& mark : in.point_marks)
@@ -133,15 +131,8 @@ bool apply_path(PathReader in, bool all_control_points)
             update_shape_bounds(document, *shape);
         }
     }
-    Cruiser* current = in.current ? in.current : document.current_cruiser;
-    if (!in.current && !(current && current->selected))
-        current = find_selected_objects().first;
-    if (current || document.current_cruiser || in.as_items)
-        target_object(document, current);
-    for (Cruiser* object : in.named)
-        redraw_floater(document, *object);
-    rebuild_object_lists();
-    show_selection_bounds();
+    if (find_selected_objects() || document.current_cruiser || in.as_items)
+        make_first_selected_current(in.current ? in.current : document.current_cruiser);
     return true;
 }
 

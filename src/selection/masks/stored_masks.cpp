@@ -60,7 +60,7 @@ bool save_selection_to_mask(Picture& document, const Mask* mask_or_null, MaskOpe
     copy_picture_to_mask_plane_tiles(owner_of_mask(document, *mask), *mask->plane, operation);
     finish_mask_step(document, *mask);
     record_command("save_selection", {mask->kind, mask_or_null ? mask_kind_index(document, *mask) : 0, operation});
-    rebuild_object_lists();
+    finish_object_change(document);
     return true;
 }
 
@@ -77,7 +77,7 @@ bool new_stored_mask()
     record_command("new_mask", {mask->kind, mask_kind_index(document, *mask)});
     finish_mask_step(document, *mask);
     set_current_mask(document, mask);
-    rebuild_object_lists();
+    finish_object_change(document);
     return true;
 }
 
@@ -101,7 +101,7 @@ bool delete_current_mask()
     if (&owner != &document)
         update_mask_view_flags(owner);
     recount_mask_view(document);
-    rebuild_object_lists();
+    finish_object_change(document);
     return true;
 }
 
@@ -143,7 +143,7 @@ bool copy_current_mask(const Mask* target_or_null)
     copy_mask_area(document, *source, *target, target->plane ? target_place : shared);
     record_command("proc_copy_mask", {source->kind, mask_kind_index(document, *source), target->kind,
                                       target_or_null ? mask_kind_index(document, *target) : 0});
-    rebuild_object_lists();
+    finish_object_change(document);
     return true;
 }
 

@@ -4,7 +4,6 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
-#include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
@@ -179,14 +178,13 @@ static void reselect()
 }
 
 // The members of an open group are selected one by one.
-static void select_all_objects(Picture& document, Group& group)
+static void select_all_objects(Group& group)
 {
     for (Cruiser& object : list_items<Cruiser>(group.objects)) {
         Group* inner = group_of(&object);
         object.selected = !inner || !inner->open;
         if (!object.selected)
-            select_all_objects(document, *inner);
-        redraw_floater(document, object);
+            select_all_objects(*inner);
     }
 }
 
@@ -203,13 +201,10 @@ static void select_all_floaters()
         adjust_menus();
         return;
     }
-    select_all_objects(*current_picture, *current_picture);
+    select_all_objects(*current_picture);
     select_points_of_selected_shapes(*current_picture);
     make_first_selected_current();
-    // Their frames lie outside their bounds, which counts only once an object is current.
-    for_each_selected_object([](Cruiser& object) { redraw_floater(*current_picture, object); });
     show_page_of_current_object(*current_picture);
-    show_selection_bounds();
     record_item_selection_path(true);
 }
 

@@ -157,9 +157,7 @@ void show_result(const FillTarget& target)
         set_target_rect(document, wand.result_rect);
         set_and_record_frisket_draw_mode(MaskMode::inside);
     }
-    rebuild_object_lists();
-    show_selection_bounds();
-    document.changed = true;
+    finish_object_change(document);
 }
 
 bool apply_magic_wand()

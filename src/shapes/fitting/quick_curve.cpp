@@ -6,7 +6,6 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "palettes/register_palettes.h"
-#include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "platform/controls/look.h"
 #include "platform/windows/windows.h"
@@ -125,7 +124,6 @@ void quick_curve_finish(Picture& document, Owned<Shape> curve)
     else
         add_curve(document, std::move(curve));
     sync_object_selection();
-    rebuild_object_lists();
 }
 
 bool play_quick_curve(const PlayedToken& token)

@@ -170,7 +170,7 @@ void convert_selection_to_shape()
         select_tool(floater_adjuster_tool);
         show_page_of_current_object(document);
         end_empty_selection();
-        rebuild_object_lists();
+        finish_object_change(document);
     }
     record_command("convert_to_shape");
     if (conversion.left_out)

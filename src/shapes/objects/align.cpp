@@ -1,7 +1,6 @@
 #include "shapes/objects/align.h"
 
 #include "foundation/basics/fixed_math.h"
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -78,9 +77,8 @@ void align_selected_objects(Alignment horizontal, Alignment vertical)
             redraw_floater(document, *object);
         }
     }
-    settle_object_bounds(document);
+    finish_object_change(document);
     record_command("align", {horizontal, vertical});
-    adjust_menus();
 }
 
 enum { ok = 1, cancel = 2, first_horizontal = 3, first_vertical = 7, sample_item = 11 };

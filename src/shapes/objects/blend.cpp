@@ -70,8 +70,7 @@ static void blend_selected_objects()
         group.selected = true;
         redraw_floater(document, group);
     }
-    settle_object_bounds(document);
-    rebuild_object_lists();
+    finish_object_change(document);
     record_command("blend", {settings.perspective, settings.count, settings.ramp, settings.colors, settings.arc_length,
                              settings.align_starts});
 }

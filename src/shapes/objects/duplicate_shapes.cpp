@@ -59,8 +59,7 @@ static bool duplicate_selected_shapes()
             perform_undo(true);
         invalidate_picture_rect(document, whole_picture(document));
     }
-    settle_object_bounds(document);
-    rebuild_object_lists();
+    finish_object_change(document);
     return good;
 }
 

@@ -2,7 +2,6 @@
 
 #include "color/active_colors.h"
 #include "foundation/basics/fixed_math.h"
-#include "foundation/dialogs/adjust_menus.h"
 #include "palettes/kit/control_procs.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
@@ -80,8 +79,7 @@ void apply_shape_attribute(int attribute, const ShapeAttributes& from)
         set_attribute(shape, attribute, from);
         refresh_shape_bounds(*current_picture, shape);
     });
-    settle_object_bounds(*current_picture);
-    load_object_settings();
+    finish_object_change(*current_picture);
 }
 
 // Tokens
@@ -294,9 +292,8 @@ bool color_selected_shapes(ShapePart part)
         (fill ? shape.fill_color : shape.stroke_color) = current_color();
         refresh_shape_bounds(*current_picture, shape);
     });
-    current_picture->changed = true;
+    finish_object_change(*current_picture);
     record_command(fill ? TokenName("shape_fill_color") : TokenName("shape_stroke_color"));
-    adjust_menus();
     return true;
 }
 
@@ -317,8 +314,7 @@ template <ShapePart part> bool click_color_swatch(PaletteObject&, Event&)
 void finish_shape_attributes(const AttributeSet& changed, const ShapeAttributes& values)
 {
     record_token({attributes_token.code, 0, body_of({false, changed, values})});
-    current_picture->changed = true;
-    rebuild_object_lists();
+    finish_object_change(*current_picture);
 }
 
 void store_default_shape_attributes(const ShapeAttributes& values)

@@ -3,6 +3,7 @@
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "palettes/rulers/snapping.h"
+#include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
@@ -62,8 +63,7 @@ bool apply_transform(const ShapeTransform& transform)
         update_shape_bounds(*current_picture, shape);
         map_shape_points(shape, transform);
     });
-    settle_object_bounds(*current_picture);
-    adjust_menus();
+    finish_object_change(*current_picture);
     return true;
 }
 

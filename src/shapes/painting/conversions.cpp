@@ -117,12 +117,10 @@ static bool replace_selection_by(Picture& document, const std::vector<Shape*>& s
         shape->selected = true;     // for its return by Undo
         note_cruiser_removed(record, *shape);
     }
-    settle_object_bounds(document);
     set_current_mask(document, &document.masks.list.front());
     rebuild_selection_from_friskets();
     set_frisket_draw_mode(MaskMode::inside);
-    rebuild_object_lists();
-    show_selection_bounds();
+    finish_object_change(document);
     return true;
 }
 
@@ -269,9 +267,8 @@ static Picture* replace_object(Cruiser& object, Owned<Picture> made, UndoRecord*
     if (was_current)
         target_object(document, &floater);
     note_cruiser_removed(record, object);
-    settle_object_bounds(document);
     redraw_floater(document, floater);
-    rebuild_object_lists();
+    finish_object_change(document);
     return &floater;
 }
 
@@ -312,7 +309,6 @@ static void convert_selected_to_floaters()
         invalidate_picture_rect(*current_picture, whole_picture(*current_picture));
     } else if (record) {
         record_command("convert_to_floater");
-        make_first_selected_current();
     }
 }
 

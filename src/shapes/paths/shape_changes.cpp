@@ -51,26 +51,6 @@ void refresh_shape_bounds(Picture& document, Shape& shape)
         update_shape_bounds(document, shape);
 }
 
-void settle_object_bounds(Picture& document)
-{
-    // The frames of selected groups follow their members.
-    std::vector<std::pair<Cruiser*, Rect>> frames;
-    for_each_cruiser_and_group_in(document, [&](Cruiser& object) {
-        if (object.selected && group_of(&object))
-            frames.emplace_back(&object, object.bounds);
-    });
-    compute_group_bounds(document);
-    for (const auto& [group, before] : frames) {
-        if (group->bounds != before) {
-            invalidate_picture_rect(document, before);
-            invalidate_picture_rect(document, group->bounds);
-        }
-    }
-    if (document.current_cruiser && document.selection.floating)
-        set_target_rect(document, document.current_cruiser->bounds);
-    document.changed = true;
-}
-
 void shape_changed(Picture& document, Shape& shape)
 {
     refresh_shape_bounds(document, shape);
@@ -84,9 +64,9 @@ Shape& add_shape(Picture& document, UndoRecord* record_or_null, Owned<Shape> sha
     compute_shape_bounds(added);
     append_object(document, std::move(shape));
     note_cruiser_added(record_or_null, added);
-    document.changed = true;
     select_floater(document, added, false);
     update_shape_bounds(document, added);
+    finish_object_change(document);
     return added;
 }
 

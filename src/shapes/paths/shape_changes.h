@@ -21,9 +21,8 @@ void note_shape_change(UndoRecord* record_or_null, Shape& shape);
 // Recomputes the bounds of the shape, of its groups and of the target, marks the old and the new
 // area for redrawing, and marks the document changed.
 void shape_changed(Picture& document, Shape& shape);
-// The same in two parts, for many shapes at once: refresh each, then settle once.
+// The first part of it, for many shapes at once: refresh each, then call settle_object_bounds or finish_object_change.
 void refresh_shape_bounds(Picture& document, Shape& shape);
-void settle_object_bounds(Picture& document);
 
 // Marks its area for redrawing, with the handles of its points and the marks on them.
 void update_shape_bounds(Picture& document, const Shape& shape);

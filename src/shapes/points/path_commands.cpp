@@ -1,6 +1,5 @@
 #include "shapes/points/path_commands.h"
 
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
@@ -77,7 +76,7 @@ void join_shape_endpoints()
         if (was_sub_path)
             refresh_shape_bounds(*current_picture, *b.shape);
     });
-    settle_path_lists();
+    finish_object_change(*current_picture);
     record_command("join");
 }
 
@@ -91,7 +90,7 @@ void close_selected_path()
         close_path_straight(*end->path);
         paint_as_closed_path(*end->path);
     });
-    settle_path_lists();
+    finish_object_change(*current_picture);
     record_command("quick_curve_close");
 }
 
@@ -131,8 +130,7 @@ void average_selected_points()
         });
         refresh_shape_bounds(document, shape);
     });
-    settle_object_bounds(document);
-    adjust_menus();
+    finish_object_change(document);
 }
 
 void average_points_command()
@@ -197,7 +195,7 @@ void make_compound_shape()
         append_sub_path(parent, Owned<Shape>(&child));
         set_shape_direction(parent, 0);
     });
-    settle_path_lists();
+    finish_object_change(*current_picture);
     record_command("make_compound_path");
 }
 
@@ -208,7 +206,7 @@ void release_compound_shape()
         return;
     UndoRecord* record = begin_point_edit(release_compound_step, *shape);
     change_shape(*shape, [&] { release_sub_paths(record, *shape, true); });
-    settle_path_lists();
+    finish_object_change(*current_picture);
     record_command("release_compound_paths");
 }
 

@@ -56,14 +56,6 @@ void remove_path(UndoRecord* record_or_null, Shape& path)
     remove_object(record_or_null, path);
 }
 
-void settle_path_lists()
-{
-    settle_object_bounds(*current_picture);
-    if (const Cruiser* current = current_picture->current_cruiser; current ? !current->selected : bool(find_selected_objects()))
-        return make_first_selected_current();
-    rebuild_object_lists();
-}
-
 static void make_open_path(Shape& path, std::vector<ControlPoint> points)
 {
     path.points = std::move(points);
@@ -181,8 +173,7 @@ static bool delete_points_in(UndoRecord* record, Group& group, bool sever)
 void delete_selected_control_points(bool sever)
 {
     delete_points_in(begin_object_undo(*current_picture, delete_points_step), *current_picture, sever);
-    settle_object_bounds(*current_picture);
-    make_first_selected_current();
+    finish_object_change(*current_picture);
     record_command("delete_control_points", {sever});
 }
 
@@ -204,7 +195,7 @@ bool delete_back_point()
     }
     if (stays)
         refresh_shape_bounds(*current_picture, *shape);
-    settle_path_lists();
+    finish_object_change(*current_picture);
     record_command("delete_back");
     return true;
 }
@@ -232,7 +223,7 @@ static void delete_point_at(FixedPoint point)
     clear_all_point_marks(*current_picture);
     anchor->point().flags |= point_selected;
     delete_points_in(record, *current_picture, false);
-    settle_path_lists();
+    finish_object_change(*current_picture);
     record_command("control_point_sub", {point.x, point.y});
 }
 
@@ -286,7 +277,7 @@ static bool cut_path_at(FixedPoint point)
             split_shape_segment(*cut.path, cut.index++, segment->t);
         is_open(*cut.path) ? cut_open_path(record, cut) : cut_closed_path(record, cut, !anchor);
     });
-    settle_path_lists();
+    finish_object_change(*current_picture);
     record_command("scissors_click", {point.x, point.y});
     return true;
 }

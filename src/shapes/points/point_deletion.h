@@ -13,10 +13,9 @@ struct UndoRecord;
 void delete_selected_control_points(bool sever);
 bool delete_back_point();       // false unless the only selected point ends an open path
 
-// The caller has noted the top-level shape in the record, and calls settle_path_lists afterwards.
+// The caller has noted the top-level shape in the record, and ends with finish_object_change.
 void release_sub_paths(UndoRecord* record_or_null, Shape& path, bool keep_fill);    // they follow it in its list
 void remove_path(UndoRecord* record_or_null, Shape& path);      // its sub-paths take its place; it may be freed
-void settle_path_lists();       // bounds of groups, the current object, palettes and menus
 
 void register_point_deletion();
 

@@ -144,8 +144,8 @@ void register_point_drawing()
 {
     canvas_overlays.shape_outlines = draw_shape_overlays;
     shape_mark_hooks.clear = clear_all_point_marks;
-    shape_mark_hooks.invalidate = [](Picture& document, Cruiser& object) {
-        for_each_shape_in(object, [&](Shape& shape) { update_shape_bounds(document, shape); });
+    shape_mark_hooks.add_points = [](Cruiser& object, Rect& area) {
+        for_each_shape_in(object, [&](Shape& shape) { union_rect_into(round_outward(control_points_bounds(shape)), area); });
     };
 }
 

@@ -4,7 +4,6 @@
 #include "picture/document/object_selection.h"
 #include "script/recorder/recording.h"
 #include "selection/floating/selection_paths.h"
-#include "selection/state/selection_changes.h"
 #include "shapes/paths/shape_changes.h"
 #include "shapes/points/point_geometry.h"
 
@@ -69,10 +68,7 @@ static bool select_marked_members(Group& group, bool& changed)
     for (Cruiser& object : list_items<Cruiser>(group.objects)) {
         const bool marked = group_of(&object) ? select_marked_members(*group_of(&object), changed)
                                               : shape_of(&object) && has_point_marks(*shape_of(&object));
-        if (std::exchange(object.selected, marked) != marked) {
-            redraw_floater(*current_picture, object);
-            changed = true;
-        }
+        changed |= std::exchange(object.selected, marked) != marked;
         any |= marked;
     }
     return any;
@@ -82,11 +78,8 @@ void select_marked_objects()
 {
     bool changed = false;
     select_marked_members(*current_picture, changed);
-    if (changed || current_picture->current_cruiser != find_selected_objects().first) {
+    if (changed || current_picture->current_cruiser != find_selected_objects().first)
         make_first_selected_current();
-        for_each_selected_object([](Cruiser& object) { redraw_floater(*current_picture, object); });    // with its frame
-        show_selection_bounds();
-    }
 }
 
 void sync_object_selection()

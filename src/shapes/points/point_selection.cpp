@@ -1,6 +1,7 @@
 #include "shapes/points/point_selection.h"
 
 #include "foundation/dialogs/adjust_menus.h"
+#include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
 #include "shapes/paths/shape_changes.h"

@@ -56,8 +56,7 @@ void add_character_shapes(std::vector<Owned<Shape>> shapes)
         target_object(document, &added);
         update_shape_bounds(document, added);
     }
-    document.changed = true;
-    make_first_selected_current();
+    finish_object_change(document);
 }
 
 void delete_top_objects(int count)
@@ -74,8 +73,7 @@ void delete_top_objects(int count)
         redraw_floater(document, object);
         note_cruiser_removed(record, object);
     }
-    document.changed = true;
-    make_first_selected_current();
+    finish_object_change(document);
     record_command("delete_text_character", {count});
 }
 

@@ -26,14 +26,16 @@ static void toggle_floater_lock()
     if (!object)
         return;
     lock_object(*object, !(object->flags & object_locked));
-    rebuild_object_lists();
+    finish_object_change(*current_picture);
 }
 
 static void unlock_floater()
 {
-    if (Cruiser* object = current_picture ? current_picture->current_cruiser : nullptr)
-        object->flags &= ~object_locked;
-    rebuild_object_lists();
+    Cruiser* object = current_picture ? current_picture->current_cruiser : nullptr;
+    if (!object)
+        return;
+    object->flags &= ~object_locked;
+    finish_object_change(*current_picture);
 }
 
 bool create_floater(int x, int y, int width, int height)

@@ -11,18 +11,7 @@
 
 namespace canvora {
 
-
 constexpr int wet_paint_step = 64;      // the name of the undo step
-
-static void remove_selected_objects(Picture& document, int step_name)
-{
-    UndoRecord* record = begin_object_undo(document, step_name);
-    for_each_selected_object([&](Cruiser& object) {
-        redraw_floater(document, object);
-        note_cruiser_removed(record, object).reset();
-    });
-    compute_group_bounds(document);
-}
 
 bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step_name)
 {
@@ -57,11 +46,10 @@ bool clear_document_selection(Picture& document, int step_name)
         remove_selected_objects(document, step_name);
     else if (!fill_selection_with_paper(document, selection.unmasked, step_name))
         return false;
-    document.changed = true;
     deselect_all_floaters(document);
     if (selection_tools.deselect)
         selection_tools.deselect(document);
-    rebuild_object_lists();
+    finish_object_change(document);
     return true;
 }
 
@@ -95,11 +83,8 @@ void move_selected_objects(Picture& document, int dh, int dv, bool same_step)
         note_cruiser_offset(record, object, dh, dv);
         move_selected_object(document, object, dh, dv);
     });
-    document.changed = true;
+    finish_object_change(document);
     record_float_move_delta(dh, dv, same_step);
-    if (selection_tools.show_selection_bounds)
-        selection_tools.show_selection_bounds();
-    adjust_menus();
 }
 
 static bool add_wet_layer(Picture& document, UndoRecord* record)

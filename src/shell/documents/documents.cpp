@@ -69,7 +69,7 @@ static void set_current_document(Picture* document)
     announce_view_angle();
     announce_redraw("Brush Dab Preview");
     rebuild_image_menus();
-    rebuild_object_lists();
+    load_object_settings();
     restart_tool();
     if (before)
         invalidate_window(before->window);

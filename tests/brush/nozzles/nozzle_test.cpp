@@ -112,7 +112,7 @@ TEST_F(Nozzles, PaintTheirLuminanceIntoAStoredMask)
     current_brush.method.opacity_expression = ExpressionSource::none;
     Picture& document = new_document(600, 50);
     MaskPlane& plane = *new_mask_plane(document, document, "");
-    rebuild_object_lists();
+    load_object_settings();
     set_current_mask(document, find_mask_of_plane(document, plane));
     const auto level = [&](int x) { return sample_mask_plane(document, plane, x, 20); };
     const int before = level(480);

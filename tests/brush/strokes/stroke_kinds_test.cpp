@@ -83,7 +83,7 @@ TEST_F(StrokeKinds, EveryMethodPaintsTheColorsLuminanceIntoAStoredMask)
     Picture& document = new_document(600, 40);      // two tiles of a mask
     clone_source_picture = &document;
     MaskPlane& plane = *new_mask_plane(document, document, "");
-    rebuild_object_lists();
+    load_object_settings();
     set_current_mask(document, find_mask_of_plane(document, plane));
     const Pixels image = pixels();
     for (int method = 1; method <= 34; ++method) {
@@ -110,7 +110,7 @@ TEST_F(StrokeKinds, AFloatersMaskIsItsTopBytes)
     Picture& floater = *new_image_floater(document, 20, 20, 60, 60);
     fill(floater, [](int, int) { return 0xFF123456; });
     select_floater(document, floater, false);
-    rebuild_object_lists();
+    load_object_settings();
     set_current_mask(document, find_mask_by_kind_index(document, MaskKind::floater, 1));
     use_brush(cover_flat_method, 5);
     ASSERT_TRUE(play("color red 0 green 0 blue 0\n" + line(30, 30, 30, 30)));

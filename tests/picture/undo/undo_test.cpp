@@ -258,7 +258,7 @@ struct RandomEdits {
                 EXPECT_TRUE(new_tiled_buffer(plane.plane, (owner.width + 3) / 4, owner.height));
                 note_mask_added(begin_undo(picture, undo_mask_added, 269), owner, plane);
             }
-            rebuild_object_lists();
+            load_object_settings();
             return true;
         }
         case 13: {

@@ -158,6 +158,7 @@ TEST_F(PictureMenus, ALockedGroupUnlocksWithItsMembers)
     append_object(*inner, new_picture(0, 0));
     append_object(*group, Owned<Cruiser>(inner));
     append_object(picture, Owned<Cruiser>(group));
+    group->selected = true;
     picture.current_cruiser = group;
     inner->flags = object_locked;
     for (const uint32_t locked : {object_locked, ObjectFlag(0)}) {
