@@ -43,8 +43,8 @@ Cruiser* find_top_level_cruiser(const Picture& picture, const Cruiser* object);
 Group* containing_group_of(Picture& picture, const Cruiser* object);    // the picture itself at the top level
 
 using ObjectVisitor = std::function<void(Cruiser& object)>;     // may take the object out of its list
-// What the user selected, back to front. A selected group stands for all that is in it, whether its row in the list
-// is open or closed.
+// What the user selected, back to front. A selected group stands for all that is in it. Whether the rows of groups
+// in the list are open or closed makes no difference.
 void for_each_selected_object(Group& document, const ObjectVisitor& visit);
 void for_each_selected_object(const ObjectVisitor& visit);                      // of the current document
 void for_each_cruiser_in(Group& group, const ObjectVisitor& visit);             // all but groups

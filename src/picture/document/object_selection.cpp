@@ -25,6 +25,14 @@ SelectedObjects find_selected_objects()
     return found;
 }
 
+Cruiser* find_selected_around(Picture& document, Cruiser& object)
+{
+    Cruiser* around = &object;
+    while (around && around != &document && !around->selected)
+        around = containing_group_of(document, around);
+    return around == &document ? nullptr : around;
+}
+
 Group* find_top_group_of(const Cruiser& object)
 {
     Cruiser* top = current_picture ? find_top_level_cruiser(*current_picture, &object) : nullptr;
@@ -47,11 +55,14 @@ void clear_selected_flags(Group& group)
     for_each_cruiser_and_group_in(group, [](Cruiser& object) { object.selected = false; });
 }
 
-// Returns which of the selected objects is current: the preferred one, or else the front-most.
+// Returns which of the selected objects is current: the preferred one, or else the front-most. A selected group stands
+// for its members, so they aren't selected besides.
 static Cruiser* choose_current(Picture& document, const Cruiser* preferred_or_null)
 {
     Cruiser* current = nullptr;
     for_each_selected_object(document, [&](Cruiser& object) {
+        if (Group* group = group_of(&object))
+            clear_selected_flags(*group);
         if (!current || current != preferred_or_null)
             current = &object;
     });
@@ -78,6 +89,8 @@ void select_floater(Picture& document, Cruiser& object, bool extend)
     }
     if (!extend && !object.selected)
         clear_selected_flags(document);
+    if (Cruiser* whole = find_selected_around(document, object))
+        whole->selected = false;        // a group stood for all its members
     object.selected = true;
     make_first_selected_current(&object);
 }
@@ -89,7 +102,7 @@ static void move_selected(Group& from, Group& to, UndoRecord* record, ListLink*&
         behind = link->prev;
         auto& object = static_cast<Cruiser&>(*link);
         if (!object.selected) {
-            if (Group* inner = group_of(&object); inner && inner->open)
+            if (Group* inner = group_of(&object))
                 move_selected(*inner, to, record, place);
             continue;
         }

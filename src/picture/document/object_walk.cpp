@@ -109,7 +109,7 @@ void for_each_selected_object(Group& document, const ObjectVisitor& visit)
         auto& object = static_cast<Cruiser&>(*link);
         if (object.selected)
             visit(object);
-        else if (Group* group = group_of(&object); group && group->open)
+        else if (Group* group = group_of(&object))
             for_each_selected_object(*group, visit);
     }
 }

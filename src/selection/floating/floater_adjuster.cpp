@@ -41,6 +41,7 @@ struct Drag {
     Point start;                        // in the window
     bool extends = false;               // Shift
     std::vector<Cruiser*> objects = {}; // none: a rubber band
+    Cruiser* member = nullptr;          // pressed in a selected open group, which moves; without a move it is selected alone
     bool copied = false;                // they were made by this press, in the newest undo step
     bool moving = false;                // the pointer has left the place of the press
     int dh = 0, dv = 0;                 // how far they are from where they began
@@ -180,6 +181,8 @@ void release_objects(Point where)
         copy_selected_objects_into(*other);
     else if (ended.dh != 0 || ended.dv != 0)
         move_selected_objects(*ended.document, ended.dh, ended.dv, ended.copied);
+    else if (ended.member && !ended.moving)
+        pick_floater(*ended.document, *ended.member, current_tool == floater_adjuster_tool, false);
 }
 
 // The rubber band
@@ -222,6 +225,8 @@ bool press_adjuster(Event& event)
         return false;
     Cruiser* object = floats ? document.current_cruiser
                              : hit_test_floaters(document, window_point_to_picture_point(document.view, event.where));
+    Cruiser* whole = object && !extends ? find_selected_around(document, *object) : nullptr;
+    Cruiser* member = whole && whole != object ? std::exchange(object, whole) : nullptr;
     if (object) {
         pick_floater(document, *object, current_tool == floater_adjuster_tool, extends && !floats);
         if (!object->selected || (copies && !floats && !duplicate_selected_objects()))
@@ -230,7 +235,7 @@ bool press_adjuster(Event& event)
         deselect_floaters_and_record(document);
     }
     drag = {.document = &document, .undo_serial = undo_step_serial, .start = event.where, .extends = extends,
-            .copied = copies};
+            .member = copies ? nullptr : member, .copied = copies};
     if (object)
         for_each_selected_object([](Cruiser& selected) { drag.objects.push_back(&selected); });
     return true;

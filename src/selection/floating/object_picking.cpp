@@ -100,7 +100,7 @@ static bool rects_touch(const Rect& a, const Rect& b)
 static void mark_objects_in_rect(Group& group, const Rect& rect, bool toggle)
 {
     for (Cruiser& object : list_items<Cruiser>(group.objects)) {
-        if (Group* inner = group_of(&object); inner && inner->open)
+        if (Group* inner = group_of(&object); inner && inner->open && !inner->selected)
             mark_objects_in_rect(*inner, rect, toggle);
         else if (!(object.flags & ignores_clicks) && rects_touch(object.bounds, rect))
             object.selected = !toggle || !object.selected;

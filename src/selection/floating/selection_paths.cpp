@@ -30,8 +30,8 @@ std::string write_container(const Group& group, bool as_items, Test&& is_named, 
     for (Cruiser& object : list_items<Cruiser>(group.objects)) {
         ++index;
         const Group* inner = group_of(&object);
-        const std::string members = inner && (inner->open || !as_items) ? write_container(*inner, as_items, is_named, with_points)
-                                    : with_points && shape_of(&object)  ? write_selected_shape(*shape_of(&object)) : "";
+        const std::string members = inner ? write_container(*inner, as_items, is_named, with_points)
+                                    : with_points && shape_of(&object) ? write_selected_shape(*shape_of(&object)) : "";
         const bool named = is_named(object);
         if (!named && members.empty())
             continue;

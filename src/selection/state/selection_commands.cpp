@@ -177,17 +177,6 @@ static void reselect()
     show_selection_bounds();
 }
 
-// The members of an open group are selected one by one.
-static void select_all_objects(Group& group)
-{
-    for (Cruiser& object : list_items<Cruiser>(group.objects)) {
-        Group* inner = group_of(&object);
-        object.selected = !inner || !inner->open;
-        if (!object.selected)
-            select_all_objects(*inner);
-    }
-}
-
 static void select_all_floaters()
 {
     if (!current_picture || list_is_empty(current_picture->objects))
@@ -201,7 +190,8 @@ static void select_all_floaters()
         adjust_menus();
         return;
     }
-    select_all_objects(*current_picture);
+    for (Cruiser& object : list_items<Cruiser>(current_picture->objects))
+        object.selected = true;
     select_points_of_selected_shapes(*current_picture);
     make_first_selected_current();
     show_page_of_current_object(*current_picture);

@@ -61,14 +61,17 @@ void select_only_point(const PathPlace& place)
     update_shape_bounds(*current_picture, *place.shape);
 }
 
-// Returns whether the group holds a marked point.
-static bool select_marked_members(Group& group, bool& changed)
+// As a click does, a marked point selects its shape, or the whole closed group around it. Returns whether the group
+// holds a marked point.
+static bool select_marked_members(Group& group, bool is_closed, bool& changed)
 {
     bool any = false;
     for (Cruiser& object : list_items<Cruiser>(group.objects)) {
-        const bool marked = group_of(&object) ? select_marked_members(*group_of(&object), changed)
-                                              : shape_of(&object) && has_point_marks(*shape_of(&object));
-        changed |= std::exchange(object.selected, marked) != marked;
+        Group* inner = group_of(&object);
+        const bool marked = inner ? select_marked_members(*inner, is_closed || !inner->open, changed)
+                                  : shape_of(&object) && has_point_marks(*shape_of(&object));
+        const bool selected = marked && !is_closed && !(inner && inner->open);
+        changed |= std::exchange(object.selected, selected) != selected;
         any |= marked;
     }
     return any;
@@ -77,7 +80,7 @@ static bool select_marked_members(Group& group, bool& changed)
 void select_marked_objects()
 {
     bool changed = false;
-    select_marked_members(*current_picture, changed);
+    select_marked_members(*current_picture, false, changed);
     if (changed || current_picture->current_cruiser != find_selected_objects().first)
         make_first_selected_current();
 }

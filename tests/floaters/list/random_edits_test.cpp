@@ -8,6 +8,7 @@
 #include "shell/tools/tools.h"
 
 #include "floaters/floated_picture.h"
+#include "support/document_view.h"
 
 #include <random>
 
@@ -20,6 +21,7 @@ struct RandomEdits : FloatedPicture {
     static void begin()
     {
         new_colored_document(160, 140);
+        invalidate_window(current_picture->window);
         select_tool(brush_tool);
         ASSERT_TRUE(play("rectangle_selection top 10 left 10 bottom 60 right 70"));
         run("Float");
@@ -50,6 +52,14 @@ struct RandomEdits : FloatedPicture {
     static std::string_view as_text(const std::vector<uint32_t>& all)
     {
         return {reinterpret_cast<const char*>(all.data()), all.size() * 4};
+    }
+
+    // No frame or handle stays behind, and none is missing.
+    static void expect_complete_redraw(const std::string& log)
+    {
+        const std::vector<uint32_t> shown = shown_in_window();
+        invalidate_window(current_picture->window);
+        EXPECT_TRUE(shown == shown_in_window()) << log;
     }
 
     static std::string edit(std::mt19937& random)
@@ -107,12 +117,14 @@ TEST_F(RandomEdits, AreUndoneSavedAndReplayed)
             const std::string done = edit(random);
             log += done + "; ";
             take_messages();
+            expect_complete_redraw(log);
             const size_t now = current_picture->history.undo.size(), added = now - steps;
             if (done == "Undo" || done == "Redo" || now >= size_t(undo_levels))
                 continue;
             const std::string after = outline_of_objects();
             for (size_t i = 0; i < added; ++i)
                 run("Undo");
+            expect_complete_redraw(log + "undone");
             EXPECT_EQ(outline_of_objects(), before) << log;
             for (size_t i = 0; i < added; ++i)
                 run("Redo");
