@@ -286,13 +286,9 @@ bool play_attributes(const PlayedToken& played)
 bool color_selected_shapes(ShapePart part)
 {
     const bool fill = part == ShapePart::fill;
-    UndoRecord* record = begin_object_undo(*current_picture, fill ? fill_color_step : stroke_color_step);
-    for_each_selected_shape([&](Shape& shape) {
-        note_shape_change(record, shape);
+    change_selected_shapes(fill ? fill_color_step : stroke_color_step, [&](Shape& shape) {
         (fill ? shape.fill_color : shape.stroke_color) = current_color();
-        refresh_shape_bounds(*current_picture, shape);
     });
-    finish_object_change(*current_picture);
     record_command(fill ? TokenName("shape_fill_color") : TokenName("shape_stroke_color"));
     return true;
 }

@@ -5,6 +5,8 @@
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 
+#include <optional>
+
 namespace canvora {
 
 // Hiding and locking are no undo steps, so they stay as they are.
@@ -86,6 +88,20 @@ void for_each_shape_in(Cruiser& object, const ShapeVisitor& visit)
 void for_each_selected_shape(const ShapeVisitor& visit)
 {
     for_each_selected_object([&](Cruiser& object) { for_each_shape_in(object, visit); });
+}
+
+void change_selected_shapes(int step_name, const ShapeVisitor& change)
+{
+    std::optional<UndoRecord*> record;
+    for_each_selected_shape([&](Shape& shape) {
+        if (!record)
+            record = begin_undo(*current_picture, undo_shape_attributes, step_name);
+        note_shape_change(*record, shape);
+        change(shape);
+        refresh_shape_bounds(*current_picture, shape);
+    });
+    if (record)
+        finish_object_change(*current_picture);
 }
 
 void transform_shape_points(Cruiser& object, const PointMapping& map, UndoRecord* record_or_null)

@@ -34,6 +34,9 @@ using ShapeVisitor = std::function<void(Shape& shape)>;
 void for_each_shape_in(Cruiser& object, const ShapeVisitor& visit);     // itself, or those of a group or document
 void for_each_selected_shape(const ShapeVisitor& visit);                // of the current document; enters selected groups
 
+// Changes all of those in one undo step, if there are any.
+void change_selected_shapes(int step_name, const ShapeVisitor& change);
+
 // Notes and maps a shape, or all shapes of a group, and recomputes their bounds. Doesn't redraw.
 void transform_shape_points(Cruiser& object, const PointMapping& map, UndoRecord* record_or_null);
 void offset_shape_points(Shape& shape, FixedPoint offset);              // with all its bounds

@@ -31,7 +31,7 @@ struct FloaterCommands : WholeProgram {
 TEST_F(FloaterCommands, RestackPastWhatOverlapsAndReplay)
 {
     const struct { const char *path, *command, *order; } cases[] = {
-        {"/0", "Move Floater Forwards One Layer", "YZX"}, {"/1", "Move Floater Forwards One Layer", "XYZ"},
+        {"/0", "Move Floater Forwards One Layer", "YZX"}, {"/2", "Move Floater Forwards One Layer", "XZY"},
         {"/1", "Move Floater Back One Layer", "ZXY"},     {"/2", "Move Floater Back One Layer", "YXZ"},
         {"/2", "Move Floater To Front", "XZY"},           {"/1", "Move Floater To Back", "ZXY"},
         {"/2", "Delete Floater", "XZ"},                   {"/1,2", "Group Floaters", "XG"},
@@ -54,6 +54,10 @@ TEST_F(FloaterCommands, RestackPastWhatOverlapsAndReplay)
         EXPECT_TRUE(play(recorded)) << recorded;
         EXPECT_EQ(order(), c.order);
     }
+    const size_t steps = three_floaters().history.undo.size();
+    run("Move Floater Forwards One Layer");
+    run("Move Floater To Front");
+    EXPECT_EQ(current_picture->history.undo.size(), steps) << "Z lies in front already";
 }
 
 TEST_F(FloaterCommands, NestGroupsOnlyAsDeepAsWalksReach)
@@ -130,12 +134,12 @@ TEST_F(FloaterCommands, MasksAreChosenShownAndRenamed)
 
 TEST_F(FloaterCommands, SettingsShowAreUndoneAndRecordedAgain)
 {
-    const struct { const char* line; uint32_t seen; int steps; } cases[] = {
-        {"floating_opacity    0.00000", 0x808080, 2},
-        {"compositing_method 4", 0x400000, 1},
-        {"floating_item_masking 2", 0x808080, 1},
-        {"floating_name_and_options \"Red\" top 30 left 0 algorithm 0", 0x808080, 1},
-        {"floating_name_and_options \"Red\" top 0 left 0 algorithm 4", 0x400000, 1},
+    const struct { const char* line; uint32_t seen; } cases[] = {
+        {"floating_opacity    0.00000", 0x808080},
+        {"compositing_method 4", 0x400000},
+        {"floating_item_masking 2", 0x808080},
+        {"floating_name_and_options \"Red\" top 30 left 0 algorithm 0", 0x808080},
+        {"floating_name_and_options \"Red\" top 0 left 0 algorithm 4", 0x400000},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.line);
@@ -144,8 +148,7 @@ TEST_F(FloaterCommands, SettingsShowAreUndoneAndRecordedAgain)
         ASSERT_TRUE(play(std::string("script_version_number version 5\n") + c.line));
         EXPECT_EQ(pixel(20, 20), c.seen);
         EXPECT_NE(take_recorded().find(c.line), std::string::npos);
-        for (int i = 0; i < c.steps; ++i)
-            run("Undo");
+        run("Undo");
         EXPECT_EQ(pixel(20, 20), 0x800000u);
         EXPECT_EQ(document.history.undo.size(), 1u) << "only New Floater is left";
     }
