@@ -26,9 +26,13 @@ protected:
 TEST_F(HostWindow, ShowsItsPixels)
 {
     host::Image frame;
-    const auto count_wrong = [&] {
+    const auto take_events = [&] {
         host::Event event;
         while (host::next_event(event, 0)) {}   // also sends what was presented
+        frame = host::frame();                  // a compositor may have chosen another size
+    };
+    const auto count_wrong = [&] {
+        take_events();
         const desktop::Picture seen = desktop::look();
         if (seen.width < frame.width || seen.height < frame.height)
             return frame.width * frame.height;
@@ -40,9 +44,7 @@ TEST_F(HostWindow, ShowsItsPixels)
         return wrong;
     };
     EXPECT_TRUE(desktop::wait_until([&] {
-        host::Event event;
-        while (host::next_event(event, 0)) {}   // a compositor may choose another size
-        frame = host::frame();
+        take_events();
         for (int i = 0; i < frame.width * frame.height; ++i)
             frame.pixels[i] = uint32_t(i) * 2654435761u >> 8;
         const host::Area all = {0, 0, frame.width, frame.height};
