@@ -4,8 +4,8 @@
 #include "brush/paper/paper.h"
 #include "picture/document/picture.h"
 #include "platform/base/cpu.h"
-#include "selection/masks/byte_rows.h"
 #include "selection/masks/mask_list.h"
+#include "selection/outlines/byte_rows.h"
 
 namespace canvora {
 

@@ -7,9 +7,9 @@
 #include "picture/undo/undo.h"
 #include "picture/undo/undo_messages.h"
 #include "script/recorder/recording.h"
-#include "selection/masks/byte_rows.h"
 #include "selection/masks/mask_list.h"
 #include "selection/masks/mask_steps.h"
+#include "selection/outlines/byte_rows.h"
 #include "selection/state/selection_changes.h"
 #include "selection/state/selection_commands.h"
 

@@ -12,11 +12,11 @@
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
 #include "selection/floating/floating.h"
-#include "selection/masks/byte_rows.h"
 #include "selection/masks/mask_dialogs.h"
 #include "selection/masks/mask_list.h"
 #include "selection/masks/mask_planes.h"
 #include "selection/masks/mask_steps.h"
+#include "selection/outlines/byte_rows.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
 

@@ -3,7 +3,7 @@
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/base/cpu.h"
-#include "selection/masks/byte_rows.h"
+#include "selection/outlines/byte_rows.h"
 
 namespace canvora {
 

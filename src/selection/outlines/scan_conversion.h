@@ -1,6 +1,6 @@
 #pragma once
 #include "picture/document/frisket.h"
-#include "selection/masks/feather.h"
+#include "selection/outlines/feather.h"
 
 // Draws an outline into a plane of selection bytes, with 4 x 4 samples for each pixel.
 

@@ -1,7 +1,7 @@
-#include "selection/masks/feather.h"
+#include "selection/outlines/feather.h"
 
 #include "picture/document/picture.h"
-#include "selection/masks/byte_rows.h"
+#include "selection/outlines/byte_rows.h"
 
 #include <gtest/gtest.h>
 

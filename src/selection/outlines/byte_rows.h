@@ -1,5 +1,5 @@
 #pragma once
-#include "selection/masks/feather.h"
+#include "selection/outlines/feather.h"
 
 #include <cstdint>
 #include <span>

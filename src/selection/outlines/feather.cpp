@@ -1,9 +1,9 @@
-#include "selection/masks/feather.h"
+#include "selection/outlines/feather.h"
 
 #include "foundation/dialogs/messages.h"
 #include "platform/base/cpu.h"
 #include "platform/files/resources.h"
-#include "selection/masks/byte_rows.h"
+#include "selection/outlines/byte_rows.h"
 
 #include <algorithm>
 #include <functional>

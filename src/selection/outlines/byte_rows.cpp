@@ -1,4 +1,4 @@
-#include "selection/masks/byte_rows.h"
+#include "selection/outlines/byte_rows.h"
 
 #include "picture/document/picture.h"
 #include "platform/base/cpu.h"
