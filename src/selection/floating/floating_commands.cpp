@@ -10,6 +10,7 @@
 #include "script/tokens/text_line.h"
 #include "selection/floating/dropping.h"
 #include "selection/floating/floating.h"
+#include "selection/floating/object_picking.h"
 #include "selection/state/selection_changes.h"
 #include "selection/tools/rectangle_selection.h"
 #include "shell/commands/commands.h"
@@ -283,6 +284,7 @@ void run_float(const CommandArgs&)
 constexpr Command commands[] = {
     {"Float", run_float},
     {"Drop", [](const CommandArgs&) { drop_selected_floaters(); }},
+    {"Select All Floaters", [](const CommandArgs&) { select_all_floaters(); }},
     {"Drop Floaters", [](const CommandArgs&) { drop_selected_floaters(); }},
 };
 

@@ -1,5 +1,6 @@
 #include "selection/floating/object_picking.h"
 
+#include "foundation/dialogs/adjust_menus.h"
 #include "palettes/pages/tool_pages.h"
 #include "picture/compositing/object_drawing.h"
 #include "picture/compositing/sampling.h"
@@ -9,6 +10,7 @@
 #include "selection/state/selection_changes.h"
 #include "shapes/painting/shape_drawing.h"
 #include "shapes/points/point_hits.h"
+#include "shapes/points/point_marks.h"
 #include "shell/tools/tools.h"
 
 namespace canvora {
@@ -116,6 +118,27 @@ void select_objects_in_rect(Picture& document, const Rect& rect, bool toggle)
         deselect_selection(document);
     select_points_of_selected_shapes(document);
     make_first_selected_current();
+    record_item_selection_path(true);
+}
+
+void select_all_floaters()
+{
+    if (!current_picture || list_is_empty(current_picture->objects))
+        return;
+    if (!query_selection(current_picture).floating)
+        deselect_selection(*current_picture);
+    if (current_tool == point_selection_tool || current_tool == pen_tool || current_tool == quick_curve_tool ||
+        current_tool == shape_selection_tool) {
+        select_all_shape_points(*current_picture);
+        record_point_selection();
+        adjust_menus();
+        return;
+    }
+    for (Cruiser& object : list_items<Cruiser>(current_picture->objects))
+        object.selected = true;
+    select_points_of_selected_shapes(*current_picture);
+    make_first_selected_current();
+    show_page_of_current_object(*current_picture);
     record_item_selection_path(true);
 }
 

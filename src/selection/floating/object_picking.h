@@ -23,6 +23,8 @@ void show_page_of_current_object(const Picture& document);      // in the Contro
 // Selects the objects that touch the rectangle, or with `toggle` reverses whether they are selected.
 void select_objects_in_rect(Picture& document, const Rect& rect, bool toggle);
 
+void select_all_floaters();                         // or all points of shapes, while a tool works on those
+
 // The part of the window that the object and its handles cover.
 Rect get_floater_redraw_rect(const Picture& document, const Cruiser& object);
 

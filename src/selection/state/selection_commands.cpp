@@ -10,8 +10,6 @@
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/script_hooks.h"
-#include "selection/floating/object_picking.h"
-#include "selection/floating/selection_paths.h"
 #include "selection/outlines/frisket_tree.h"
 #include "selection/outlines/mask_tracing.h"
 #include "selection/outlines/smoothing.h"
@@ -177,27 +175,6 @@ static void reselect()
     show_selection_bounds();
 }
 
-static void select_all_floaters()
-{
-    if (!current_picture || list_is_empty(current_picture->objects))
-        return;
-    if (!query_selection(current_picture).floating)
-        deselect_selection(*current_picture);
-    if (current_tool == point_selection_tool || current_tool == pen_tool || current_tool == quick_curve_tool ||
-        current_tool == shape_selection_tool) {
-        select_all_shape_points(*current_picture);
-        record_point_selection();
-        adjust_menus();
-        return;
-    }
-    for (Cruiser& object : list_items<Cruiser>(current_picture->objects))
-        object.selected = true;
-    select_points_of_selected_shapes(*current_picture);
-    make_first_selected_current();
-    show_page_of_current_object(*current_picture);
-    record_item_selection_path(true);
-}
-
 static void choose_mask_mode(int mode)
 {
     set_and_record_frisket_draw_mode(MaskMode(mode));
@@ -213,7 +190,6 @@ static constexpr Command commands[] = {
         if (current_picture)
             deselect_floaters_and_record(*current_picture);
     }},
-    {"Select All Floaters", [](const CommandArgs&) { select_all_floaters(); }},
     {"Reselect", [](const CommandArgs&) { reselect(); }},
     {"Invert Select", [](const CommandArgs&) {
         if (current_picture)
