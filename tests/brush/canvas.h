@@ -67,6 +67,12 @@ struct Canvas : testing::Test {
         picture->changed = false;
     }
 
+    // As if everything had been selected when its top bytes were set.
+    void limit_painting(canvora::MaskMode mode)
+    {
+        picture->selection = {.marquee_shown = true, .mask_mode = mode, .selection_bounds = whole_picture(*picture)};
+    }
+
     void use_brush(int method, double radius)
     {
         canvora::current_brush.method.method = int16_t(method);

@@ -89,9 +89,9 @@ inline std::string state_in_words()
         words += object.selected ? "*" : "";
     });
     const std::pair<bool, const char*> flags[] = {
-        {selection.object_target, " target"}, {selection.floating, " floating"}, {selection.marquee_shown, " marquee"},
-        {selection.outline_selection, " outlined"}, {selection.pixel_selection, " pixels"}, {document.look.mask_on, " masked"},
-        {document.look.mask_on && !document.look.mask_inverted, " outside"}, {document.wet.holds_paint, " wet"}};
+        {selection.object_target, " rectangle"}, {selection.marquee_shown, " marquee"}, {selection.outline_selection, " outlined"},
+        {selection.pixel_selection, " pixels"}, {selection.mask_mode == MaskMode::off, " everywhere"},
+        {selection.mask_mode == MaskMode::outside, " outside"}, {document.wet.holds_paint, " wet"}};
     for (const auto& [is_set, word] : flags)
         words += is_set ? word : "";
     return words;

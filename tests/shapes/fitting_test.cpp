@@ -156,7 +156,7 @@ TEST_F(Fitting, TheLassoSelectsAndLeavesPathsAlone)
     EXPECT_TRUE(selected(100, 100));
     replay();
     EXPECT_TRUE(selected(230, 100) && selected(100, 100) && !selected(152, 72));
-    EXPECT_EQ(frisket_draw_mode_value(), MaskMode::inside);
+    EXPECT_EQ(frisket_draw_mode_value(current_picture), MaskMode::inside);
     click({280, 20});
     EXPECT_FALSE(query_selection(current_picture));
 }

@@ -108,7 +108,7 @@ void auto_clone(std::optional<int32_t> count)
         return;
     Picture& document = *current_picture;
     const EffectTarget target = get_effect_target(document);
-    Rect area = document.look.mask_on && !target.floating ? whole_picture(document) : target.rect;
+    Rect area = frisket_draw_mode_value(&document) != MaskMode::off ? whole_picture(document) : target.rect;
     offset_rect(area, -(stroke_target_origin().x >> 16), -(stroke_target_origin().y >> 16));
     if (!begin_automatic_painting(auto_clone_undo_name))
         return;

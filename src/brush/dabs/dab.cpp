@@ -92,9 +92,8 @@ static FixedPoint jitter_dab_position(FixedPoint point, const DabState& dab)
 
 static SelectionMode selection_mode()
 {
-    if (!current_picture || current_picture->current_cruiser || !current_picture->look.mask_on)
-        return SelectionMode::everywhere;
-    return current_picture->look.mask_inverted ? SelectionMode::inside : SelectionMode::outside;
+    constexpr SelectionMode modes[] = {SelectionMode::everywhere, SelectionMode::outside, SelectionMode::inside};
+    return modes[int(frisket_draw_mode_value(current_picture))];
 }
 
 // Returns what changed of the picture; empty when the dab lies outside.

@@ -236,7 +236,7 @@ public:
         for (auto* channel : {&blue, &green, &red, &grain, &settled})
             channel->resize(size);
         after.resize(size);
-        weights.resize(document.look.mask_on ? size : 0);
+        weights.resize(side == MaskMode::off ? 0 : size);
     }
 
     // Each row is read and written once. The two rows below the area give paint to it, but stay
@@ -258,6 +258,7 @@ private:
     Picture& document;
     const Rect area;
     UndoRecord* const record;
+    const MaskMode side = frisket_draw_mode_value(&document);
     const int count, length, stride;    // pixels of a row: in the area, with `reach` more at each end, and in memory
     const DyeTables dyes;
 
@@ -285,7 +286,7 @@ private:
         const std::span pixels(&after[start], size_t(length));
         if (!weights.empty()) {
             read_clamped(document.image, y, pixels);
-            const uint32_t flip = document.look.mask_inverted ? 255 : 0;
+            const uint32_t flip = side == MaskMode::inside ? 255 : 0;
             std::ranges::transform(pixels, &weights[start],
                                    [flip](uint32_t pixel) { return uint8_t(pixel >> 24 ^ flip); });
         }

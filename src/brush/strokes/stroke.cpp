@@ -109,13 +109,13 @@ static void adopt_painted_selection(const Rect& painted)
             return;
         free_object_paths(target);
         retrace_selection_marquee(&selected);
+        refresh_selection_controls();
         invalidate_picture_rect(target, target.selection.selection_bounds);
     } else {
         free_object_paths(target);
         target.selection.pixel_selection = true;
         target.selection.selection_bounds = whole_picture(target);
         invalidate_picture_rect(*stroke_document, target.bounds);
-        end_empty_selection();
     }
 }
 
@@ -186,7 +186,7 @@ void flush_stroke_damage()
     const NoisePlace place = noise_place();
     draw_picture_rect(*stroke_document, &rect);
     set_noise_place(place);
-    if (Rect seen; stroke_document->selection.floating && changed_rect_to_window(*stroke_document, rect, seen))
+    if (Rect seen; stroke_document->current_cruiser && changed_rect_to_window(*stroke_document, rect, seen))
         redraw_object_frames(*stroke_document, seen);
 }
 
@@ -342,9 +342,8 @@ static bool missed_selection()
     const bool near = selected.right + nearby >= drawn.left && selected.left - nearby <= drawn.right &&
                       selected.bottom + nearby >= drawn.top && selected.top - nearby <= drawn.bottom;
     const int method = current_brush.method.method;
-    return general_prefs.warn_when_stroke_misses && target.look.mask_on && target.look.mask_inverted &&
-           !target.selection.pixel_selection && !script_paints() && !is_mask_method(method) &&
-           !(near && has_active_frisket(target.selection.friskets));
+    return general_prefs.warn_when_stroke_misses && frisket_draw_mode_value(&target) == MaskMode::inside &&
+           !target.selection.pixel_selection && !script_paints() && !is_mask_method(method) && !near;
 }
 
 static void forget_target()

@@ -139,6 +139,7 @@ bool apply_color_select(const Values& values, const Target& target)
     clear_floater_target(document);
     retrace_selection_marquee(nullptr);
     set_frisket_draw_mode(MaskMode::inside);
+    refresh_selection_controls();
     finish_mask_step(document, selection);
     return true;
 }

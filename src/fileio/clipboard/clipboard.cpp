@@ -65,7 +65,7 @@ static Owned<Picture> copy_pixels(Picture& document, const Rect& rect, bool plai
 bool copy_selection(Picture& document)
 {
     const Selection selection = query_selection(&document);
-    if (!selection || (selection.floating && !document.current_cruiser))
+    if (!selection)
         return false;
     Owned<Cruiser> copy;
     if (selection.floating) {

@@ -183,18 +183,14 @@ bool restore_saved_document(Picture& document, const FileSpec& file)
         return false;
     if (later_state_was_used(document, file))
         show_message_with(file_saved_over, file.name);
-    // Files don't hold which outlines are selected, nor a mask mode without any, but the next steps depend on that.
+    // Files don't hold which outlines are selected, but the next steps depend on that.
     const SelectionState selection = document.selection;
-    const CompositeLook look = document.look;
     const Rect size = whole_picture(document);
     rename_document(document, file);
     if (!revert_document(document))
         return false;
-    if (size == whole_picture(document)) {
-        document.look = look;
-        if (!document.selection.pixel_selection && selection.floating == (document.current_cruiser != nullptr))
-            document.selection = selection;
-    }
+    if (size == whole_picture(document) && !document.selection.pixel_selection)
+        document.selection = selection;
     take_file_from_others(document, file);
     document.restored_from_save = true;
     return true;

@@ -34,7 +34,7 @@ bool take_stored_paths(Picture& document, const FrisketList& paths, std::optiona
     else if (answer != drop_paths)
         return answer != cancel_opening;
     else if (!selection.friskets.empty())
-        selection.marquee_shown = selection.object_target = document.look.mask_on = false;
+        selection.marquee_shown = selection.object_target = false;
     selection.friskets.clear();
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "foundation/dialogs/messages.h"
 #include "platform/files/resources.h"
+#include "selection/outlines/contour_cells.h"
 
 namespace canvora {
 
@@ -21,7 +22,12 @@ FileContents import_picture(const FileSpec& spec, FileRef file, int progress_tit
         show_message_with(import.reader.error == file_io_error ? disk_failed : outcome, import.detail);
     else if (import.caution)
         show_caution_message(import.caution);
-    return outcome == read_well ? FileContents(std::move(import)) : FileContents();
+    if (outcome != read_well)
+        return {};
+    Picture& document = *import.document;
+    if (document.selection.pixel_selection)
+        document.selection.selection_bounds = find_selection_bounds(document.image, whole_picture(document));
+    return std::move(import);
 }
 
 BufferedReader reader_at(FileRef file, int64_t position)
@@ -54,7 +60,6 @@ MaskPlane* add_stored_mask(Picture& document, std::string_view name)
 void select_by_top_bytes(Picture& document)
 {
     document.selection.pixel_selection = document.selection.marquee_shown = true;
-    document.selection.selection_bounds = whole_picture(document);
 }
 
 // Goes tile by tile, which writes long stretches of memory. Row by row is less than half as fast.

@@ -244,7 +244,6 @@ Outcome read_first_image(Import& import)
     read_resolution(import.reader, directory, document);
     if (image.samples < 4)
         return read_rows(import, image, nullptr);
-    document.selection.selection_bounds = whole_picture(document);
     MaskPlane* mask = add_stored_mask(document);
     return mask ? read_rows(import, image, mask) : ends_quietly;
 }

@@ -126,7 +126,7 @@ Failure read_canvas(Reading& reading, bool has_selection)
         if (show_reading_progress(reading))
             return stopped_by_user;
     }
-    document.selection.pixel_selection = search.tells_something();
+    document.selection.pixel_selection = document.selection.marquee_shown = has_selection || search.tells_something();
     return none;
 }
 
@@ -225,8 +225,6 @@ Failure read_document_layer(Reading& reading, const FileSpec& spec)
     document.resolution = reading.layer.resolution;
     document.resolution_unit = header.flags & layer_resolution_per_cm ? 2 : 1;
     document.file.raw_rows = header.flags & layer_raw_rows && header.width * 4 <= max_coded_row;    // wider ones have to be
-    document.selection.marquee_shown = document.selection.outline_selection = true;
-    document.selection.selection_bounds = whole_picture(document);
 
     std::vector<StoredChunk> chunks = read_good_chunks(reading);
     const auto has = [&](uint32_t type) {
@@ -240,11 +238,9 @@ Failure read_document_layer(Reading& reading, const FileSpec& spec)
         part = read_work_plane(reading, document);
     if (part == none)
         part = read_masks(reading, document, MaskKind::stored);
-    document.selection.pixel_selection |= has_selection;        // unless a chunk knows better
     if (!read_document_chunks(document, std::move(chunks)))
         leave_out(reading, settings_left_out);
-    if (has_selection)
-        settle_read_selection(document);
+    settle_read_selection(document);
     if (!tells_state)
         reading.paths = document.selection.friskets;
     return part;

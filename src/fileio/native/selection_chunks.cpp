@@ -1,6 +1,7 @@
 #include "fileio/native/selection_chunks.h"
 
 #include "picture/document/picture.h"
+#include "selection/outlines/contour_cells.h"
 #include "selection/outlines/frisket_geometry.h"
 #include "selection/outlines/packed_friskets.h"
 #include "selection/state/selection_changes.h"
@@ -49,13 +50,14 @@ void read_selection(Picture& owner, ByteReader& in)
     state.outline_selection = !pixel_selection;
     state.feather = std::clamp(feather, 0, 1000 * fixed_one);
     state.feather_on = state.feather > 0;
-    mtb_intersect_rect(bounds, whole_picture(owner), state.selection_bounds);
-    if (is_floater(owner))
+    if (is_floater(owner)) {
+        mtb_intersect_rect(bounds, whole_picture(owner), state.selection_bounds);
         return;
+    }
     state.marquee_shown = marquee_shown;
     state.object_target = rectangle;
-    owner.look.mask_on = mode == MaskMode::outside || mode == MaskMode::inside;
-    owner.look.mask_inverted = mode == MaskMode::inside;
+    // While the marquee was hidden, older files tell no side.
+    state.mask_mode = mode == MaskMode::outside || (mode == MaskMode::off && marquee_shown) ? mode : MaskMode::inside;
 }
 
 void write_selection(const Picture& owner, ByteWriter& out)
@@ -64,11 +66,10 @@ void write_selection(const Picture& owner, ByteWriter& out)
     if (state.friskets.empty() && !state.pixel_selection)
         return;
     const bool canvas = !is_floater(owner);
-    const MaskMode mode = owner.look.mask_inverted ? MaskMode::inside : MaskMode::outside;
     write_u8(out, canvas && state.marquee_shown);
-    write_u8(out, uint8_t(canvas && owner.look.mask_on ? mode : MaskMode::off));
+    write_u8(out, uint8_t(canvas ? state.mask_mode : MaskMode::off));
     write_u8(out, state.pixel_selection);
-    write_u8(out, canvas && state.object_target && !state.floating);
+    write_u8(out, canvas && state.object_target);
     write_i32(out, state.feather);
     const Rect& bounds = state.selection_bounds;
     for (const int16_t side : {bounds.top, bounds.left, bounds.bottom, bounds.right})
@@ -78,6 +79,9 @@ void write_selection(const Picture& owner, ByteWriter& out)
 void settle_read_selection(Picture& document)
 {
     SelectionState& state = document.selection;
+    if (!state.pixel_selection && !state.outline_selection)
+        return;
+    state.selection_bounds = find_selection_bounds(document.image, whole_picture(document));
     state.pixel_selection |= state.friskets.empty();        // the top bytes are all that is left
     state.outline_selection = !state.pixel_selection;
     state.object_target &= !mtb_empty_rect(state.selection_bounds);

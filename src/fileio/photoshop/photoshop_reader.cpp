@@ -159,7 +159,6 @@ Outcome read_document(Import& import)
     if (const Outcome failure = make_document(import, file.height, file.width, true, damaged_photoshop))
         return failure;
     Picture& document = *import.document;
-    document.selection.selection_bounds = whole_picture(document);
     const std::vector<Layer>& layers = file.layers.with_pixels;
     if (!layers.empty() && !covers_canvas(layers[0], file))
         fill_all_tiles(document, unselected | new_picture_choice.document.paper_color);

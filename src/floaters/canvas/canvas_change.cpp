@@ -26,7 +26,7 @@ static void swap_canvases(Picture& document, Picture& other)
         std::swap(document.selection, other.selection);
         std::swap(document.annotations, other.annotations);
         std::swap(document.view.scroll_origin, other.view.scroll_origin);
-        if (document.current_cruiser || document.selection.floating)
+        if (document.current_cruiser)
             target_object(document, document.current_cruiser);
     });
     recount_mask_view(document);

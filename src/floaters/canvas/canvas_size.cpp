@@ -10,8 +10,8 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
 #include "picture/document/object_list.h"
-#include "picture/document/picture.h"
 #include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
@@ -153,7 +153,7 @@ bool resize_document_canvas(Picture& document, const EdgeDeltas& deltas)
             retrace_selection_marquee(nullptr);
         else if (had_outlines && document.selection.outline_selection)
             rebuild_selection_from_friskets();
-        end_empty_selection();
+        refresh_selection_controls();
     } else if (document.selection.outline_selection && !document.selection.friskets.empty()) {
         rebuild_selection_from_friskets();      // outlines may reach into the new margins
     }

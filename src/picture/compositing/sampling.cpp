@@ -191,11 +191,11 @@ using GetPicturePixel = uint32_t (*)(const Picture& picture, int x, int y);
 static uint32_t average_of_picture(const Picture& picture, int x, int y, Fixed radius, bool as_dye,
                                    GetPicturePixel get_pixel)
 {
-    const bool masked = &picture == stroke_target && picture.look.mask_on;
-    const uint32_t left_out = picture.look.mask_inverted ? 255 : 0;
+    const MaskMode side = &picture == stroke_target ? frisket_draw_mode_value(&picture) : MaskMode::off;
+    const uint32_t left_out = side == MaskMode::inside ? 255 : 0;
     return average_around(
         x, y, radius, as_dye, [&](int px, int py) { return get_pixel(picture, px, py); },
-        [&](uint32_t pixel) { return !masked || pixel >> 24 != left_out; });
+        [&](uint32_t pixel) { return side == MaskMode::off || pixel >> 24 != left_out; });
 }
 
 uint32_t average_picture_pixels(const Picture& picture, int x, int y, Fixed radius)

@@ -41,8 +41,9 @@ Group* find_top_group_of(const Cruiser& object)
 
 void target_object(Picture& document, Cruiser* object_or_null)
 {
+    if (object_or_null && document.selection.marquee_shown && selection_tools.deselect)
+        selection_tools.deselect(document);
     document.current_cruiser = object_or_null;
-    document.selection.object_target = document.selection.floating = object_or_null != nullptr;
     const Picture* image = image_of(object_or_null);
     document.look.floater_mask_on = image && image->look.floater_mask_on;
     document.look.floater_mask_inverted = image && image->look.floater_mask_inverted;
@@ -72,6 +73,7 @@ static Cruiser* choose_current(Picture& document, const Cruiser* preferred_or_nu
 void deselect_all_floaters(Picture& document)
 {
     target_object(document, nullptr);
+    clear_floater_target(document);
     shape_mark_hooks.clear(document);
     clear_selected_flags(document);
     load_object_settings();
@@ -79,9 +81,6 @@ void deselect_all_floaters(Picture& document)
 
 void select_floater(Picture& document, Cruiser& object, bool extend)
 {
-    const Selection selection = query_selection(&document);
-    if (selection && !selection.floating && selection_tools.deselect)
-        selection_tools.deselect(document);
     if (object.selected && extend) {
         object.selected = false;
         make_first_selected_current();
@@ -185,7 +184,7 @@ static void redraw_changed_marks(Picture& document)
     std::vector<Rect> marked;
     if (!has_view(document))
         return;
-    if (document.selection.floating) {
+    if (document.current_cruiser) {
         for_each_selected_object(document, [&](Cruiser& object) {
             if (!(object.flags & object_hidden))
                 marked.push_back(area_with_marks(document, object));
@@ -204,7 +203,7 @@ void settle_object_bounds(Picture& document)
 {
     document.changed = true;
     compute_group_bounds(document);
-    if (document.current_cruiser && document.selection.floating)
+    if (document.current_cruiser)
         set_target_rect(document, document.current_cruiser->bounds);
     redraw_changed_marks(document);
 }

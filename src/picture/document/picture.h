@@ -88,8 +88,7 @@ struct Picture : Group {
     bool undo_keeps_work_plane = false;     // undo saves it with the image, e.g. a plug-in's channel
     PictureTiling tiling;
 
-    // How a floater is laid over what lies beneath. In a document mask_on limits painting to
-    // the selection, and the floater masks are those of the current floater.
+    // How a floater is laid over what lies beneath. In a document the floater masks are those of the current floater.
     CompositeLook look;
     SelectionState selection;
     PictureMasks masks;

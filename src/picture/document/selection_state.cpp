@@ -19,14 +19,21 @@ Selection query_selection(const Picture* document_or_null)
     if (!document_or_null)
         return {};
     const SelectionState& state = document_or_null->selection;
-    if (state.object_target && state.floating) {
+    if (document_or_null->current_cruiser) {
         const Picture* floater = image_of(document_or_null->current_cruiser);
         return {.exists = true, .unmasked = !floater || floater->selection.friskets.empty(), .floating = true};
     }
-    const bool masked = state.pixel_selection || has_active_frisket(state.friskets);
-    if (!state.marquee_shown || (!state.object_target && !masked))
+    if (!state.marquee_shown || (!state.object_target && mtb_empty_rect(state.selection_bounds)))
         return {};
     return {.exists = true, .unmasked = state.object_target};
+}
+
+MaskMode frisket_draw_mode_value(const Picture* document_or_null)
+{
+    const Selection selection = query_selection(document_or_null);
+    // A target rectangle may have no pixels of its own.
+    const bool selects_pixels = selection && !selection.floating && !mtb_empty_rect(document_or_null->selection.selection_bounds);
+    return selects_pixels ? document_or_null->selection.mask_mode : MaskMode::off;
 }
 
 EffectTarget get_effect_target(Picture& document)
@@ -36,9 +43,7 @@ EffectTarget get_effect_target(Picture& document)
     const Selection selection = kind == MaskKind::stored ? Selection{} : query_selection(&document);
     EffectTarget target{.rect = whole_picture(document)};
     if (selection.floating) {
-        const Cruiser* object = document.current_cruiser;
-        target = {selection.unmasked || kind == MaskKind::floater_stored, true,
-                  object ? object->bounds : document.selection.target_rect};
+        target = {selection.unmasked || kind == MaskKind::floater_stored, true, document.current_cruiser->bounds};
     } else if (selection) {
         const SelectionState& state = document.selection;
         target.unmasked = selection.unmasked;

@@ -2,24 +2,25 @@
 #include "picture/document/frisket.h"
 #include "platform/base/geometry.h"
 
-// What commands work on. A document has a target, either a rectangle or its current
-// floater, and besides it selected pixels: the top bytes of the image, 0 selected to 255
-// not. They are rendered from the outlines or set pixel by pixel. In a floater the same
-// bytes are its transparency.
+// What commands and brushes work on: the current object of a document, or else its selected pixels while their
+// marquee is shown, or else all of it. Selected pixels are the top bytes of the image, from 0 selected to 255 not.
+// They are rendered from the outlines or set pixel by pixel. In a floater the same bytes are its transparency.
 
 namespace canvora {
 
 struct Picture;
 
 constexpr uint32_t unselected = 0xFF000000;     // the top byte of a pixel that is not selected
+// Which side of the selected pixels may be painted. Numbers of scripts and files.
+enum class MaskMode : int16_t { off = 0, outside = 1, inside = 2 };
 
 struct SelectionState {
     // Of a document.
-    bool object_target = false;     // the target is target_rect, or the floater that fills it
-    bool floating = false;          // the target is the current floater
+    bool object_target = false;     // the selected pixels fill target_rect, a plain rectangle
     Rect target_rect;               // the working rectangle of commands; see set_target_rect
     Rect target_window_rect;        // the same in the window
-    bool marquee_shown = false;     // while it is hidden, the selection limits nothing
+    bool marquee_shown = false;     // hidden while an object is current; the selected pixels wait for Reselect then
+    MaskMode mask_mode = MaskMode::inside;      // as it was chosen; frisket_draw_mode_value tells what holds now
 
     // Of a document, and of a floater in its own pixels.
     FrisketList friskets;
@@ -36,11 +37,14 @@ void set_target_rect(Picture& document, const Rect& rect);
 struct Selection {
     bool exists = false;
     bool unmasked = false;          // a plain rectangle, or a floater without outlines
-    bool floating = false;          // the current floater
+    bool floating = false;          // the current object
     explicit operator bool() const { return exists; }
 };
 // Whether something limits what commands work on. Null has no selection.
 Selection query_selection(const Picture* document_or_null);
+// Where the selection lets brushes paint: `off` means everywhere. It is the answer for brushes, the marquee
+// and the palettes alike, so that no selection can hold paint back unseen.
+MaskMode frisket_draw_mode_value(const Picture* document_or_null);
 
 // What an effect, a fill or a transform works on. With `floating` it is the current object, of
 // which the caller refuses groups. Unless `unmasked`, pixels change only as far as their top
@@ -52,8 +56,8 @@ struct EffectTarget {
 };
 EffectTarget get_effect_target(Picture& document);
 
-void set_floater_target();                          // of the current document
-void clear_floater_target(Picture& document);
+void set_floater_target();                          // the selection of the current document is a plain rectangle
+void clear_floater_target(Picture& document);       // no longer
 
 // Calls from this folder up to the selection feature, which fills them in at start-up.
 struct SelectionTools {

@@ -26,7 +26,7 @@ bool write_tiled_row_with_undo(UndoRecord* record, TiledBuffer& plane, int row, 
 
 bool write_picture_row_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels)
 {
-    if (!picture.look.mask_on)
+    if (frisket_draw_mode_value(&picture) == MaskMode::off)
         return write_tiled_row_keep_alpha(picture.image, row, column, pixels);
     return change_row(picture.image, row, column, int(pixels.size()), [&](uint32_t* stored, int index, int count) {
         blend_row_by_alpha(stored, &pixels[index], count, AlphaOf::destination);

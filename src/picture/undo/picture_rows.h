@@ -16,8 +16,8 @@ struct UndoRecord;
 bool write_tiled_row_with_undo(UndoRecord* record, TiledBuffer& plane, int row, int column,
                                std::span<const uint32_t> pixels);
 
-// For effects that work along rows or columns. These write into the image through its mask. With the
-// mask off the old top bytes stay; with it on they also weigh the new color: 0 takes it, 255 keeps the old one.
+// For effects that work along rows or columns. These write into the image, whose top bytes stay. Where the selection
+// limits painting, they also weigh the new color: 0 takes it, 255 keeps the old one.
 bool write_picture_row_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels);
 bool write_picture_column_masked(Picture& picture, int row, int column, std::span<const uint32_t> pixels);
 

@@ -36,24 +36,12 @@ void exchange_undo_tiles(TiledBuffer& target, TiledBuffer& saved, int column_off
     }
 }
 
-static void selection_restored(Picture& picture, bool pixels_came_back)
-{
-    if (selection_tools.selection_restored)
-        selection_tools.selection_restored(picture, pixels_came_back);
-}
-
 static void exchange_undo_paths(UndoRecord& record)
 {
     SelectionState& selection = record.object->selection;
     std::swap(selection, *record.saved_selection);
-    if (record.object == record.picture) {
-        // The record doesn't restore the current object, so it must not restore the floater target either.
-        if (selection.floating)
-            selection.floating = selection.object_target = false;
+    if (record.object == record.picture)
         set_target_rect(*record.picture, selection.target_rect);
-    }
-    // The tiles of a floater bring its whole mask back, of which outlines may be only a part.
-    selection_restored(*record.object, record.selection_saved || record.floater_record);
 }
 
 // Pixels.
@@ -289,12 +277,15 @@ static void replay_undo_record(UndoRecord& record)
     undo_replays[record.code](record);
     // A selection that came back is the target, so no object is selected beside it.
     Picture& document = *record.picture;
-    if (!query_selection(&document).floating && (document.current_cruiser || find_selected_objects())) {
+    if (document.selection.marquee_shown && (document.current_cruiser || find_selected_objects())) {
         const bool is_rectangle = document.selection.object_target;
         deselect_all_floaters(document);
         document.selection.object_target = is_rectangle;
     }
     finish_object_change(document);
+    // The tiles of a floater bring its whole mask back, of which outlines may be only a part.
+    if (record.saved_selection && selection_tools.selection_restored)
+        selection_tools.selection_restored(*record.object, record.selection_saved || record.floater_record);
     record.code = opposite(record.code);
     finish_undo_step();
 }

@@ -72,9 +72,9 @@ void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* 
         return;
     // The marks of selected objects reach beyond them, and objects beyond the picture.
     constexpr int mark_size = 4;
-    if (picture.selection.floating)
+    if (picture.current_cruiser)
         mtb_inset_rect(seen, -mark_size, -mark_size);
-    if (picture.selection.floating && rect == whole_picture(picture))
+    if (picture.current_cruiser && rect == whole_picture(picture))
         seen = picture.view.content;
     PortScope port(picture.window);
     mtb_invalidate_rect(seen);

@@ -40,7 +40,7 @@ bool fill_selection(Picture& picture, Point point, bool interactive)
     const SelectionState& selection = picture.selection;
     bool only_bounds = get_picture_pixel(picture, point.h, point.v) >> 24 < 128, inverted = !only_bounds;
     if (!interactive) {
-        const bool draw_inside = picture.look.mask_inverted;
+        const bool draw_inside = selection.mask_mode != MaskMode::outside;
         const FixedPoint at = {point.h * fixed_one, point.v * fixed_one};
         const bool in_outline = find_active_frisket_at_point(at, picture.selection.friskets) != nullptr;
         if (!selection.pixel_selection && (selection.friskets.empty() || in_outline != draw_inside)) {
@@ -180,7 +180,7 @@ bool fill_from_point(const BucketTarget& target, Point point, const Rect& limit,
     case BucketKind::color_region: return fill_color_region(into, point, inside);
     case BucketKind::selection_region: return fill_selection_region(into, point, inside);
     case BucketKind::rectangle:
-        return fill_rectangle(picture, point, &picture == current_picture && picture.selection.object_target);
+        return fill_rectangle(picture, point, query_selection(&picture).unmasked);
     }
     return false;
 }

@@ -146,8 +146,7 @@ bool drop_objects(Picture& document, const Drop& drop)
         retrace_selection_marquee(&covered);
         set_frisket_draw_mode(MaskMode::inside);
     }
-    end_empty_selection();
-    show_selection_bounds();
+    refresh_selection_controls();
     return true;
 }
 

@@ -134,10 +134,8 @@ static bool lift_selection(Picture& document, const Rect& rect, bool plain, bool
         }
         leave_paper(document, rect, plain);
     }
-    if (!plain) {
+    if (!plain)
         ensure_selection_tool();
-        set_frisket_draw_mode(MaskMode::off);
-    }
     Picture& floater = *owned;
     name_new_floater(floater);
     clear_selected_flags(document);
@@ -151,7 +149,7 @@ static bool lift_selection(Picture& document, const Rect& rect, bool plain, bool
 
 bool float_selection_area(Picture& document, bool rectangular, bool copy)
 {
-    const bool plain = rectangular && !document.look.mask_on;
+    const bool plain = rectangular && frisket_draw_mode_value(&document) == MaskMode::off;
     Rect rect = plain ? document.selection.target_rect : outline_float_rect(document);
     if (!mtb_intersect_rect(rect, whole_picture(document), rect) || !lift_selection(document, rect, plain, copy))
         return false;

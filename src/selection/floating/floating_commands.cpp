@@ -87,7 +87,7 @@ bool play_float(const PlayedToken& token)
     const Selection selection = query_selection(&document);
     if (selection.floating)
         return true;
-    if (!selection && token.number(0) && (played_rect(token, 2) == whole_picture(document) || document.look.mask_on)) {
+    if (!selection && token.number(0) && played_rect(token, 2) == whole_picture(document)) {
         set_target_rect(document, whole_picture(document));
         return float_selection_area(document, true, token.number(1) != 0);
     }

@@ -15,8 +15,8 @@ Cruiser* hit_test_floaters(Picture& document, Point point);
 // For a point inside the floater's bounds: whether opacity and masks let it show there.
 bool image_shows_at(const Picture& document, const Picture& floater, Point point);
 
-// Like select_floater, but also ends the selection of pixels, redraws and records. With
-// `show_page` the Controls palette shows the page for the object's kind.
+// Like select_floater, but also redraws and records. With `show_page` the Controls palette shows the page for
+// the object's kind.
 void pick_floater(Picture& document, Cruiser& object, bool show_page, bool extend);
 void show_page_of_current_object(const Picture& document);      // in the Controls palette: that of shapes or of floaters
 

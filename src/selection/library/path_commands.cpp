@@ -137,7 +137,6 @@ bool place_path(std::string_view name, FixedPoint offset)
         const RecordingPause pause;
         invalidate_selected_friskets();
         deselect_all_floaters(document);
-        set_marquee_visible(false);
         clear_pixel_selection();
         offset_active_friskets(*path, offset);
         document.selection.friskets = std::move(*path);
@@ -149,9 +148,8 @@ bool place_path(std::string_view name, FixedPoint offset)
     }
     mtb_init_cursor();
     record_command("place_path", {offset.x, offset.y, name});
-    activate_placed_selection();
-    adjust_menus();
-    show_selection_bounds();
+    set_and_record_frisket_draw_mode(MaskMode::inside);
+    refresh_selection_controls();
     return true;
 }
 

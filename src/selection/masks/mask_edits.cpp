@@ -165,7 +165,7 @@ bool generate_auto_mask(bool ask, bool selection)
         deselect_all_floaters(document);
         retrace_selection_marquee(nullptr);
         set_frisket_draw_mode(MaskMode::inside);
-        show_selection_bounds();
+        refresh_selection_controls();
     }
     finish_mask_step(document, mask);
     record_command(selection ? TokenName("generate_selection") : TokenName("generate_mask"),
@@ -187,6 +187,7 @@ static bool feather_selected_pixels(Picture& document)
     free_object_paths(document);
     clear_floater_target(document);
     retrace_selection_marquee(&changed);
+    refresh_selection_controls();
     return true;
 }
 
@@ -261,12 +262,9 @@ bool clear_mask()
         load_object_settings();
     } else {
         deselect_all_floaters(document);
-        set_marquee_visible(false);
         clear_pixel_selection();
-        retrace_selection_marquee(nullptr);
-        show_selection_bounds();
+        refresh_selection_controls();
     }
-    set_frisket_draw_mode(MaskMode::off);
     finish_mask_step(document, mask);
     record_command("clear_the_mask");
     return true;

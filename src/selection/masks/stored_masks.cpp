@@ -21,15 +21,13 @@ constexpr int delete_mask_step = 270, load_selection_step = 271, save_selection_
 
 static void load_into_selection(Picture& document, MaskPlane& plane, MaskOperation operation)
 {
-    set_marquee_visible(false);
     deselect_all_floaters(document);
     free_object_paths(document);
     copy_mask_plane_tiles(document, plane, operation);
-    document.selection.outline_selection = false;
     retrace_selection_marquee(nullptr);
     set_frisket_draw_mode(MaskMode::inside);
     set_current_mask(document, get_mask_at_index(document, 0));
-    show_selection_bounds();
+    refresh_selection_controls();
 }
 
 bool load_selection_from_mask(Picture& document, const Mask& mask, MaskOperation operation)

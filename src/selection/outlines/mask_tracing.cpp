@@ -202,7 +202,6 @@ std::optional<Frisket> trace_mask_to_frisket(Picture& picture, const Rect& rect)
     if (!trace_mask_outline(picture.image, area, true, add))
         return std::nullopt;
     update_frisket_bounds(group);
-    picture.selection.selection_bounds = whole_picture(picture);
     return group;
 }
 

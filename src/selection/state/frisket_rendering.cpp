@@ -108,7 +108,7 @@ Rect render_friskets_to_selection(Picture& picture, const FrisketList& friskets)
     if (!has_view(picture))             // a floater has one feather for all its outlines
         return feather_in_place(picture, changed, last_feather);
     SelectionState& state = picture.selection;
-    state.selection_bounds = changed;
+    state.selection_bounds = find_selection_bounds(picture.image, changed);     // outlines may cut out all that others select
     state.outline_selection = true;
     state.pixel_selection = false;
     free_marquee_segments(picture);
@@ -123,14 +123,13 @@ void rebuild_selection_from_friskets()
         clear_selection_rect(document, state.selection_bounds);
     invalidate_picture_rect(document, state.selection_bounds);
     invalidate_picture_rect(document, render_friskets_to_selection(document, state.friskets));
-    if (!state.floating) {
+    if (!document.current_cruiser) {
         // Commands take a rectangle target at its word, and don't look at the top bytes.
         state.object_target &= is_plain_rectangle(state.friskets) && !mtb_empty_rect(state.selection_bounds);
         set_target_rect(document, state.selection_bounds);
     }
     document.changed = true;
     refresh_selection_controls();
-    show_selection_bounds();
 }
 
 CANVORA_WIDE_LOOPS static void deselect_pixels(uint32_t* pixels, int width, int height)
@@ -225,8 +224,9 @@ void combine_frisket_with_selection(Frisket frisket, CombineMode mode, bool reco
         clear_pixel_selection();
     if (state.pixel_selection) {
         const Rect changed = render_frisket(document, frisket);
-        state.object_target &= state.floating;
+        state.object_target = false;
         retrace_selection_marquee(&changed);
+        refresh_selection_controls();
         invalidate_picture_rect(document, changed);
     } else {
         state.friskets.push_back(std::move(frisket));

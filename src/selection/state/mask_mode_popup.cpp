@@ -36,7 +36,7 @@ MaskMode run_draw_mode_popup()
     const Rect bounds = make_rect(corner.v - cell_size - 2, corner.h, corner.v, corner.h + cell_count * cell_size + 2);
     Window* popup = mtb_new_window(place_on_desktop(bounds), {}, true, plain_box, nullptr, false, nullptr);
     if (!popup)
-        return frisket_draw_mode_value();
+        return frisket_draw_mode_value(current_picture);
     mtb_set_port(popup);
     int chosen = -1;
     for (bool held = true; held; mtb_yield()) {

@@ -48,7 +48,7 @@ void change_selected_outlines(OutlineChange change, Fixed amount)
     static constexpr int steps[] = {widen_step, contract_step, border_step};
     edit_selected_friskets(steps[int(change)], [&](FrisketList& friskets) {
         widen_selected_friskets(friskets, change == OutlineChange::contract ? -amount : amount, change == OutlineChange::border);
-        current_picture->selection.object_target &= current_picture->selection.floating;
+        current_picture->selection.object_target = false;
     });
 }
 
@@ -115,21 +115,9 @@ void clear_all_friskets()
     if (std::exchange(user_abort, false))
         return;
     clear_pixel_selection();
+    refresh_selection_controls();
     document.changed = true;
     record_command("clear_friskets");
-}
-
-void run_clear_path()
-{
-    if (!current_picture)
-        return;
-    clear_all_friskets();
-    const SelectionState& state = current_picture->selection;
-    if (!has_active_frisket(state.friskets) && !state.pixel_selection)
-        set_and_record_frisket_draw_mode(MaskMode::off);
-    end_empty_selection();
-    show_selection_bounds();
-    adjust_menus();
 }
 
 bool convert_selection_to_path()
@@ -167,19 +155,16 @@ void set_mask_color(uint32_t color)
 
 static void reselect()
 {
-    const Picture* document = current_picture;
-    if (!document || !(document->selection.outline_selection || document->selection.pixel_selection))
+    if (!current_picture || mtb_empty_rect(current_picture->selection.selection_bounds))
         return;
     // With only the marquee hidden, painting keeps its side of the selection.
-    set_and_record_frisket_draw_mode(document->look.mask_on ? frisket_draw_mode_value() : MaskMode::inside);
-    show_selection_bounds();
+    if (query_selection(current_picture).floating)
+        deselect_floaters_and_record(*current_picture);
+    const bool outside = current_picture->selection.mask_mode == MaskMode::outside;
+    set_and_record_frisket_draw_mode(outside ? MaskMode::outside : MaskMode::inside);
 }
 
-static void choose_mask_mode(int mode)
-{
-    set_and_record_frisket_draw_mode(MaskMode(mode));
-    show_selection_bounds();
-}
+static void choose_mask_mode(int mode) { set_and_record_frisket_draw_mode(MaskMode(mode)); }
 
 static constexpr Command commands[] = {
     {"Deselect", [](const CommandArgs&) {
@@ -207,7 +192,10 @@ static constexpr Command commands[] = {
     {"Contract Selection", [](const CommandArgs&) { outline_amount_command(OutlineChange::contract); }},
     {"Border Selection", [](const CommandArgs&) { outline_amount_command(OutlineChange::border); }},
     {"Smooth Selection", [](const CommandArgs&) { smooth_selected_friskets(); }},
-    {"Clear Path", [](const CommandArgs&) { run_clear_path(); }},
+    {"Clear Path", [](const CommandArgs&) {
+        if (current_picture)
+            clear_all_friskets();
+    }},
     {"Convert Selection to Path", [](const CommandArgs&) { convert_selection_to_path(); }},
 };
 
@@ -215,9 +203,7 @@ static void follow_current_document(Picture*)
 {
     forget_marquee();
     forget_rubber_band();
-    show_selected_path_setting();
-    announce_int("Mask Mode", int(frisket_draw_mode_value()));
-    show_selection_bounds();
+    refresh_selection_controls();
 }
 
 void register_selection_commands()
@@ -232,7 +218,7 @@ void register_selection_commands()
     selection_hooks.contains = [](Point point) { return current_picture && point_in_selection(*current_picture, point); };
     selection_hooks.choose_mask_mode = [] { choose_mask_mode(int(run_draw_mode_popup())); };
     selection_hooks.set_mask_mode = choose_mask_mode;
-    selection_hooks.delete_paths = run_clear_path;
+    selection_hooks.delete_paths = clear_all_friskets;
     selection_hooks.fill_selected = [](Picture& document, const Rect& rect, uint32_t color) {
         fill_selected_pixels(document, rect, color, false, true);
     };

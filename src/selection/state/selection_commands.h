@@ -12,8 +12,7 @@ enum class OutlineChange { widen, contract, border };
 void change_selected_outlines(OutlineChange change, Fixed amount);
 void smooth_selected_friskets();
 void set_path_feather(Fixed feather);           // of the selected outlines
-void clear_all_friskets();                      // the selected outlines, or a pixel selection
-void run_clear_path();                          // the same, and painting is no longer limited if nothing is left
+void clear_all_friskets();                      // "Clear Path": the selected outlines, or a pixel selection
 bool convert_selection_to_path();               // false when there is no pixel selection, or on a cancel
 
 // Tints what a color mask covers; 0x00RRGGBB.

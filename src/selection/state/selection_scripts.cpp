@@ -280,7 +280,6 @@ constexpr ScriptCommand commands[] = {
     {"clear_friskets", needs_document | needs_shaped_selection, "", {},
      [](const PlayedToken&) {
          clear_all_friskets();
-         end_empty_selection();
          return true;
      }},
     {"transparent_mask", no_rule, "%s", {{FieldType::word, {}, on_off_row(transparent_label)}},

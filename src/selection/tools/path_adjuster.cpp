@@ -82,7 +82,7 @@ static bool begin_adjustment(Adjustment::Kind kind, const Event& event, HandleDr
     const Picture& document = *current_picture;
     const bool moves = kind != Adjustment::band && change == HandleDrag::move;
     const FixedPoint start = moves ? window_point_to_picture_fixed(document.view, event.where) : snapped_picture_place(event.where);
-    const bool whole_pixels = kind == Adjustment::pixels || (document.selection.object_target && !document.selection.floating);
+    const bool whole_pixels = kind == Adjustment::pixels || document.selection.object_target;
     adjustment = {kind, &document, undo_step_serial, {change, handle, selected_frisket_bounds(friskets()), start, whole_pixels},
                   change == HandleDrag::move && event.modifiers & option_key, start};
     redraw_document_now(*current_picture);      // the handles; the window isn't updated during the drag
@@ -267,7 +267,6 @@ static void leave_adjuster(Picture* document)
         return;
     invalidate_selected_friskets();
     invalidate_inactive_friskets();
-    end_empty_selection();
 }
 
 // Outlines that were deselected come back, so that they can be adjusted.
@@ -279,7 +278,6 @@ static void enter_adjuster(Picture* document)
         deselect_floaters_and_record(*document);
     set_and_record_frisket_draw_mode(MaskMode::inside);
     leave_adjuster(document);
-    show_selection_bounds();
 }
 
 void register_path_adjuster()

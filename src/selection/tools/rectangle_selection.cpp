@@ -58,7 +58,6 @@ bool finish_rectangle_selection(const Rect& rect, CombineMode mode)
         set_target_rect(document, area);
         set_floater_target();
     }
-    show_selection_bounds();
     record_token({rectangle_token.code, 0, rectangle_token_body(area, int16_t(mode))});
     return true;
 }
@@ -75,7 +74,6 @@ bool finish_oval_selection(const Rect& rect, CombineMode mode)
     combine_frisket_with_selection(frisket_from_path(oval_path(to_fixed_rect(area))), mode, true);
     set_and_record_frisket_draw_mode(MaskMode::inside);
     set_current_mask(document, &document.masks.list.front());
-    show_selection_bounds();
     return true;
 }
 

@@ -150,14 +150,13 @@ void show_result(const FillTarget& target)
     invalidate_picture_rect(document, wand.result_rect);
     if (target.plane) {
         set_marquee_visible(false);
-    } else if (mtb_empty_rect(wand.result_rect)) {
-        end_empty_selection();
-    } else {
+    } else if (!mtb_empty_rect(wand.result_rect)) {
         retrace_selection_marquee(&wand.result_rect);
         set_target_rect(document, wand.result_rect);
         set_and_record_frisket_draw_mode(MaskMode::inside);
     }
     finish_object_change(document);
+    refresh_selection_controls();
 }
 
 bool apply_magic_wand()

@@ -155,7 +155,6 @@ void finish_lasso(Picture& document, Shape& loop, CombineMode mode)
     convert_shape_to_selection(loop, mode, true);
     set_and_record_frisket_draw_mode(MaskMode::inside);
     set_current_mask(document, &document.masks.list.front());
-    show_selection_bounds();
 }
 
 // Following the pen. Samples are in the window; each is collected when the next one has smoothed it.

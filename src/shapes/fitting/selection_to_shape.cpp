@@ -126,9 +126,7 @@ FrisketList nest_contours(FrisketList contours)
 
 FrisketList trace_selection(Picture& document)
 {
-    const Rect bounds = document.selection.selection_bounds;
-    std::optional<Frisket> group = trace_mask_to_frisket(document, bounds);
-    document.selection.selection_bounds = bounds;
+    std::optional<Frisket> group = trace_mask_to_frisket(document, document.selection.selection_bounds);
     user_abort = false;
     return group ? nest_contours(std::move(group->children)) : FrisketList{};
 }
@@ -169,7 +167,6 @@ void convert_selection_to_shape()
         }
         select_tool(floater_adjuster_tool);
         show_page_of_current_object(document);
-        end_empty_selection();
         finish_object_change(document);
     }
     record_command("convert_to_shape");

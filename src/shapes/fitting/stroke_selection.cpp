@@ -13,7 +13,7 @@ namespace canvora {
 
 constexpr int stroke_selection_step = 151;
 
-// The selection stays as it is: tracing would remove excluded outlines and widen its bounds.
+// The selection stays as it is: tracing would remove excluded outlines.
 static FrisketList trace_contours(Picture& document)
 {
     SelectionState kept = document.selection;

@@ -73,9 +73,8 @@ void add_selection_conditions(Conditions& conditions, const Picture& picture)
     conditions[selection_is_rectangle] = !selection.exists || selection.unmasked;
     conditions[selection_is_shaped] = conditions[pixels_selected] && !selection.unmasked;
     conditions[marquee_shown] = state.marquee_shown;
-    conditions[outlines_selected] =
-        (state.marquee_shown || picture.look.mask_on) && has_active_frisket(state.friskets);
-    conditions[can_reselect] = !state.marquee_shown && (!state.friskets.empty() || state.pixel_selection);
+    conditions[outlines_selected] = state.marquee_shown && has_active_frisket(state.friskets);
+    conditions[can_reselect] = !state.marquee_shown && !mtb_empty_rect(state.selection_bounds);
     if (selection.floating)
         add_object_conditions(conditions, picture);
 }

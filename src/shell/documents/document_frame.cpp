@@ -102,8 +102,7 @@ static void draw_cells(const Picture& document, const Rect& port)
     const int left = port.right - strip, top = port.bottom - strip;
     fill_rect(make_rect(port.top, left + 1, port.top + 44, port.right), look::panel);
     fill_rect(make_rect(top + 1, port.left, port.bottom, port.left + 34), look::panel);
-    const CellPicture mask_sign = document.look.mask_inverted ? mask_inverted_sign : mask_on_sign;
-    draw_cell(cells.mask, document.look.mask_on ? mask_sign : mask_off_sign);
+    draw_cell(cells.mask, int16_t(mask_off_sign + int(frisket_draw_mode_value(&document))));
     draw_cell(cells.size, size_sign);
     draw_cell(cells.tracing, tracing_sign);
     draw_cell(cells.grid, grid_sign);

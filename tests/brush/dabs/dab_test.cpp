@@ -60,8 +60,7 @@ TEST_F(Dabs, DontShowWhereTilesMeet)
     for (const auto& [method, tolerance] : {std::pair{1, 0}, {2, 1}, {5, 0}, {8, 0}, {3, 0}, {21, 0}, {19, 0}}) {
         for (int selection_mode : {1, 2, 3}) {
             SCOPED_TRACE(testing::Message() << "method " << method << ", selection mode " << selection_mode);
-            picture->look.mask_on = selection_mode != 1;
-            picture->look.mask_inverted = selection_mode == 3;
+            limit_painting(MaskMode(selection_mode - 1));
             use_brush(method, 31);
             for (const auto& [x, y] :
                  {std::pair{120, 120}, {60, 60}, {0, 0}, {239, 125}, {259, 249}, {-20, 130}, {118, 260}}) {

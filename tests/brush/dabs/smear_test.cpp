@@ -82,8 +82,7 @@ TEST_F(Smears, GiveTheSameBytesAsTheirFormulas)
             const int x = int(random() % unsigned(width + 50)) - 25, y = int(random() % unsigned(height + 50)) - 25;
             SCOPED_TRACE(testing::Message() << "method " << method << ", width " << width << ", round " << round);
             use_mmx = round & 1;
-            picture->look.mask_on = selection_mode != 1;
-            picture->look.mask_inverted = selection_mode == 3;
+            limit_painting(MaskMode(selection_mode - 1));
             current_brush.method.grain = Fixed(random() % 0x10001);
             current_brush.method.opacity = random() % 2 ? 0 : fixed(0.3);
             stroke.direction = Fixed(random() % 411'776) - 205'888;

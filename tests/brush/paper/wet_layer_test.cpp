@@ -244,8 +244,7 @@ TEST_F(WetPaint, SpreadsOverTilesAsInOnePuddle)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         splash();
-        picture->look.mask_on = c.masked;
-        picture->look.mask_inverted = c.inverted;
+        limit_painting(!c.masked ? MaskMode::off : c.inverted ? MaskMode::inside : MaskMode::outside);
         Puddle puddle{picture->height, picture->width, wet_pixels(), std::vector<uint8_t>(size_t(260) * 640, 255)};
         if (c.masked) {
             const Pixels image = pixels();

@@ -3,6 +3,7 @@
 #include "foundation/basics/fixed_math.h"
 #include "picture/compositing/sampling.h"
 #include "picture/pixels/color_math.h"
+#include "selection/state/selection_changes.h"
 
 #include <cmath>
 
@@ -105,7 +106,7 @@ TEST_F(Filters, SuperSoftenByRowsThenColumns)
     }
     new_noisy_document();
     ASSERT_TRUE(play("rectangle_selection top 40 left 60 bottom 100 right 115 style 0"));
-    current_picture->look.mask_on = false;
+    set_frisket_draw_mode(MaskMode::off);
     expect_one_step([] { EXPECT_TRUE(play("super_soften radius 10 wraps 0")); });
     EXPECT_NE(pixel(125, 70), noise_at(125, 70)) << "reaches into the next tile";
 }

@@ -76,7 +76,7 @@ TEST_F(NativeDocument, KeepsAllThatItHolds)
         EXPECT_EQ(describe(*copy), describe(*document));
         EXPECT_FALSE(copy->file.incomplete);
         EXPECT_EQ(copy->file.raw_rows, raw);
-        EXPECT_TRUE(copy->selection.floating);
+        EXPECT_TRUE(copy->current_cruiser);
         EXPECT_TRUE(texts.empty());
         const Bytes first = saved_bytes();
         ASSERT_TRUE(save(*copy));

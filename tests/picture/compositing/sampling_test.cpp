@@ -115,12 +115,12 @@ TEST_F(Sampling, AveragesFivePixels)
     EXPECT_EQ(average(4.0), 0x00333334u);
 
     stroke_target = picture.get();
-    picture->look.mask_on = true;
+    picture->selection = {.marquee_shown = true, .mask_mode = MaskMode::outside, .selection_bounds = whole_picture(*picture)};
     EXPECT_EQ(average(4.0), 0x00800001u);       // the two with a top byte
     put(50, 50, 0x00000010);
     put(50, 52, 0x00FF0002);
     EXPECT_EQ(average(4.0), 0x00000010u);       // none: the centre alone
-    picture->look.mask_inverted = true;
+    picture->selection.mask_mode = MaskMode::inside;
     EXPECT_EQ(average(4.0), 0x00333337u);
 }
 

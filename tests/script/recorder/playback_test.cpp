@@ -185,8 +185,10 @@ TEST_F(Scripts, AreScaledToTheSelectedRectangle)
     EXPECT_FALSE(maps) << "a new document has its own coordinates";
     EXPECT_TRUE(Script()("playback_reference_rectangle", {10, 20, 10, 220})("revert").play());
     EXPECT_FALSE(maps) << "no height";
-    document.selection.floating = true;
+    Group group;
+    document.current_cruiser = &group;
     EXPECT_TRUE(Script()("playback_reference_rectangle", {10, 20, 110, 220})("revert").play());
-    EXPECT_FALSE(maps) << "a floater is the target";
+    EXPECT_FALSE(maps) << "an object is the target";
+    document.current_cruiser = nullptr;
     current_picture = nullptr;
 }

@@ -55,7 +55,7 @@ TEST_F(Floating, ASelectionIsDraggedCopiedAndDropped)
     for (int i = 0; i < 4; ++i)
         run("Undo");
     EXPECT_TRUE(contents() == selected);
-    EXPECT_TRUE(query_selection(current_picture) && current_picture->look.mask_on) << "the selection is back";
+    EXPECT_TRUE(frisket_draw_mode_value(current_picture) == MaskMode::inside) << "the selection is back";
 }
 
 TEST_F(Floating, AnOptionDragFloatsOneCopy)

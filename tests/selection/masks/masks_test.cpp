@@ -58,7 +58,7 @@ TEST_F(Masks, ASavedSelectionShowsInRedAndIntersectsWithAnother)
     EXPECT_EQ(document.selection.selection_bounds, (Rect{50, 400, 100, 500}));
     EXPECT_EQ(stored(document, 499, 99), color_at(499, 99));
     EXPECT_EQ(top_byte(document, 550, 110), 255);
-    EXPECT_TRUE(document.selection.pixel_selection && document.look.mask_on && document.look.mask_inverted);
+    EXPECT_TRUE(document.selection.pixel_selection && frisket_draw_mode_value(&document) == MaskMode::inside);
     EXPECT_FALSE(query_selection(&document).unmasked);
 
     step("save_selection mask_type 2 index 1 op 2");            // into a plane that is not current

@@ -42,7 +42,7 @@ TEST_F(Selecting, ToolsReplaceAddAndCutOut)
 {
     drag_with(rectangle_selection_tool, {20, 30}, {119, 89});
     EXPECT_EQ(get_effect_target(document).rect, make_rect(30, 20, 90, 120));
-    EXPECT_TRUE(get_effect_target(document).unmasked && frisket_draw_mode_value() == MaskMode::inside);
+    EXPECT_TRUE(get_effect_target(document).unmasked && frisket_draw_mode_value(&document) == MaskMode::inside);
     drag_with(oval_selection_tool, {100, 20}, {199, 59}, host::shift);
     drag_with(oval_selection_tool, {30, 40}, {69, 79}, host::control);
     EXPECT_FALSE(get_effect_target(document).unmasked);
@@ -50,7 +50,7 @@ TEST_F(Selecting, ToolsReplaceAddAndCutOut)
     EXPECT_FALSE(selected(150, 70) || selected(50, 60));
 
     click({250, 150});
-    EXPECT_FALSE(query_selection(&document) || document.look.mask_on);
+    EXPECT_FALSE(query_selection(&document));
     drag_with(rectangle_selection_tool, {250, 150}, {290, 170}, host::shift);       // nothing to add to: a square
     EXPECT_EQ(state.selection_bounds, make_rect(150, 250, 171, 271));
 }
@@ -92,7 +92,7 @@ TEST_F(Selecting, TheAdjusterChangesOutlinesByTheirHandles)
         EXPECT_TRUE(canvas() == before && state.friskets.size() == 1);
     }
     key(key_backspace, char_backspace);
-    EXPECT_FALSE(selected(150, 70) || document.look.mask_on);
+    EXPECT_FALSE(selected(150, 70) || query_selection(&document));
 }
 
 TEST_F(Selecting, EveryStepIsUndoneRedoneAndReplayed)
@@ -228,11 +228,9 @@ TEST_F(Selecting, SurvivesSaveAndOpen)
         ASSERT_TRUE(read);
         const SelectionState& back = read->selection;
         EXPECT_EQ(pack_frisket_list(back.friskets, 0, Polygons::keep), pack_frisket_list(state.friskets, 0, Polygons::keep));
-        EXPECT_EQ(std::tie(back.marquee_shown, back.object_target, back.pixel_selection, back.selection_bounds,
-                           read->look.mask_on),
-                  std::tie(state.marquee_shown, state.object_target, state.pixel_selection,
-                           state.selection_bounds, document.look.mask_on));
-        EXPECT_TRUE(!document.look.mask_on || read->look.mask_inverted == document.look.mask_inverted);
+        EXPECT_EQ(std::tie(back.marquee_shown, back.object_target, back.pixel_selection, back.selection_bounds, back.mask_mode),
+                  std::tie(state.marquee_shown, state.object_target, state.pixel_selection, state.selection_bounds,
+                           state.mask_mode));
         const std::vector<uint32_t> saved = canvas();
         current_picture = read.get();
         EXPECT_TRUE(canvas() == saved);

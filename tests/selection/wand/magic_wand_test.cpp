@@ -36,7 +36,7 @@ TEST_F(MagicWand, ClicksAndSettingsMakeOneStepThatReplays)
     click({10, 10});
     EXPECT_EQ(selected(), "#...");
     EXPECT_EQ(current_picture->selection.selection_bounds, (Rect{0, 0, 150, 50}));
-    EXPECT_TRUE(current_picture->look.mask_on && current_picture->look.mask_inverted);
+    EXPECT_EQ(frisket_draw_mode_value(current_picture), MaskMode::inside);
     set_wand_options({5 * fixed_one, 0, false});
     EXPECT_EQ(selected(), "##..");
     click({125, 10}, host::shift);

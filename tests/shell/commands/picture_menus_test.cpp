@@ -135,12 +135,13 @@ TEST_F(PictureMenus, SelectedObjectsDecideWhatFits)
         SCOPED_TRACE(c.what);
         for (const ObjectKind kind : c.selected)
             add(kind);
-        picture.selection.object_target = picture.selection.floating = true;
+        picture.current_cruiser = static_cast<Cruiser*>(picture.objects.next);
         const Conditions conditions = current_conditions();
         for (const Condition condition : c.holding)
             EXPECT_TRUE(conditions[condition]) << int(condition);
         for (const Condition condition : c.missing)
             EXPECT_FALSE(conditions[condition]) << int(condition);
+        picture.current_cruiser = nullptr;
         while (!list_is_empty(picture.objects)) {
             auto* object = static_cast<Cruiser*>(picture.objects.next);
             list_unlink(*object);
