@@ -40,6 +40,12 @@ bool palettes_are_open() { return are_open; }
 
 void announce_when_palettes_open(void (*announce)()) { state_announcers.push_back(announce); }
 
+void announce_program_state()
+{
+    for (const auto announce : state_announcers)
+        announce();
+}
+
 void register_palettes()
 {
     register_interface_dialog();
@@ -57,7 +63,7 @@ void register_palettes()
     register_script_list();
     register_custom_palettes();
     key_hooks.make_icons = make_icons_from_picture;
-    for (const auto announce : {show_colors, push_brush_to_controls, announce_paper_state, show_current_tool})
+    for (const auto announce : {show_colors, push_brush_to_controls, announce_paper_state})
         announce_when_palettes_open(announce);
 }
 
@@ -87,8 +93,8 @@ bool open_palettes()
     }
     are_open = true;
     register_palette_commands();
-    for (const auto announce : state_announcers)
-        announce();
+    announce_program_state();
+    show_current_tool();
     load_custom_palettes();
     rebuild_layout_menu();
     return true;

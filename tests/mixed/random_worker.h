@@ -1,0 +1,351 @@
+#pragma once
+#include "fileio/documents/open_document.h"
+#include "fileio/documents/save_document.h"
+#include "fileio/movies/frame_stack.h"
+#include "fileio/movies/movie_documents.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/compositing/compositing.h"
+#include "picture/undo/undo.h"
+#include "picture/undo/undo_record.h"
+#include "picture/view/canvas_redraw.h"
+#include "script/recorder/recording.h"
+#include "shell/commands/command_menus.h"
+#include "shell/commands/command_table.h"
+#include "shell/commands/commands.h"
+#include "shell/documents/documents.h"
+#include "shell/events/event_loop.h"
+#include "shell/tools/tools.h"
+
+#include "mixed/document_sums.h"
+#include "mixed/random_lines.h"
+#include "mixed/screen_check.h"
+#include "selection/selected_picture.h"
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// Someone who works with all features, in orders that nobody planned: lines of scripts, drags with every tool, keys and
+// menu commands. What was recorded is then played again in a process of its own.
+
+namespace canvora {
+
+constexpr int rounds = 8, steps_in_a_round = 8;
+
+// What a step recorded and left, for the replay.
+struct LoggedStep {
+    std::string text;
+    std::vector<uint8_t> tokens;
+    std::string after;          // see checksums()
+    std::string state;          // see state_in_words()
+};
+
+struct Worker : SelectedPicture {
+    void TestBody() override {}
+
+    explicit Worker(uint32_t seed)
+    {
+        undo_levels = max_undo_levels;
+        if (seed % 2) {
+            tile_pool_limit = 8;
+            release_tiles_for_bytes(std::max(tiles_in_pool - tile_pool_limit, 0) * tile_bytes);
+        }
+        alert_answer = [](int16_t, const std::string& text) {
+            EXPECT_EQ(text.find("of the script can't be read"), text.npos) << text;
+            if (getenv("SEED"))
+                std::printf("    alert: %s\n", text.c_str());
+            return 1;
+        };
+        new_colored_document(150, 130);
+    }
+    ~Worker() override { take_messages(); }
+
+    // A round begins without a history, so the number of undo steps tells where it stands.
+    static void forget_history()
+    {
+        finish_undo_step();
+        for (Picture& document : list_items<Picture>(picture_list)) {
+            document.history.redo.clear();
+            document.history.undo.clear();
+        }
+    }
+};
+
+inline std::string keywords_in(std::span<const uint8_t> tokens)
+{
+    std::string words;
+    for (Token token; token_at(tokens, token) == TokenResult::good;
+         tokens = tokens.subspan(token_header_size + token.body.size()))
+        words += keyword_of(token) == "script_version_number" ? "" : ' ' + std::string(keyword_of(token));
+    return words;
+}
+
+inline RandomLines lines(0);
+inline int dialog_turns = 0;        // in this step
+
+// Clicks a check box or a radio button or two, then says OK; Escape to a dialog that stays, and now and then to any.
+inline void answer_any_dialog(Event& event, Dialog* dialog)
+{
+    modal_event_filter(event, dialog);
+    if (event.kind != null_event)
+        return;
+    std::vector<Rect> choices;
+    for (const DialogItem& item : dialog->items) {
+        if ((item.type == item_check_box || item.type == item_radio_button) && item.rect.left < rect_width(dialog->port_rect))
+            choices.push_back(item.rect);
+    }
+    Desktop::ms += 1000;                // no double click
+    if (++dialog_turns < 3 && !choices.empty() && lines.below(3)) {
+        const Rect rect = choices[size_t(lines.below(int(choices.size())))];
+        Desktop::click(dialog->origin.h + rect.left + 4, dialog->origin.v + (rect.top + rect.bottom) / 2);
+    } else if (dialog_turns < 8 && lines.below(10)) {
+        Desktop::key(key_return, '\r');
+    } else {
+        Desktop::key(key_escape, 27);
+    }
+}
+
+struct RandomWorker : Worker {
+    const uint32_t seed;
+    uint32_t steps_drawn = 0;
+    bool works_on_movie = false;        // and stays in it
+    std::vector<LoggedStep> log;
+
+    explicit RandomWorker(uint32_t seed) : Worker(seed), seed(seed)
+    {
+        other_events = answer_any_dialog;
+        stale_part_of_screen();         // draws the document, whose pixels were set behind the window's back
+    }
+
+    void step(const std::string& text, const std::function<void()>& action)
+    {
+        if (getenv("SEED") && !text.empty())
+            std::printf("%3zu %s\n", log.size(), text.c_str()), std::fflush(stdout);
+        record_command("script_version_number", {5});
+        dialog_turns = 0;
+        action();
+        handle_events();
+        log.push_back({text, take_recorded_tokens(), checksums(), state_in_words()});
+        EXPECT_EQ(stale_part_of_screen(), "") << "The screen is out of date after " << log.size() - 1 << ": " << text;
+        if (getenv("SEED"))
+            std::printf("        recorded:%s\n        %s\n", keywords_in(log.back().tokens).c_str(), log.back().state.c_str());
+    }
+
+    void play_lines_of(const std::string& text)
+    {
+        step(text, [&] { (void)play("script_version_number version 5\n" + text); });
+    }
+
+    static Rect part_in_sight()
+    {
+        const Picture& document = *current_picture;
+        Rect seen = window_rect_to_picture_rect(document.view, picture_area(document));
+        mtb_intersect_rect(seen, whole_picture(document), seen);
+        return seen;
+    }
+
+    static At point_in_sight()
+    {
+        const Rect seen = part_in_sight();
+        return {double(seen.left + lines.below(std::max<int>(rect_width(seen), 1))),
+                double(seen.top + lines.below(std::max<int>(rect_height(seen), 1)))};
+    }
+
+    void use_a_tool()
+    {
+        const Tool tool = Tool(brush_tool + lines.below(tool_count - brush_tool + 1));
+        const uint8_t keys[] = {0, 0, 0, 0, host::shift, host::control, host::alt};
+        const uint8_t modifiers = keys[lines.below(int(std::size(keys)))];
+        std::string text = "tool " + std::to_string(tool) + " with keys " + std::to_string(modifiers);
+        std::vector<std::vector<At>> drags(size_t(1 + lines.below(3)));
+        for (std::vector<At>& path : drags) {
+            text += ';';
+            for (int points = 1 + lines.below(4); points > 0; --points) {
+                path.push_back(point_in_sight());
+                text += ' ' + std::to_string(int(path.back().x)) + ',' + std::to_string(int(path.back().y));
+            }
+        }
+        const int pressed = lines.below(10);
+        step(text + "; key " + std::to_string(pressed), [&] {
+            select_tool(tool);
+            for (const std::vector<At>& path : drags) {
+                // A crop may have come between.
+                if (mtb_point_in_rect({int16_t(path[0].y), int16_t(path[0].x)}, part_in_sight()))
+                    drag(path, modifiers);
+            }
+            for (int i = 0; tool == text_tool && i <= pressed % 4; ++i)
+                key(0, U"Bi8 ç®"[lines.below(6)]);
+            constexpr std::pair<uint16_t, char32_t> others[] = {{key_backspace, 8}, {key_left, 28},
+                                                                {key_return, '\r'}, {key_escape, 27}};
+            if (pressed < int(std::size(others)))
+                key(others[pressed].first, others[pressed].second);
+        });
+    }
+
+    // Those of the menus that work on the document.
+    void run_a_command()
+    {
+        static constexpr std::string_view left_out[] = {
+            // These leave the document, or the program as the replay finds it.
+            "File", "Open", "Close", "Quit", "Clone", "Revert", "New Image", "Check Out", "Make Nozzle", "Load Nozzle", "Help",
+            "About", "Prefs", "Function Keys", "Script", "Palette", "Tear Off", "Zoom", "Screen Mode",
+            // These wait for the user to stop them.
+            "Auto Playback", "Playback Stroke", "Record Stroke",
+            // Scripts only name the items of libraries, and the replay has libraries of its own.
+            "Mover", "Library", "Variant", "Look", "Make Paper", "Capture Texture", "Edit Grad", "Save Grad", "Save Weave",
+            "Save Brush", "Capture Pattern",
+            // There are so many of these, which only lay out a palette, that they would crowd out the rest.
+            "Set Rows", "Set Cols", "Color Square"};
+        std::vector<std::string_view> names;
+        for (const CommandEntry& entry : command_table()) {
+            const auto is_named = [&](std::string_view part) { return entry.name.find(part) != entry.name.npos; };
+            const bool plain = entry.kind == CommandKind::plain || entry.kind == CommandKind::effect;
+            if (plain && std::ranges::none_of(left_out, is_named))
+                names.push_back(entry.name);
+        }
+        for (;;) {
+            const std::string_view name = lines.choose(names, std::identity());
+            if (find_bound_menu_item(command_number(name)).menu && is_enabled(name))
+                return step(std::string(name), [&] { run(name); });
+        }
+    }
+
+    void take_a_step()
+    {
+        // Each step has its own seed, so that it stays the same when others are left out.
+        lines = RandomLines(seed * 1000 + ++steps_drawn);
+        if (const char* only = getenv("ONLY"); only && !std::strstr(only, (' ' + std::to_string(steps_drawn) + ' ').c_str()))
+            return;
+        take_any_step();
+    }
+
+    virtual void take_any_step()
+    {
+        const int kind = lines.below(20);
+        if (kind < 8)
+            play_lines_of(lines.any_step());
+        else if (kind < 9)
+            play_lines_of(lines.any_variant());
+        else
+            kind < 15 ? use_a_tool() : run_a_command();
+    }
+
+    // By design these change the picture without a step of their own: wet paint spreads by itself, Fade and the
+    // wand's options belong to the step that they change, and hiding a floater or its mask is a matter of viewing.
+    static bool changes_without_undo(std::string_view text)
+    {
+        static constexpr std::string_view words[] = {"diffuse", "fade", "Fade", "floater_list_attributes", "magic_wand_options"};
+        if (text.starts_with("mask_attributes") && text.find("mask_type 3") != text.npos)
+            return true;
+        return std::ranges::any_of(words, [&](std::string_view word) { return text.starts_with(word) || text.ends_with(word); });
+    }
+
+    void work_a_round()
+    {
+        const auto step_count = [] { return current_picture->history.undo.size(); };
+        step("", forget_history);
+        std::map<const Picture*, std::map<size_t, std::string>> all_states;       // by the number of undo steps
+        all_states[current_picture][0] = checksums();
+        for (int i = 0; i < steps_in_a_round && step_count() < max_undo_levels / 2 && !HasFailure(); ++i) {
+            take_a_step();
+            std::erase_if(all_states, [](const auto& entry) {
+                const auto open = list_items<Picture>(picture_list);
+                return std::ranges::none_of(open, [&](const Picture& document) { return &document == entry.first; });
+            });
+            std::map<size_t, std::string>& states = all_states[current_picture];
+            states.erase(states.upper_bound(step_count()), states.end());
+            if (changes_without_undo(log.back().text))
+                states.clear();
+            const auto [state, is_new] = states.insert({step_count(), log.back().after});
+            ASSERT_EQ(state->second, log.back().after) << "No undo step for " << log.size() - 1 << ": " << log.back().text;
+        }
+        std::map<size_t, std::string>& states = all_states[current_picture];
+        const size_t count = step_count();
+        for (const char* command : {"Undo", "Redo"}) {
+            for (size_t i = 0; i < count && !HasFailure(); ++i) {
+                step(command, [&] { run(command); });
+                if (states.contains(step_count())) {
+                    ASSERT_EQ(states[step_count()], log.back().after) << command << " in step " << log.size() - 1;
+                }
+            }
+        }
+    }
+
+    // Scripts don't record the way through the frames, and each frame begins without a history. So this only must not crash.
+    void work_on_a_movie()
+    {
+        static constexpr std::string_view commands[] = {"Add Frames", "Delete Frames", "Erase Frames", "Set Grain Position",
+            "Set Movie Clone Source", "Toggle Clear New Frames", "Tracing Paper", "Undo", "Undo", "Redo"};
+        const FileSpec file = path_to_spec(user_cache_folder() + "Random.frm");
+        FrameStack* movie = begin_movie_document({file, 2 + int(seed % 3)}, {.width = 150, .height = 130}, 3);
+        ASSERT_NE(movie, nullptr);
+        works_on_movie = true;
+        handle_events();
+        for (int i = 0; i < steps_in_a_round * 2; ++i) {
+            take_a_step();
+            const int frame = lines.below(movie->header.frames + 1), choice = lines.below(4);
+            const std::string_view command = commands[lines.below(int(std::size(commands)))];
+            if (choice == 0)
+                step("frame " + std::to_string(frame), [&] { go_to_frame(*movie, frame, true); });
+            else if (choice == 1 && is_enabled(command))
+                step(std::string(command), [&] { run(command); });
+        }
+    }
+
+    void expect_to_open_as_it_looks()
+    {
+        const FileSpec file = path_to_spec(user_data_folder() + "Random.RIF");
+        const std::string before = checksum_of_view();
+        ASSERT_TRUE(save_document_to(*current_picture, file));
+        current_picture->file = {};
+        ASSERT_EQ(open_document_file(file), Opening::opened);
+        EXPECT_EQ(checksum_of_view(), before) << "The saved document looks different.";
+    }
+};
+
+inline void write_log(const std::string& path, const std::vector<LoggedStep>& log)
+{
+    std::ofstream out(path);
+    for (const LoggedStep& step : log) {
+        out << std::quoted(step.after) << std::quoted(step.state) << step.tokens.size() << ' ' << std::quoted(step.text);
+        out.write(reinterpret_cast<const char*>(step.tokens.data()), std::streamsize(step.tokens.size()));
+    }
+}
+
+inline bool read_step(std::istream& in, LoggedStep& step)
+{
+    size_t size = 0;
+    in >> std::quoted(step.after) >> std::quoted(step.state) >> size >> std::quoted(step.text);
+    step.tokens.resize(size);
+    return bool(in.read(reinterpret_cast<char*>(step.tokens.data()), std::streamsize(size)));
+}
+
+// The replay must begin with the program as the work began, so the work is done by a process of its own.
+template <class SomeWorker>
+bool work_in_another_process(uint32_t seed, const std::string& folder)
+{
+    std::fflush(stdout);
+    if (const pid_t child = fork()) {
+        int status = 1;
+        return child > 0 && waitpid(child, &status, 0) == child && status == 0;
+    }
+    for (const char* variable : {"XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME"}) {
+        std::filesystem::create_directory(folder + variable);
+        setenv(variable, (folder + variable).c_str(), 1);
+    }
+    {
+        SomeWorker worker(seed);
+        for (int round = 0; round < rounds && !testing::Test::HasFailure(); ++round)
+            worker.work_a_round();
+        write_log(folder + "log", worker.log);
+        worker.expect_to_open_as_it_looks();
+        if (!testing::Test::HasFailure())
+            worker.work_on_a_movie();
+    }
+    std::fflush(stdout);
+    _exit(testing::Test::HasFailure());
+}
+
+}  // namespace canvora

@@ -1,0 +1,73 @@
+#pragma once
+#include "palettes/register_palettes.h"
+#include "platform/desktop.h"
+#include "selection/state/marquee.h"
+#include "selection/state/outline_marks.h"
+#include "shell/tools/tools.h"
+#include "support/whole_program.h"
+
+#include <fstream>
+#include <string>
+#include <vector>
+
+namespace canvora {
+
+// Announces all that palettes show, and draws every window anew. Returns what of the screen was out of date before, or
+// nothing.
+inline std::string stale_part_of_screen()
+{
+    if (current_tool == crop_tool)      // its marquee is drawn only when it moves on
+        return {};
+    const auto screen = [] {
+        present_screen();
+        const host::Image frame = host::frame();
+        std::vector<uint32_t> pixels;
+        for (int y = 0; y < frame.height; ++y)
+            pixels.insert(pixels.end(), frame.pixels + y * frame.row, frame.pixels + y * frame.row + frame.width);
+        return pixels;
+    };
+    // Masks are dithered over the picture.
+    const auto differs = [](uint32_t a, uint32_t b) {
+        const auto far = [&](int shift) { return std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > 3; };
+        return far(0) || far(8) || far(16);
+    };
+    // The marquee is drawn wholly when it moves on, and the caret of a text may have been due.
+    Desktop::ms += 100;
+    for (int i = 0; i < 2; ++i)
+        WholeProgram::handle_events();
+    const std::vector<uint32_t> before = screen();
+    announce_program_state();
+    for (Window* window : window_list())
+        invalidate_window(window);
+    WholeProgram::handle_events();
+    if (current_picture) {              // when they move on, these come to lie over the outlines of shapes
+        draw_marquee_segments(*current_picture);
+        draw_frisket_handles(*current_picture);
+    }
+    const std::vector<uint32_t> after = screen();
+    Rect stale;
+    const int width = host::frame().width;
+    for (size_t i = 0; i < after.size(); ++i) {
+        const int x = int(i) % width, y = int(i) / width;
+        if (differs(before[i], after[i]))
+            mtb_union_rect(stale, make_rect(y, x, y + 1, x + 1), stale);
+    }
+    if (mtb_empty_rect(stale))
+        return {};
+    if (const char* folder = getenv("SCREENS")) {
+        for (const auto& [name, pixels] : {std::pair{"before", &before}, {"after", &after}}) {
+            std::ofstream out(std::string(folder) + '/' + name + ".ppm");
+            out << "P6 " << width << ' ' << int(pixels->size()) / width << " 255\n";
+            for (const uint32_t pixel : *pixels)
+                out.put(char(pixel >> 16)).put(char(pixel >> 8)).put(char(pixel));
+        }
+    }
+    Window* window = nullptr;
+    mtb_find_window({stale.top, stale.left}, window);
+    const Point origin = window ? window->origin : Point{};
+    return (window && current_picture && window == current_picture->window ? "the document, " : "another window, ") +
+           std::to_string(rect_width(stale)) + " x " + std::to_string(rect_height(stale)) + " at " +
+           std::to_string(stale.left - origin.h) + ", " + std::to_string(stale.top - origin.v);
+}
+
+}  // namespace canvora
