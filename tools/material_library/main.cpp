@@ -65,7 +65,7 @@ int main(int count, char** arguments)
         return 2;
     }
     resource_byte_order = swap_resource_bytes;
-    use_mmx = false;                    // the same icons on every machine
+    fast_blending = false;                    // the same icons on every machine
     if (!init_tile_pool(false))
         return 1;
     Output out;

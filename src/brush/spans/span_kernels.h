@@ -98,7 +98,7 @@ struct Halves {
 };
 constexpr Halves halves;
 
-Rounding next_noise(int count) { return use_mmx ? Rounding{take_lane_noise(count), 9} : Rounding{take_noise(count)}; }
+Rounding next_noise(int count) { return fast_blending ? Rounding{take_lane_noise(count), 9} : Rounding{take_noise(count)}; }
 
 // Moves each channel towards the color by `part` of 32,768.
 [[gnu::always_inline]] inline Words cover_step(Words pixels, Words to, Ints part, Ints round)
@@ -143,7 +143,7 @@ template <class Weight>
 }
 
 // By coverage, or by another byte. The two arithmetics scale it differently.
-auto soft_weight(const ScaledLevel& opacity, bool four_lane = use_mmx)
+auto soft_weight(const ScaledLevel& opacity, bool four_lane = fast_blending)
 {
     const uint32_t factor = four_lane ? opacity.x257 : opacity.x16447, half = four_lane ? 0 : 64, shift = four_lane ? 1 : 7;
     const uint32_t selected_factor = opacity.x516;
@@ -405,7 +405,7 @@ auto whole_run()
 
 auto soft_clone_weight(const DabPaintParams& params)
 {
-    return soft_weight(params.opacity, use_mmx && !selection_options(params));
+    return soft_weight(params.opacity, fast_blending && !selection_options(params));
 }
 
 void clone_soft(const SpanRecord& span, const DabPaintParams& params)

@@ -66,7 +66,7 @@ void add_shifted_block(const Source& before, const Rect& area, int64_t dx, int64
     for (int row = 1; row <= height; ++row, sums += width) {
         before.read_row(int(top) + row, int(left), {rows[row % 2], size_t(width + 1)});
         add_samples(reinterpret_cast<uint8_t*>(rows[(row - 1) % 2]), reinterpret_cast<uint8_t*>(rows[row % 2]), width,
-                    fraction(x), fraction(y), use_mmx, reinterpret_cast<int32_t*>(sums));
+                    fraction(x), fraction(y), fast_blending, reinterpret_cast<int32_t*>(sums));
     }
 }
 

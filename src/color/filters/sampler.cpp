@@ -141,10 +141,10 @@ FineSums Sampler::sum_along(int64_t x, int64_t y, int64_t dx, int64_t dy, int co
     const auto in_copy = [&](int64_t h, int64_t v) { return uint64_t(h) < copy_width && uint64_t(v) < copy_height; };
     const int64_t h = x - half - copy_x, v = y - half - copy_y;
     if (in_copy(h, v) && in_copy(h + (count - 1) * dx, v + (count - 1) * dy)) {
-        return use_mmx ? sum_in_copy<true>(uint32_t(h), uint32_t(v), uint32_t(dx), uint32_t(dy), count)
+        return fast_blending ? sum_in_copy<true>(uint32_t(h), uint32_t(v), uint32_t(dx), uint32_t(dy), count)
                        : sum_in_copy<false>(uint32_t(h), uint32_t(v), uint32_t(dx), uint32_t(dy), count);
     }
-    return use_mmx ? sum<true>(x - half, y - half, dx, dy, count) : sum<false>(x - half, y - half, dx, dy, count);
+    return fast_blending ? sum<true>(x - half, y - half, dx, dy, count) : sum<false>(x - half, y - half, dx, dy, count);
 }
 
 }  // namespace canvora

@@ -194,7 +194,7 @@ void build_gradation_ramp()
 {
     static std::optional<std::tuple<uint32_t, uint32_t, uint32_t, bool>> built_for;
     const bool two_colors = current_gradation.kind == GradationKind::two_colors;
-    const std::tuple now(gradation_changes, two_colors ? current_color() : 0, two_colors ? background_color() : 0, use_mmx);
+    const std::tuple now(gradation_changes, two_colors ? current_color() : 0, two_colors ? background_color() : 0, fast_blending);
     if (built_for == now)
         return;
     build_ramp(current_gradation, grad_ramp);

@@ -289,12 +289,12 @@ uint32_t blend_to_nearest(const BilinearNeighbours& pixels) { return to_pixel((b
 
 static uint32_t blend(const BilinearNeighbours& pixels)
 {
-    return use_mmx ? to_pixel(blend_lanes(pixels, 64, true) >> 5) : blend_four_pixels(pixels);
+    return fast_blending ? to_pixel(blend_lanes(pixels, 64, true) >> 5) : blend_four_pixels(pixels);
 }
 
 static FinePixel blend_fine(const BilinearNeighbours& pixels)
 {
-    const Lanes lanes = blend_fine_lanes(pixels, use_mmx);
+    const Lanes lanes = blend_fine_lanes(pixels, fast_blending);
     FinePixel result;
     std::memcpy(&result, &lanes, sizeof result);
     return result;

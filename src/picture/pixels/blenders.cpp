@@ -73,7 +73,7 @@ static void blend_row(uint32_t* destination, const uint32_t* source, int count, 
     }
 }
 
-// The normal method has an arithmetic of its own while use_mmx is on: weights of fewer
+// The normal method has an arithmetic of its own while fast_blending is on: weights of fewer
 // bits, and rounding to nearest in place of noise.
 static constexpr LaneRun rounding_lanes(uint32_t half)
 {
@@ -104,7 +104,7 @@ static void blend_normal_row(uint32_t* destination, const uint32_t* source, int 
     constexpr int factors = factor_count<floater, background>;
     constexpr bool coarse = factors == 2 && !full;
     WeightScale scale;
-    if (use_mmx) {
+    if (fast_blending) {
         if constexpr (full)
             scale = {factors == 1 ? 256u : 1u, 0, 1};
         else if constexpr (coarse)
@@ -124,13 +124,13 @@ static void blend_normal_row(uint32_t* destination, const uint32_t* source, int 
         const uint32_t* s = source + done;
         if constexpr (full && floater != Factor::none && background == Factor::none) {
             if (is_opaque_or_clear(s[0]) && lay_solid_run<floater>(d, s, run)) {
-                if (!use_mmx)
+                if (!fast_blending)
                     scalar_noise.take(run);     // what follows is dithered as if this had been mixed
                 continue;
             }
         }
         weigh<floater, background, full>(weights.data(), d, s, run, scale.multiplier, scale.before, scale.after);
-        if (!use_mmx)
+        if (!fast_blending)
             mix_dithered<SourceItself>(d, s, weights.data(), run);
         else if constexpr (coarse)
             mix_lanes<FourLaneStep<5>, SourceItself>(d, s, weights.data(), half_of_32.data(), run);

@@ -61,7 +61,7 @@ void blend_lighten(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_dit
 
 void mix_picked(uint32_t* destination, const uint32_t* source, uint32_t* weights, const uint32_t* picked, int count)
 {
-    NoiseRing& ring = use_mmx ? four_lane_noise : scalar_noise;
+    NoiseRing& ring = fast_blending ? four_lane_noise : scalar_noise;
     const uint32_t* next = &ring.lanes[ring.used];
     LaneRun noise;
     int used = 0;
@@ -71,7 +71,7 @@ void mix_picked(uint32_t* destination, const uint32_t* source, uint32_t* weights
         weights[i] &= 0 - picked[i];
     }
     ring.take(used);
-    if (use_mmx)
+    if (fast_blending)
         mix_lanes<FourLaneStep<6>, SourceItself>(destination, source, weights, noise.data(), count);
     else
         mix_lanes<ScalarStep, SourceItself>(destination, source, weights, noise.data(), count);

@@ -13,7 +13,7 @@
 
 namespace canvora {
 
-bool use_mmx = false;
+bool fast_blending = false;
 
 static void set_noise(int index, uint16_t offset)
 {
@@ -69,7 +69,7 @@ static uint32_t mix_channels(uint32_t from, uint32_t to, uint16_t weight, int bi
 {
     const int w = weight >> 1;
     uint32_t mixed = 0;
-    if (use_mmx) {
+    if (fast_blending) {
         const int noise = *take_lane_noise(1);
         for (int shift = 0; shift < bits; shift += 8) {
             const int a = channel(from, shift);

@@ -13,7 +13,7 @@ namespace canvora {
 
 // Two arithmetics mix pixels, and may differ by one in a channel: the scalar one, and
 // the four-lane one while this is on. Set from general_prefs.fast_blending.
-extern bool use_mmx;
+extern bool fast_blending;
 
 // From `from` at weight 0 to `to` at 65,535.
 uint32_t mix_pixels(uint32_t from, uint32_t to, uint16_t weight);

@@ -94,7 +94,7 @@ CANVORA_WIDE_LOOPS static void mix_lanes(uint32_t* pixels, const uint32_t* sourc
 template <class Formula>
 static void mix_dithered(uint32_t* pixels, const uint32_t* source, const uint32_t* weights, int count)
 {
-    if (use_mmx) {
+    if (fast_blending) {
         const uint32_t* noise = &four_lane_noise.lanes[four_lane_noise.take(count)];
         mix_lanes<FourLaneStep<6>, Formula>(pixels, source, weights, noise, count);
     } else {

@@ -33,7 +33,7 @@ void blend_row_by_alpha(uint32_t* destination, const uint32_t* source, int count
         const uint32_t* alphas = alpha == AlphaOf::source ? source : destination;
         for (int i = 0; i < length; ++i)
             weights[i] = uint16_t(65535 - 257 * (alphas[i] >> 24));
-        (use_mmx ? blend_run : mix_run)(destination, source, weights, length);
+        (fast_blending ? blend_run : mix_run)(destination, source, weights, length);
         if (alpha == AlphaOf::source) {
             for (int i = 0; i < length; ++i)
                 destination[i] = (destination[i] & color_bits) | (source[i] & ~color_bits);

@@ -133,7 +133,7 @@ std::vector<uint8_t> general_prefs_record(const GeneralPrefs& prefs)
 // Copies the preferences that lower folders keep in variables of their own.
 void apply_general_prefs()
 {
-    use_mmx = general_prefs.fast_blending;
+    fast_blending = general_prefs.fast_blending;
     default_size_unit = general_prefs.size_unit;
     swap_volume_name = general_prefs.swap_volume;
     session_keep_days = general_prefs.session_keep_days;

@@ -241,7 +241,7 @@ TEST_F(Cloning, TheSourcesSelectionIsCopiedAndUndone)
 TEST(CloneSpans, FollowTheirFormulasWithEveryOption)
 {
     std::mt19937 random(1);
-    use_mmx = false;
+    fast_blending = false;
     for (int round = 0; round < 960; ++round) {
         const int kind = round % 4, mode = round / 4 % 3 + 1, options = round / 12 % 4;
         std::array<uint32_t, 64> pixels, source;

@@ -20,7 +20,7 @@ struct Smears : Canvas {
     ~Smears() override
     {
         current_paper = paper_before;
-        use_mmx = false;
+        fast_blending = false;
     }
 
     // One pixel without any haste, by the samplers that everybody uses.
@@ -81,7 +81,7 @@ TEST_F(Smears, GiveTheSameBytesAsTheirFormulas)
             const int selection_mode = 1 + round % 3;
             const int x = int(random() % unsigned(width + 50)) - 25, y = int(random() % unsigned(height + 50)) - 25;
             SCOPED_TRACE(testing::Message() << "method " << method << ", width " << width << ", round " << round);
-            use_mmx = round & 1;
+            fast_blending = round & 1;
             limit_painting(MaskMode(selection_mode - 1));
             current_brush.method.grain = Fixed(random() % 0x10001);
             current_brush.method.opacity = random() % 2 ? 0 : fixed(0.3);
@@ -100,7 +100,7 @@ TEST_F(Smears, StirPaintWithoutDarkeningIt)
 {
     constexpr int side = 120;
     for (const bool fast : {false, true}) {
-        use_mmx = fast;
+        fast_blending = fast;
         open(side, side);
         for (int y = 0; y < side; ++y)
             write_tiled_row(picture->image, y, 0, Pixels(side, y % 8 < 4 ? 120 : 136));

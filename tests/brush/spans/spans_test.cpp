@@ -47,7 +47,7 @@ struct Pixel {
     {
         if (!open())
             return (int64_t(t()) * p.opacity.x516 * value + 512) >> 10;
-        return use_mmx ? value * p.opacity.x257 >> 1 : (value * p.opacity.x16447 + 64) >> 7;
+        return fast_blending ? value * p.opacity.x257 >> 1 : (value * p.opacity.x16447 + 64) >> 7;
     }
     int soak() const { return 255 - int((255 - g) * int64_t(p.grain.level) >> 16); }
     int rise(int grain) const
@@ -121,7 +121,7 @@ struct Spans : testing::Test {
         ASSERT_TRUE(load_shipped_densities());
         init_noise_tables();
     }
-    ~Spans() override { use_mmx = false; }
+    ~Spans() override { fast_blending = false; }
 
     // Extremes as often as anything between.
     int any_byte()
@@ -163,12 +163,12 @@ struct Spans : testing::Test {
         std::copy(std::begin(row), std::end(row), expected);
         const uint16_t* noise = nullptr;
         if (span.dithered) {            // once round the ring it gives the same again
-            noise = use_mmx ? take_lane_noise(record.count) : take_noise(record.count);
+            noise = fast_blending ? take_lane_noise(record.count) : take_noise(record.count);
             for (int left = noise_ring_size - record.count; left > 0; --left)
-                use_mmx ? take_lane_noise(1) : take_noise(1);
+                fast_blending ? take_lane_noise(1) : take_noise(1);
         }
         for (int i = 0; i < record.count && selection_mode >= 1 && selection_mode <= 3; ++i) {
-            const int rounding = !noise ? 0x4000 : use_mmx ? noise[i] << 9 : noise[i];
+            const int rounding = !noise ? 0x4000 : fast_blending ? noise[i] << 9 : noise[i];
             expected[start + i] = span.formula({params, record.coverage[i], record.grain[i], row[start + i],
                                                 selection_mode, rounding});
         }
@@ -191,7 +191,7 @@ TEST_F(Spans, GiveTheSameBytesAsTheirFormulas)
         for (const Span& span : spans) {
             for (bool four_lanes : {false, true}) {
                 SCOPED_TRACE(testing::Message() << set_name << ", " << span.name << (four_lanes ? ", four lanes" : ""));
-                use_mmx = four_lanes;
+                fast_blending = four_lanes;
                 for (int i = 0; i < 300 && !HasFailure(); ++i)
                     compare(span, *set);
             }

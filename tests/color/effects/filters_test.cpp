@@ -135,7 +135,7 @@ TEST_F(Filters, BlurByDepthWithARoundFalloff)
 TEST_F(Filters, SampleAsTheSamplerDoes)
 {
     for (const bool variant : {false, true}) {
-        use_mmx = variant;
+        fast_blending = variant;
         Picture& original = new_picture_of(noise_at, 370, 250);
         original.tiling = {variant, TilingMode::shifted_rows, 31};
 

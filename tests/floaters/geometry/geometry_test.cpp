@@ -18,7 +18,7 @@ using BlockSampling = SmallPool;
 TEST_F(BlockSampling, AgreesWithTheSamplerOfSinglePixels)
 {
     start_pool(8);
-    use_mmx = false;
+    fast_blending = false;
     std::mt19937 random(5);
     const Owned<Picture> picture = new_picture(400, 500);
     std::vector<uint32_t> row(500);

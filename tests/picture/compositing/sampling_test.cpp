@@ -26,7 +26,7 @@ struct Sampling : SmallPool {
 
     void TearDown() override
     {
-        use_mmx = read_wet_plane = false;
+        fast_blending = read_wet_plane = false;
         stroke_target = nullptr;
         SmallPool::TearDown();
     }
@@ -60,13 +60,13 @@ uint32_t sampled(const Picture& picture, int64_t x, int64_t y, bool fine, int ch
     for (const int i : {0, 1}) {
         const int a = get_picture_pixel(picture, int(x >> 16) + i, int(y >> 16)) >> 8 * channel & 255;
         const int b = get_picture_pixel(picture, int(x >> 16) + i, int(y >> 16) + 1) >> 8 * channel & 255;
-        if (use_mmx)
+        if (fast_blending)
             columns[i] = fine ? ((b - a) * 64 * fy >> 16) + a * 32 : ((b - a) * 128 * fy >> 16) + a * 64;
         else
             columns[i] = fine ? a * 16 + ((b - a) * fy >> 11) : a + ((b - a) * 2 * fy >> 16);
     }
     const int difference = columns[1] - columns[0];
-    if (use_mmx)
+    if (fast_blending)
         return ((difference * fx >> 16) + (columns[0] >> 1)) >> (fine ? 0 : 5);
     return columns[0] + (fine ? difference * fx >> 15 : difference * 2 * fx >> 16);
 }
@@ -84,7 +84,7 @@ TEST_F(Sampling, BlendsTheFourPixelsAround)
         }
         for (int step = 0; step < 8000; ++step) {
             picture->tiling = {step % 4 > 0, TilingMode(step % 4), 7};
-            use_mmx = step / 4 % 2;
+            fast_blending = step / 4 % 2;
             // Also far outside, and often on the border between two tiles.
             const Fixed x = int(random() % (3 * width << 16)) - (width << 16);
             const Fixed y = step % 3 ? int(random() % (3 * height << 16)) - (height << 16) : (120 << 16) + int(random() % 65536);

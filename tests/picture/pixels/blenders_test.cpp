@@ -60,11 +60,11 @@ static uint32_t plain_blend(const CompositeLook& look, uint32_t d, uint32_t s)
     uint32_t weight = factors == 0 ? opacity : factors == 1 ? f * b * 257 * opacity >> 16 : f * b * opacity >> 16;
     if (method == composite_normal) {
         const bool full = opacity == 0xFFFF;
-        if (full && f * b == (factors == 0 ? 1 : factors == 1 ? 255 : 255 * 255) && (use_mmx || factors == 0))
+        if (full && f * b == (factors == 0 ? 1 : factors == 1 ? 255 : 255 * 255) && (fast_blending || factors == 0))
             return top | (s & 0xFFFFFF);
         if (full)
             weight = factors == 1 ? f * b * 257 : f * b == 255 * 255 ? 0xFFFF : f * b;
-        if (use_mmx) {
+        if (fast_blending) {
             const uint32_t w8 = (opacity * 257 + 0x8000) >> 16;
             const bool coarse = factors == 2 && !full;
             const int w = coarse         ? (f * b >> 1) * (opacity >> 1) >> 16
@@ -109,7 +109,7 @@ protected:
         init_noise_tables();
         ASSERT_TRUE(load_shipped_densities());
     }
-    void TearDown() override { use_mmx = false; }
+    void TearDown() override { fast_blending = false; }
 };
 
 TEST_F(Blenders, EveryVariantOfEveryMethodFollowsItsFormula)
@@ -130,7 +130,7 @@ TEST_F(Blenders, EveryVariantOfEveryMethodFollowsItsFormula)
             for (int variant = 0; variant < 32; ++variant) {
                 const CompositeLook look{int16_t(method), opacity, bool(variant & 1), bool(variant & 2),
                                          bool(variant & 4), bool(variant & 8)};
-                use_mmx = variant & 16;
+                fast_blending = variant & 16;
                 SCOPED_TRACE(testing::Message() << "method " << method << " opacity " << opacity << " variant " << variant);
                 set_random_state(method * 100 + variant);
                 const int scalar_start = scalar_noise.used, lane_start = four_lane_noise.used;
@@ -204,7 +204,7 @@ TEST_F(Blenders, OpaqueAndClearPixelsAreExact)
     }
     for (int variant = 0; variant < 4; ++variant) {
         SCOPED_TRACE(variant);
-        use_mmx = variant & 1;
+        fast_blending = variant & 1;
         const RowBlender blend = select_composite_method({.floater_mask_on = true, .mask_on = bool(variant & 2)});
         std::vector<uint32_t> row = beneath;
         blend(row.data(), clear.data(), int(row.size()));
@@ -223,7 +223,7 @@ TEST(SolidRuns, GiveTheSamePixelsAndUseAsMuchNoiseAsOthers)
     init_noise_tables();
     for (int variant = 0; variant < 4; ++variant) {
         SCOPED_TRACE(variant);
-        use_mmx = variant & 1;
+        fast_blending = variant & 1;
         const RowBlender blend = select_composite_method({.floater_mask_on = true, .floater_mask_inverted = variant > 1});
         std::mt19937 random(1);
         std::vector<uint32_t> source(101), solid(101);

@@ -14,7 +14,7 @@ static int channel(uint32_t pixel, int shift) { return pixel >> shift & 0xFF; }
 class ColorMath : public testing::Test {
 protected:
     void SetUp() override { init_noise_tables(); }
-    void TearDown() override { use_mmx = false; }
+    void TearDown() override { fast_blending = false; }
 };
 
 TEST_F(ColorMath, NoiseStaysInItsRangeAndRepeats)
@@ -38,7 +38,7 @@ TEST_F(ColorMath, MixFollowsItsFormulaInBothArithmetics)
         const uint32_t from = random(), to = random();
         const uint16_t weight = i % 8 == 0 ? 0 : i % 8 == 1 ? 65534 + i / 8 % 2 : uint16_t(random());
         for (bool four_lane : {false, true}) {
-            use_mmx = four_lane;
+            fast_blending = four_lane;
             const NoiseRing& ring = four_lane ? four_lane_noise : scalar_noise;
             const int noise = ring.values[ring.used];
             uint32_t expected = 0;
@@ -62,7 +62,7 @@ TEST_F(ColorMath, MixRunEqualsSinglePixels)
 {
     std::mt19937 random(2);
     for (bool four_lane : {false, true}) {
-        use_mmx = four_lane;
+        fast_blending = four_lane;
         NoiseRing& ring = four_lane ? four_lane_noise : scalar_noise;
         for (int count : {0, 1, 7, 120, 600}) {
             std::vector<uint32_t> pixels(count), to(count), expected(count);

@@ -46,7 +46,7 @@ TEST_F(PictureRows, GoThroughTheMask)
 TEST_F(PictureRows, BlendByTheAlphaOfEitherRow)
 {
     for (const bool four_lanes : {false, true}) {
-        use_mmx = four_lanes;
+        fast_blending = four_lanes;
         Pixels row(600, 0xFF000000), changed(600, 0x00FFFFFF);
         blend_row_by_alpha(row.data(), changed.data(), 600, AlphaOf::destination);
         EXPECT_EQ(row, Pixels(600, 0xFF000000));
@@ -54,7 +54,7 @@ TEST_F(PictureRows, BlendByTheAlphaOfEitherRow)
         for (const uint32_t pixel : row)
             ASSERT_TRUE(pixel == 0x00FFFFFF || pixel == 0x00FEFEFE) << std::hex << pixel;
     }
-    use_mmx = false;
+    fast_blending = false;
 }
 
 TEST_F(PictureRows, RememberTheRowBeforeTheStep)
