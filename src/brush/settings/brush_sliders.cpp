@@ -173,7 +173,7 @@ template <size_t i> bool play_slider(const PlayedToken& token)
     move_brush_slider(sliders[i], value);
     record_command(sliders[i].token, {value});
     if (sliders[i].effect == on_bristles)       // the others wait for the script's "build"
-        check_dab_set_built();
+        rebuild_brush_if_quick();
     return true;
 }
 
@@ -235,7 +235,7 @@ void finish_brush_slider(const BrushSlider& slider, Fixed value)
 {
     record_command(slider.token, {value});
     if (slider.effect != on_strokes)
-        check_dab_set_built();
+        rebuild_brush_if_quick();
 }
 
 void register_brush_sliders() { register_all(std::make_index_sequence<std::size(sliders)>()); }

@@ -171,12 +171,6 @@ static void brush_tool_mouse_up(Event&)
         end_freehand();
 }
 
-void rebuild_brush()
-{
-    (void)build_dab_set(current_brush.dab);
-    enable_brush_controls();
-}
-
 bool brush_paints_wet() { return is_wet_method(current_brush.method.method); }
 
 void register_brush_tool()

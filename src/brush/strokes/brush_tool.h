@@ -7,7 +7,6 @@ namespace canvora {
 // the stroke.
 void register_brush_tool();
 
-void rebuild_brush();           // makes the dabs for the current settings; not recorded
 bool brush_paints_wet();
 
 struct StrokePoint;

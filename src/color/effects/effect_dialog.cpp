@@ -208,7 +208,8 @@ void handle_hit(Panel& panel, const Knob& knob, int item)
     show_values(panel, false);
 }
 
-bool fields_are_valid(Panel& panel)
+// Returns false, with the field selected, at the first one that is wrong.
+bool read_number_fields(Panel& panel)
 {
     for (const Knob& knob : panel.effect.knobs) {
         if (knob.kind == Knob::number_field && !read_number_field(panel, knob)) {
@@ -315,7 +316,7 @@ bool run_effect_dialog(const Effect& effect, Values& values, const Target& targe
     show_values(panel, false);
     for (;;) {
         const int item = open.next_hit();
-        if (item == EffectDialog::cancel || (item == EffectDialog::ok && fields_are_valid(panel)))
+        if (item == EffectDialog::cancel || (item == EffectDialog::ok && read_number_fields(panel)))
             return item == EffectDialog::ok;
         for (const Knob& knob : effect.knobs)
             handle_hit(panel, knob, item);
