@@ -20,7 +20,7 @@
 #include "brush/strokes/brush_tracking.h"
 #include "brush/strokes/pen_ends.h"
 #include "brush/strokes/size_drag.h"
-#include "brush/strokes/stroke_recording.h"
+#include "brush/strokes/stroke_tokens.h"
 
 namespace canvora {
 

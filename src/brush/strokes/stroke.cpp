@@ -6,7 +6,7 @@
 #include "brush/nozzles/nozzle.h"
 #include "brush/paper/wet_layer.h"
 #include "brush/strokes/recorded_stroke.h"
-#include "brush/strokes/stroke_recording.h"
+#include "brush/strokes/stroke_tokens.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"

@@ -2,7 +2,7 @@
 
 #include "brush/canvas.h"
 #include "brush/strokes/stroke.h"
-#include "brush/strokes/stroke_recording.h"
+#include "brush/strokes/stroke_tokens.h"
 #include "picture/compositing/wet_rows.h"
 #include "script/play_lines.h"
 #include "shell/commands/commands.h"

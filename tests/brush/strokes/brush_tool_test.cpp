@@ -3,7 +3,7 @@
 #include "brush/strokes/line_directions.h"
 #include "brush/strokes/point_blocks.h"
 #include "brush/strokes/straight_lines.h"
-#include "brush/strokes/stroke_recording.h"
+#include "brush/strokes/stroke_tokens.h"
 #include "foundation/basics/fixed_math.h"
 #include "picture/tiles/tile_ring.h"
 #include "picture/undo/undo.h"

@@ -1,6 +1,6 @@
 #include "brush/canvas.h"
 #include "brush/strokes/point_blocks.h"
-#include "brush/strokes/stroke_recording.h"
+#include "brush/strokes/stroke_tokens.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/script_text.h"
 #include "script/tokens/command_registry.h"

@@ -1,6 +1,6 @@
 #include "brush/canvas.h"
 #include "brush/strokes/stroke.h"
-#include "brush/strokes/stroke_recording.h"
+#include "brush/strokes/stroke_tokens.h"
 #include "foundation/basics/random.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo_record.h"

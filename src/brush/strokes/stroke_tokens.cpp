@@ -1,4 +1,4 @@
-#include "brush/strokes/stroke_recording.h"
+#include "brush/strokes/stroke_tokens.h"
 
 #include "brush/strokes/point_blocks.h"
 #include "script/recorder/recording.h"
