@@ -2,11 +2,9 @@
 
 #include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab.h"
-#include "brush/dabs/methods.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/strokes/stroke.h"
 #include "palettes/rulers/grid.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/tiles/tile_ring.h"
 #include "picture/undo/undo.h"
@@ -49,8 +47,8 @@ static bool open_canvas_and_palettes() { return start_whole_program() && make_ca
 
 static void close_canvas()
 {
-    current_picture = stroke_target = nullptr;
     stroke = {};
+    current_picture = nullptr;
     picture.reset();
     while (tiles_in_pool > 0)
         dispose_tile(*take_tile(false));
@@ -74,7 +72,6 @@ static bool choose_brush_in_drawer(int radius)
 static double shade(int radius)
 {
     constexpr int extent = 1200;
-    set_brush_method_procs();
     static int dabs;
     dabs = 0;
     stroke.painted = [](const Rect&, int) { ++dabs; };
@@ -185,7 +182,6 @@ static std::vector<double> time_points()
     std::vector<double> times(1000);
     if (!choose_brush_in_drawer(50))
         return times;
-    set_brush_method_procs();
     const auto at = [](int i) {
         const double turn = i * 0.1;
         return StrokePoint{Fixed((2000 + 300 * std::cos(turn)) * fixed_one),

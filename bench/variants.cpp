@@ -2,11 +2,9 @@
 
 #include "brush/dabs/dab.h"
 #include "brush/dabs/dab_set.h"
-#include "brush/dabs/methods.h"
 #include "brush/nozzles/nozzle.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/strokes/stroke.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "shell/documents/documents.h"
 
@@ -67,7 +65,6 @@ static double paint_circle()
         return StrokePoint{Fixed((side / 2 + circle * std::cos(turn)) * fixed_one),
                            Fixed((side / 2 + circle * std::sin(turn)) * fixed_one), 2 * i, fixed_one};
     };
-    set_brush_method_procs();
     return seconds_of([&] {
         begin_stroke(at(0));
         set_stroke_points_waiting(true);

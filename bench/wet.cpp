@@ -5,7 +5,6 @@
 #include "brush/paper/paper_library.h"
 #include "brush/paper/wet_layer.h"
 #include "foundation/files/program_files.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/tiles/tile_ring.h"
 #include "platform/base/memory.h"
@@ -52,7 +51,7 @@ static bool paint_wash()
     picture = new_document_picture(side, side, {});
     if (!picture || !new_tiled_buffer(picture->wet.plane, side, side))
         return false;
-    stroke_target = picture.get();
+    stroke.target = picture.get();
     for (int y = 0; y < side + 40; y += 40)
         for (int x = 0; x < side + 40; x += 8)
             paint_dab({{x * fixed_one, y * fixed_one, 0, fixed_one, 0, 0}});
@@ -64,7 +63,7 @@ static bool paint_wash()
 
 static void clean_up()
 {
-    stroke_target = nullptr;
+    stroke = {};
     paint = {};
     picture.reset();
     while (tiles_in_pool > 0)

@@ -2,7 +2,6 @@
 
 #include "brush/dabs/dab.h"
 #include "brush/dabs/dab_colors.h"
-#include "brush/dabs/dab_writers.h"
 #include "materials/gradations/gradation_editor.h"
 #include "materials/gradations/gradation_library.h"
 #include "picture/pixels/color_math.h"
@@ -57,8 +56,6 @@ static void hand_out_colors()
 {
     set_paint_color(current_color());
     set_paint_color2(background_color());
-    if (method_procs.has_ramp)
-        build_color_ramp();
     refresh_two_color_gradation();
     store_color_in_ramp_point();
 }

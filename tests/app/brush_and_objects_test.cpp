@@ -65,7 +65,17 @@ TEST_F(BrushAndObjects, ABrushTakesUpTheStoredMaskOfAFloaterThatItPaints)
     Picture& floater = *image_of(current_picture->current_cruiser);
     fill_all_tiles(floater, red);
     ASSERT_TRUE(play("new_mask mask_type 3 index 1\nselect_mask mask_type 3 index 1"));
-    EXPECT_EQ(average_picture_pixels_dye(floater, 50, 50, 4 * fixed_one), white);       // nothing is selected
+    current_brush.method.resaturation_complement = current_brush.method.bleed = 0xFFFF;
+    ASSERT_TRUE(stroke());
+    const MaskPlane& mask = *get_current_mask(current_picture)->plane;
+    EXPECT_EQ(sample_mask_plane(floater, mask, 20, 20), 255);       // nothing is selected, and it spreads just that
+}
+
+TEST_F(BrushAndObjects, AStrokeGoesWhereItsFirstPointFindsTheMask)
+{
+    ASSERT_TRUE(play("new_mask mask_type 2 index 1\nstroke_start\nselect_mask mask_type 0 index 1\n"
+                     "pnt x 10 y 20 time 1\npnt x 30 y 20 time 9\nstroke_end"));
+    EXPECT_EQ(pixel(20, 20), red);
 }
 
 TEST_F(BrushAndObjects, ACopyOfAFloaterWhoseMaskIsShownShowsItsColors)

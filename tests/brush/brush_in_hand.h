@@ -1,6 +1,5 @@
 #pragma once
 #include "brush/dabs/dab_set.h"
-#include "brush/dabs/methods.h"
 #include "brush/settings/brush_choice.h"
 #include "picture/compositing/sampling.h"
 #include "support/whole_program.h"
@@ -18,7 +17,6 @@ struct BrushInHand : canvora::WholeProgram {
         current_brush.method.method = int16_t(method);
         current_brush.method.opacity = fixed_one;
         EXPECT_TRUE(build_dab_set(current_brush.dab));
-        set_brush_method_procs();
         return current_brush.method;
     }
 

@@ -41,14 +41,13 @@ struct Canvas : testing::Test {
     }
     ~Canvas() override
     {
+        canvora::stroke = {};
         canvora::current_picture = nullptr;
-        canvora::stroke_target = nullptr;
         canvora::clone_source_picture = nullptr;
         picture.reset();
         while (canvora::tiles_in_pool > 0)
             canvora::dispose_tile(*canvora::take_tile(false));
         canvora::memory_budget = {};
-        canvora::stroke = {};
         canvora::current_brush = {};
         canvora::dab_set = {};
     }
@@ -57,7 +56,7 @@ struct Canvas : testing::Test {
     void open(int height, int width)
     {
         picture = canvora::new_document_picture(height, width, {});
-        canvora::current_picture = canvora::stroke_target = picture.get();
+        canvora::current_picture = canvora::stroke.target = picture.get();
         Pixels row(size_t(width), 0);
         for (int y = 0; y < height; ++y) {
             for (uint32_t& pixel : row)

@@ -136,12 +136,12 @@ TEST_F(Colors, BrushesVaryThem)
 TEST_F(Colors, RampsFollowThem)
 {
     current_brush.method.method = 16;
-    set_brush_method_procs();
     set_active_color(0x123456);
+    set_brush_method_procs();           // as at the beginning of a stroke
     ASSERT_TRUE(dab_params.color_ramp);
     EXPECT_EQ(dab_params.color_ramp[255], 0x123456u);
     current_brush = {};
-    set_brush_method_procs();
+    stroke = {};
 }
 
 TEST_F(Colors, Scripts)

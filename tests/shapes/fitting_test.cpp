@@ -1,7 +1,7 @@
 #include "brush/settings/brush_settings.h"
 #include "fileio/documents/stored_paths.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/object_selection.h"
+#include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "platform/host/host.h"
 #include "selection/outlines/frisket_geometry.h"

@@ -44,7 +44,6 @@ bool prepare_to_paint()
 bool can_paint_with(const BrushVariant& variant)
 {
     current_brush = variant;
-    set_brush_method_procs();
     return dab_set_can_be_built(variant.dab) && brush_can_paint();
 }
 
@@ -122,7 +121,7 @@ SampleStroke paint_sample_stroke(const BrushVariant& variant, const SampleColors
     load_sample_nozzle();
     (void)load_brush_variant(scaled_to_icon(variant));
     set_paint_color(colors.paint);
-    if (wet_brush_active)
+    if (brush_paints_wet())
         (void)new_tiled_buffer(picture->wet.plane, side, side);
     constexpr int steps = 60;
     begin_stroke(point_at(0));

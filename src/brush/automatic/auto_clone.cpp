@@ -4,7 +4,6 @@
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/view/scrolling.h"
 #include "script/recorder/playback.h"
@@ -30,7 +29,7 @@ bool auto_clone_rect_fits(const Rect& rect)
     const Rect dab = dab_set_extent();
     Rect grown = make_rect(rect.top + dab.top - 1, rect.left + dab.left - 1, rect.bottom + dab.bottom + 1,
                            rect.right + dab.right + 1);
-    int tiles = count_tiles_in_rect(*stroke_target, &grown);
+    int tiles = count_tiles_in_rect(*stroke.target, &grown);
     offset_rect(grown, clone_state.base_offset.column, clone_state.base_offset.row);
     if (cloning_active() && rects_intersect(grown, whole_picture(*clone_source_picture)))
         tiles += count_tiles_in_rect(*clone_source_picture, &grown);
@@ -53,7 +52,7 @@ std::vector<Rect> cut_into_cells(const Rect& area, int rows, int columns)
 // As few as fit, and as square as may be.
 std::vector<Rect> cells_that_fit(const Rect& area)
 {
-    const TiledBuffer& tiles = stroke_target->image;
+    const TiledBuffer& tiles = stroke.target->image;
     for (int rows = 1, columns = 1;;) {
         std::vector<Rect> cells = cut_into_cells(area, rows, columns);
         if (std::ranges::all_of(cells, auto_clone_rect_fits) || (rows >= tiles.rows && columns >= tiles.columns))
@@ -77,7 +76,7 @@ void paint_random_dab(const Rect& area, int32_t number)
     AutoDab dab = {.time = number};
     for (Fixed* value : {&dab.ranks[2], &dab.ranks[1], &dab.ranks[0], &dab.angle, &dab.size})
         *value = random_u16();
-    add_dab_damage(paint_dab_at(point, dab));
+    paint_dab_at(point, dab);
 }
 
 // A script's count is shared out evenly among the cells. By hand the cells are painted in rounds, and the
@@ -109,9 +108,9 @@ void auto_clone(std::optional<int32_t> count)
     Picture& document = *current_picture;
     const EffectTarget target = get_effect_target(document);
     Rect area = frisket_draw_mode_value(&document) != MaskMode::off ? whole_picture(document) : target.rect;
-    offset_rect(area, -(stroke_target_origin().x >> 16), -(stroke_target_origin().y >> 16));
     if (!begin_automatic_painting(auto_clone_undo_name))
         return;
+    offset_rect(area, -(stroke.origin.x >> 16), -(stroke.origin.y >> 16));
     const int32_t dabs = auto_clone_paint(area, count);
     end_automatic_painting();
     record_command("auto_clone", {dabs});

@@ -8,7 +8,6 @@
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/base/time.h"
 #include "platform/windows/cursors.h"

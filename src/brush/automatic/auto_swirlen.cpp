@@ -7,7 +7,6 @@
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "picture/undo/undo_messages.h"
@@ -80,7 +79,7 @@ bool paint_along_contours(const Rect& area, const BrightnessPlane& plane, const 
                 for (Fixed& rank : dab.ranks)
                     rank = random_u16();
                 dab.time = (dab.time + 1) % INT32_MAX;
-                add_dab_damage(paint_dab_at({real_to_fixed(area.left + x), real_to_fixed(area.top + y)}, dab));
+                paint_dab_at({real_to_fixed(area.left + x), real_to_fixed(area.top + y)}, dab);
             }
         }
     }

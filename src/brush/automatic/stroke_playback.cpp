@@ -58,9 +58,9 @@ void auto_playback(std::optional<int32_t> count)
     if ((recorded_stroke.points.empty() && count != 0) || !get_ready_to_paint() || !clone_points_are_set())
         return;
     Rect area = get_effect_target(*current_picture).rect;
-    offset_rect(area, -(stroke_target_origin().x >> 16), -(stroke_target_origin().y >> 16));
     if (!begin_automatic_painting(auto_playback_undo_name))
         return;
+    offset_rect(area, -(stroke.origin.x >> 16), -(stroke.origin.y >> 16));
     const Repeated done = repeat_painting({count, strokes_to_cover(area)}, [&] {
         stamp_recorded_stroke(random_point_in(area), true);
     });

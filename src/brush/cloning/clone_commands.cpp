@@ -5,7 +5,6 @@
 #include "brush/settings/brush_controls.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"
 #include "script/recorder/playback.h"

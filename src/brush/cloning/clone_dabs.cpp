@@ -8,7 +8,7 @@
 #include "foundation/basics/memory_room.h"
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 #include "script/recorder/recording.h"
 #include "shell/documents/document_keys.h"
 
@@ -122,7 +122,7 @@ void write_dab_from_source(const DabMask& mask, DabPlace place, Picture& target,
     mark_document_changed();
     read_source(mask, dab_rect_at_point(mask, place), target, *clone_source_picture);
     for_each_dab_tile(mask, place, target, target.image,
-                      [&](const DabTile& tile) { method_procs.drive_rows(mask, tile, params); });
+                      [&](const DabTile& tile) { stroke.procs.drive_rows(mask, tile, params); });
 }
 
 void drive_rows_clone(const DabMask& mask, const DabTile& tile, const DabPaintParams& params)

@@ -3,7 +3,6 @@
 #include "brush/cloning/clone_commands.h"
 #include "brush/settings/brush_settings.h"
 #include "foundation/basics/fixed_math.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"
 #include "shell/commands/announcements.h"

@@ -3,7 +3,6 @@
 #include "brush/cloning/clone_markers.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/strokes/recorded_stroke.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/events.h"

@@ -8,7 +8,6 @@
 #include "brush/nozzles/nozzle_dabs.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 
 #include <algorithm>
@@ -18,7 +17,6 @@ namespace canvora {
 
 DabPaintParams dab_params;
 StrokeState stroke;
-Fixed current_dab_size = 20 * fixed_one;
 
 void set_paint_color(uint32_t color) { dab_params.paint_color = color & 0xFFFFFF; }
 void set_paint_color2(uint32_t color) { dab_params.second_color = color & 0xFFFFFF; }
@@ -37,16 +35,18 @@ static int step_at(Fixed value, int steps)
     return std::clamp(int((int64_t(value) * (steps - 1) + 0x8000) >> 16), 0, steps - 1);
 }
 
-static const Nib& nib_at(int size_index, int angle_index)
+// The stroke's spacing follows the nib.
+static const Nib& take_nib(int size_index, int angle_index)
 {
     const Nib& nib = dab_set.nibs[size_t(angle_index) * dab_set.size_steps + size_index];
+    stroke.dab_size = nib.size;
     if (dab_set.angle_steps > 1)
         stroke.axes = nib.axes;
     return nib;
 }
 
 // Returns null when there is no dab set, or no direction yet for a dab that follows it.
-static const Nib* select_nib(const DabState& dab)
+static const Nib* take_nib_for(const DabState& dab)
 {
     const BrushMethodSettings& method = current_brush.method;
     if (dab_set.nibs.empty())
@@ -62,7 +62,7 @@ static const Nib* select_nib(const DabState& dab)
         const Fixed value = evaluate_expression(method.angle_expression, ExpressionUse::half_turn, dab);
         angle_index = step_at(value, dab_set.angle_steps);
     }
-    return &nib_at(size_index, angle_index);
+    return &take_nib(size_index, angle_index);
 }
 
 struct PlacedMask {
@@ -84,7 +84,7 @@ static FixedPoint jitter_dab_position(FixedPoint point, const DabState& dab)
     constexpr Fixed full_turn = 411'776;
     const BrushMethodSettings& method = current_brush.method;
     const Fixed angle = mtb_fixed_mul(random_u16(), full_turn);
-    Fixed radius = mtb_fixed_mul(mtb_fixed_mul(random_u16(), method.jitter), current_dab_size);
+    Fixed radius = mtb_fixed_mul(mtb_fixed_mul(random_u16(), method.jitter), stroke.dab_size);
     radius = mtb_fixed_mul(radius, evaluate_expression(method.jitter_expression, ExpressionUse::magnitude, dab));
     return moved(point, mtb_fixed_mul(radius, mtb_fraction_cos(angle) >> 14),
                  mtb_fixed_mul(radius, mtb_fraction_sin(angle) >> 14));
@@ -108,49 +108,36 @@ static Rect write_dab_copy(const PlacedMask& dab, FixedPoint point, Picture& tar
     dab_params.clone_options = current_brush.method.clone_options;
     dab_params.pen.x = point.x;
     dab_params.pen.y = point.y;
-    method_procs.write_dab(dab.mask, dab.place, target, dab_params);
+    stroke.procs.write_dab(dab.mask, dab.place, target, dab_params);
     return make_rect(std::max(top, 0), std::max(left, 0), std::min(bottom, target.height),
                      std::min(right, target.width));
 }
 
-// `paint(offset, point)` for the dab and, on a picture that tiles, its copies; `painted` is called
-// with what each changed.
-template <typename Paint, typename Painted>
-static void paint_copies(FixedPoint point, Paint&& paint, Painted&& painted)
+// `paint(offset, point)` for the dab and, on a picture that tiles, its copies. It returns what it changed.
+template <typename Paint> static void paint_copies(FixedPoint point, int refresh_factor, Paint&& paint)
 {
-    for_each_wrapped_copy(*stroke_target, [&](CopyOffset offset) {
+    for_each_wrapped_copy(*stroke.target, [&](CopyOffset offset) {
         const int64_t dx = int64_t(offset.columns) * fixed_one, dy = int64_t(offset.rows) * fixed_one;
         const Rect rect = paint(offset, moved(point, dx, dy));
         if (!mtb_empty_rect(rect))
-            painted(rect);
+            stroke.painted(rect, refresh_factor);
     });
 }
 
-template <typename Painted> static void paint_masks(const PlacedMask& dab, FixedPoint point, Painted&& painted)
+static void paint_masks(const PlacedMask& dab, FixedPoint point, int refresh_factor)
 {
-    paint_copies(point, [&](CopyOffset offset, FixedPoint at) {
+    paint_copies(point, refresh_factor, [&](CopyOffset offset, FixedPoint at) {
         const DabPlace place = {dab.place.row + offset.rows, dab.place.column + offset.columns};
-        return write_dab_copy({dab.mask, place}, at, *stroke_target);
-    }, painted);
+        return write_dab_copy({dab.mask, place}, at, *stroke.target);
+    });
 }
 
-template <typename Painted>
-static void paint_nozzle(FixedPoint point, const NozzleRanks& ranks, Painted&& painted)
+static void paint_nozzle(FixedPoint point, const NozzleRanks& ranks, int refresh_factor)
 {
     dab_params.selection_mode = selection_mode();
-    paint_copies(point, [&](CopyOffset offset, FixedPoint at) {
-        return draw_nozzle_element(*stroke_target, at, ranks, offset == CopyOffset{});
-    }, painted);
-}
-
-void note_wet_paint(const Rect& rect)
-{
-    WetLayer& wet = stroke_target->wet;
-    if (!wet_brush_active || !wet.plane.table)
-        return;
-    wet.active_rect = wet.holds_paint ? wet.active_rect : Rect{};
-    mtb_union_rect(wet.active_rect, rect, wet.active_rect);
-    wet.holds_paint = true;
+    paint_copies(point, refresh_factor, [&](CopyOffset offset, FixedPoint at) {
+        return draw_nozzle_element(*stroke.target, at, ranks, offset == CopyOffset{});
+    });
 }
 
 // Restores the colors that a dab has varied, for the next dab.
@@ -177,7 +164,7 @@ static DabState as_played(DabState dab)
 }
 
 // A wet brush lays nothing while a mask is current, and must not count as having laid wet paint.
-static bool dabs_can_land() { return method_procs.write_dab && !(wet_brush_active && paints_a_mask()); }
+static bool dabs_can_land() { return stroke.procs.write_dab && !(stroke.paints_wet && paints_a_mask()); }
 
 // What the dabs of strokes and of bristles share, once nib, place and color are chosen.
 static void lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed grain, Fixed opacity, int refresh_factor)
@@ -190,14 +177,13 @@ static void lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed
     dab_params.opacity = dab_level(value(method.opacity_expression), opacity);
     dab_params.pen = dab.point;
 
-    const auto painted = [=](const Rect& rect) { stroke.painted(rect, refresh_factor); };
     if (method.stroke_type == nozzle_stroke) {
         if (const auto ranks = nozzle_ranks(dab))
-            paint_nozzle(point, *ranks, painted);
+            paint_nozzle(point, *ranks, refresh_factor);
     } else if (dabs_can_land()) {
         const PlacedMask placed = place_nib(nib, point);
         apply_color_expressions(dab, placed.place);
-        paint_masks(placed, point, painted);
+        paint_masks(placed, point, refresh_factor);
         mix_color_toward_source(dab);
     }
 }
@@ -207,14 +193,13 @@ void paint_dab(const DabState& at)
     const BrushMethodSettings& method = current_brush.method;
     const PaintColorScope restore_color;
     const DabState dab = as_played(at);
-    const Nib* nib = stroke_target ? select_nib(dab) : nullptr;
+    const Nib* nib = stroke.target ? take_nib_for(dab) : nullptr;
     if (!nib)
         return;
-    current_dab_size = nib->size;
     FixedPoint point = {dab.point.x, dab.point.y};
     if (stroke.copy) {
-        point = moved(point, mtb_fixed_mul(stroke.copy->offset.x, current_dab_size),
-                      mtb_fixed_mul(stroke.copy->offset.y, current_dab_size));
+        point = moved(point, mtb_fixed_mul(stroke.copy->offset.x, stroke.dab_size),
+                      mtb_fixed_mul(stroke.copy->offset.y, stroke.dab_size));
         if (stroke.copy->color)
             set_paint_color(*stroke.copy->color);
     } else {
@@ -232,10 +217,10 @@ void lay_rake_dab(const DabState& at, uint32_t color, BristleDab& bristle)
 {
     const PaintColorScope restore_color;
     const DabState dab = as_played(at);
-    const Nib* nib = stroke_target ? select_nib(dab) : nullptr;
+    const Nib* nib = stroke.target ? take_nib_for(dab) : nullptr;
     if (!nib)
         return;
-    bristle.size = current_dab_size = nib->size;
+    bristle.size = nib->size;
     set_paint_color(color);
     mix_expression_color(dab);
     stroke.mix_color = bristle.carried_color;
@@ -270,32 +255,25 @@ static AutoDab by_clone_source(AutoDab dab, FixedPoint point)
     return dab;
 }
 
-Rect paint_dab_at(FixedPoint point, const AutoDab& values)
+void paint_dab_at(FixedPoint point, const AutoDab& values)
 {
     const BrushMethodSettings& method = current_brush.method;
     const PaintColorScope restore_color;
-    if (!stroke_target || dab_set.nibs.empty())
-        return {};
+    if (!stroke.target || dab_set.nibs.empty())
+        return;
     const AutoDab dab = by_clone_source(values, point);
-    const Nib& nib = nib_at(step_at(dab.size, dab_set.size_steps), step_at(dab.angle, dab_set.angle_steps));
-    current_dab_size = nib.size;
+    const Nib& nib = take_nib(step_at(dab.size, dab_set.size_steps), step_at(dab.angle, dab_set.angle_steps));
     if (!choose_dab_color(point))
-        return {};
+        return;
     vary_dab_color();
     dab_params.grain = dab_level(dab.grain, method.grain);
     dab_params.opacity = dab_level(dab.opacity, method.opacity);
     dab_params.pen = {.time = dab.time, .pressure = fixed_one};
 
-    Rect changed;
-    const auto painted = [&](const Rect& rect) {
-        note_wet_paint(rect);
-        mtb_union_rect(changed, rect, changed);
-    };
     if (method.stroke_type == nozzle_stroke)
-        paint_nozzle(point, nozzle_ranks_from(dab.ranks), painted);
+        paint_nozzle(point, nozzle_ranks_from(dab.ranks), 1);
     else if (dabs_can_land())
-        paint_masks(place_nib(nib, point), point, painted);
-    return changed;
+        paint_masks(place_nib(nib, point), point, 1);
 }
 
 }  // namespace canvora

@@ -1,30 +1,15 @@
 #pragma once
-#include "brush/dabs/dab_set.h"
+#include "brush/dabs/stroke_state.h"
 #include "brush/settings/brush_settings.h"
 #include "brush/spans/spans.h"
-#include "foundation/basics/rects.h"
-#include "picture/pixels/color_math.h"
 
 #include <array>
 #include <cstdint>
-#include <optional>
 
 // Painting one dab. The stroke driver says where it goes and how the pen was held; the
 // current brush decides the rest.
 
 namespace canvora {
-
-struct Mask;
-struct UndoRecord;
-
-struct StrokePoint {
-    Fixed x = 0, y = 0;                 // picture pixels
-    int32_t time = 0;                   // ticks of 1/60 s
-    Fixed pressure = 0;                 // 0 to 1.0
-    int32_t tilt = 0;                   // 0 upright, 0xFFFF flat
-    int32_t bearing = 0;                // where the pen leans, 0x10000 a full turn
-    bool operator==(const StrokePoint&) const = default;
-};
 
 constexpr Fixed first_dab_velocity = 10 * fixed_one;
 
@@ -33,37 +18,6 @@ struct DabState {
     Fixed velocity = first_dab_velocity;            // pixels in a tick
     Fixed ux = 0, uy = 0;                           // direction, of length 1.0; none for the first dab
 };
-
-constexpr Fixed no_direction = 100 * fixed_one;
-
-// A dab that repeats one of a recorded stroke beside it.
-struct DabCopy {
-    FixedPoint offset;                  // in sizes of the dab
-    std::optional<uint32_t> color;      // replaces the paint color
-};
-
-// What the dabs of one stroke share. The stroke driver sets it up; stroke_target (of
-// picture/compositing/sampling.h) is the picture they go to.
-struct StrokeState {
-    UndoRecord* undo = nullptr;         // gets each tile before its first change; null: no undo
-    const Mask* mask = nullptr;         // the document's current mask; null when the image is painted
-    Fixed direction = no_direction;     // radians, as mtb_fixed_atan2 returns them
-    uint16_t resaturation_complement = 0;           // rises while the brush runs dry
-    uint32_t mix_color = 0;             // the color that the brush carries from dab to dab
-    DabAxes axes;                       // axes of the nib used last; the spacing follows them
-
-    // For a stroke that is played back: moves the recorded points, and paints copies beside them.
-    FixedPoint playback_offset;
-    std::optional<DabCopy> copy;
-
-    // Called with what changed in the target, once for each copy of a dab on a picture that
-    // tiles. The screen is brought up to date after `factor` times the usual number of dabs.
-    void (*painted)(const Rect& rect, int factor) = [](const Rect&, int) {};
-};
-extern StrokeState stroke;
-
-// Radius of the nib used last; strokes follow it with their spacing.
-extern Fixed current_dab_size;
 
 // Paints nothing outside the target, when the brush needs a clone source and there is none,
 // or when it follows the direction of the stroke and this is the first dab.
@@ -84,11 +38,7 @@ struct AutoDab {
     int32_t time = 0;                   // ticks; for a clone source that strays
     bool angle_given = false;           // keep `angle` even if the brush takes its angle from the clone source
 };
-// Returns the rectangle that changed; empty if nothing did. `stroke.painted` is not called.
-Rect paint_dab_at(FixedPoint point, const AutoDab& dab);
-
-// Notes that a wet brush has painted in `rect`, so that the target shows and dries that area.
-void note_wet_paint(const Rect& rect);
+void paint_dab_at(FixedPoint point, const AutoDab& dab);
 
 // Set the color in use, 0x00RRGGBB, and the one that brushes of two colors mix it with.
 void set_paint_color(uint32_t color);

@@ -5,7 +5,7 @@
 #include "brush/dabs/expressions.h"
 #include "foundation/basics/random.h"
 #include "picture/compositing/sampling.h"
-#include "picture/document/masks.h"
+#include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 
 #include <algorithm>
@@ -17,7 +17,8 @@ static DabPlace whole_pixel(FixedPoint point) { return {point.y >> 16, point.x >
 uint32_t clone_source_color(FixedPoint point)
 {
     const DabPlace place = map_clone_point(whole_pixel(point));
-    return average_composite_pixels(*clone_source_picture, place.column, place.row, current_dab_size);
+    return average_composite_pixels(*clone_source_picture, place.column, place.row, stroke.dab_size,
+                                    clone_source_picture == stroke.target);
 }
 
 Fixed clone_source_luminance(FixedPoint point)
@@ -27,19 +28,9 @@ Fixed clone_source_luminance(FixedPoint point)
     return Fixed(luminance_of(clone_source_color(point)) * 257);
 }
 
-// get_picture_pixel and its averages read wet paint while a wet brush asks.
-struct WetReading {
-    WetReading() : before(read_wet_plane) { read_wet_plane = wet_brush_active; }
-    ~WetReading() { read_wet_plane = before; }
-    bool before;
-};
-
-static uint32_t target_pixel(DabPlace place)
+static PaintedPlane painted_plane()
 {
-    if (stroke.mask && stroke.mask->plane)
-        return sample_mask_plane(*stroke_target, *stroke.mask->plane, place.column, place.row) * 0x010101u;
-    const WetReading reading;
-    return get_picture_pixel(*stroke_target, place.column, place.row) & 0xFFFFFF;
+    return {*stroke.target, stroke.mask ? stroke.mask->plane : nullptr, stroke.paints_wet};
 }
 
 uint32_t color_dipped_at(DabPlace place, uint32_t color)
@@ -47,7 +38,7 @@ uint32_t color_dipped_at(DabPlace place, uint32_t color)
     const uint16_t taken_up = current_brush.method.resaturation_complement;
     if (taken_up == 0)
         return color;
-    const uint32_t beneath = target_pixel(place);
+    const uint32_t beneath = get_painted_pixel(painted_plane(), place.column, place.row) & 0xFFFFFF;
     return taken_up == 0xFFFF ? beneath : mix_pixels(color, beneath, taken_up);
 }
 
@@ -124,10 +115,8 @@ static uint32_t color_beneath = 0;
 void apply_color_expressions(const DabState& dab, DabPlace place)
 {
     const BrushMethodSettings& method = current_brush.method;
-    if (method.bleed != 0) {
-        const WetReading reading;
-        color_beneath = average_picture_pixels_dye(*stroke_target, place.column, place.row, current_dab_size);
-    }
+    if (method.bleed != 0)
+        color_beneath = average_picture_pixels_dye(painted_plane(), place.column, place.row, stroke.dab_size);
     if (stroke.resaturation_complement != 0) {
         const Fixed fresh = evaluate_expression(method.resaturation_expression, ExpressionUse::magnitude, dab);
         const Fixed carried = 0xFFFF - mtb_fixed_mul(fresh, 0xFFFF - stroke.resaturation_complement);

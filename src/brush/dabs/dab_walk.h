@@ -84,7 +84,7 @@ void paint_span_in_copy(const SpanRecord& span, const DabPaintParams& params);
 template <bool with_grain, bool with_canvas = false>
 void drive_rows(const DabMask& mask, const DabTile& tile, const DabPaintParams& params, const uint32_t* source = nullptr)
 {
-    SpanFunction* const paint = method_procs.paint_span;
+    SpanFunction* const paint = stroke.procs.paint_span;
     const uint8_t* const coverage = mask.coverage.data();
     SpanRecord span;
     span.selection_mode = params.selection_mode;

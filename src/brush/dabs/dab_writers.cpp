@@ -50,7 +50,7 @@ void write_dab_image(const DabMask& mask, DabPlace place, Picture& target, const
     place_paper_grain();
     mark_document_changed();
     for_each_dab_tile(mask, place, target, target.image,
-                      [&](const DabTile& tile) { method_procs.drive_rows(mask, tile, params); });
+                      [&](const DabTile& tile) { stroke.procs.drive_rows(mask, tile, params); });
 }
 
 void write_dab_wet(const DabMask& mask, DabPlace place, Picture& target, const DabPaintParams& params)
@@ -66,7 +66,7 @@ void write_dab_wet(const DabMask& mask, DabPlace place, Picture& target, const D
         const TilePin pin(tile.tile);
         tile.canvas = load_tile(target.image, tile.left / tile_side, tile.top / tile_side);
         if (tile.canvas)
-            method_procs.drive_rows(mask, tile, wet_params);
+            stroke.procs.drive_rows(mask, tile, wet_params);
     });
 }
 
@@ -82,7 +82,7 @@ void write_dab_channel(const DabMask& mask, DabPlace place, Picture& target, con
     byte_params.paint_color = luminance_of(params.paint_color);
     byte_params.channel_step = stored ? 1 : 4;
     byte_params.channel_offset = stored || std::endian::native == std::endian::big ? 0 : 3;
-    const auto drive = [&](const DabTile& tile) { method_procs.drive_rows(mask, tile, byte_params); };
+    const auto drive = [&](const DabTile& tile) { stroke.procs.drive_rows(mask, tile, byte_params); };
     if (stored)
         for_each_dab_tile<uint8_t>(mask, place, target, stored->plane, drive);
     else
@@ -95,7 +95,7 @@ void paint_span_in_copy(const SpanRecord& span, const DabPaintParams& params)
     std::copy_n(span.pixels, span.count, pixels.begin());
     SpanRecord copy = span;
     copy.pixels = pixels.data();
-    method_procs.paint_span(copy, params);
+    stroke.procs.paint_span(copy, params);
     std::copy_n(pixels.begin(), span.count, span.pixels);
 }
 
@@ -122,7 +122,7 @@ template <bool with_grain> static void drive_byte_rows(const DabMask& mask, cons
                            .coverage = &mask.coverage[run.coverage], .x = tile.left + run.column, .y = tile.top + run.row};
         if constexpr (with_grain)
             span.grain = get_paper_grain_row(span.x, span.y, span.count);
-        method_procs.paint_span(span, params);
+        stroke.procs.paint_span(span, params);
     });
 }
 

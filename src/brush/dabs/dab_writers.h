@@ -25,7 +25,7 @@ DabWriter write_dab_channel;            // paints the luminance of the color int
 
 RowDriver drive_rows_image, drive_rows_image_grain, drive_rows_wet, drive_rows_channel, drive_rows_channel_grain;
 
-// Builds dab_params.color_ramp, from the second color to the paint color. Call it when they change.
+// Builds dab_params.color_ramp from the second color to the paint color, as they are now.
 void build_color_ramp();
 
 }  // namespace canvora

@@ -1,17 +1,11 @@
 #include "brush/dabs/methods.h"
 
 #include "brush/cloning/clone_dabs.h"
-#include "brush/dabs/dab.h"
-#include "brush/dabs/dab_writers.h"
-#include "picture/document/masks.h"
-#include "picture/document/picture.h"
+#include "brush/dabs/dab_walk.h"
 
 #include <array>
 
 namespace canvora {
-
-BrushMethodProcs method_procs;
-bool wet_brush_active = false;
 
 // By the number of the method. 28 to 33 paint only into masks.
 static constexpr std::array<BrushMethodProcs, 35> image_methods = {{
@@ -47,6 +41,8 @@ static constexpr std::array<BrushMethodProcs, 35> image_methods = {{
     {write_dab_image, drive_rows_image_grain, span_cover_ramp_grain, true},
 }};
 
+static bool is_known_method(int method) { return method > no_method && method < int(image_methods.size()); }
+
 static BrushMethodProcs mask_procs(int method)
 {
     const auto plain = [](SpanFunction* span) { return BrushMethodProcs{write_dab_channel, drive_rows_channel, span}; };
@@ -73,22 +69,25 @@ static BrushMethodProcs mask_procs(int method)
 void set_brush_method_procs()
 {
     const int method = current_brush.method.method;
-    const Mask* mask = get_current_mask(current_picture);
-    const bool into_mask = is_mask_method(method) || (mask && mask->kind != MaskKind::image_selection && !is_wet_method(method));
-    // Nozzles paint into the image, whatever the method.
-    wet_brush_active = is_wet_method(method) && current_brush.method.stroke_type != nozzle_stroke;
-    if (method <= no_method || method >= int(image_methods.size()))
-        method_procs = {};
+    const bool into_mask = is_mask_method(method) || (paints_a_mask() && !is_wet_method(method));
+    stroke.paints_wet = brush_paints_wet();
+    if (!is_known_method(method))
+        stroke.procs = {};
     else
-        method_procs = into_mask ? mask_procs(method) : image_methods[size_t(method)];
-    if (method_procs.has_ramp)
+        stroke.procs = into_mask ? mask_procs(method) : image_methods[size_t(method)];
+    if (stroke.procs.has_ramp)
         build_color_ramp();
 }
 
 bool brush_can_paint()
 {
     const StrokeType type = current_brush.method.stroke_type;
-    return method_procs.write_dab && type >= single_stroke && type <= nozzle_stroke;
+    return is_known_method(current_brush.method.method) && type >= single_stroke && type <= nozzle_stroke;
+}
+
+bool brush_paints_wet()
+{
+    return is_wet_method(current_brush.method.method) && current_brush.method.stroke_type != nozzle_stroke;
 }
 
 }  // namespace canvora

@@ -25,14 +25,12 @@ struct BrushMethodProcs {
     SpanFunction* paint_span = nullptr;
     bool has_ramp = false;              // paints with build_color_ramp
 };
-extern BrushMethodProcs method_procs;
-extern bool wet_brush_active;           // the current method paints on the wet layer
 
-// Sets method_procs for the current method and what it paints on. Call it when either changes and
-// before every stroke.
+// Tells the stroke that has begun how the current method paints into its target.
 void set_brush_method_procs();
 
-// Returns false for the methods and stroke types of plug-ins, and for unknown ones.
-bool brush_can_paint();
+// These tell of the current brush, whether a stroke has begun or not.
+bool brush_can_paint();                 // false for the methods and stroke types of plug-ins, and for unknown ones
+bool brush_paints_wet();                // on the wet layer. Nozzles paint on the image, whatever their method
 
 }  // namespace canvora

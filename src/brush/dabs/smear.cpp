@@ -105,7 +105,7 @@ struct Smear {
           smooth(method == smear_smooth_method || method == smear_smooth_grain_method),
           selected(params.selection_mode != SelectionMode::everywhere)
     {
-        const Fixed distance = mtb_fixed_mul(params.grain.level, current_dab_size);     // at the largest weight
+        const Fixed distance = mtb_fixed_mul(params.grain.level, stroke.dab_size);     // at the largest weight
         const auto axis = [&](Fraction part, int size) {
             const Fixed shift = mtb_fixed_div(mtb_fixed_mul(distance, part >> 14), weight(255, 255, 255));
             // As in sampling.h: almost all the way to the last pixel.

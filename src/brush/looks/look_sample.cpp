@@ -125,7 +125,7 @@ Owned<Picture> paint_look_sample()
     if (!picture)
         return picture;
     paint_preview_background(*picture);
-    if (!can_paint_sample() || (wet_brush_active && !new_tiled_buffer(picture->wet.plane, sample_height, sample_width)))
+    if (!can_paint_sample() || (brush_paints_wet() && !new_tiled_buffer(picture->wet.plane, sample_height, sample_width)))
         return picture;
     const SampleScope scope(*picture);
     play_recorded_stroke({look_sample.points.front().x, look_sample.points.front().y}, false);

@@ -152,9 +152,8 @@ template <void (*choose)(int)> bool play_choice(const PlayedToken& token)
 
 void run_build_brush()
 {
-    if (build_dab_set(current_brush.dab))
+    if (rebuild_brush())
         record_command("build", {0});
-    enable_brush_controls();
 }
 
 void choose_random_clone_source(const CommandArgs& args)

@@ -2,7 +2,6 @@
 
 #include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab.h"
-#include "brush/dabs/methods.h"
 #include "brush/saving/pen_pack.h"
 #include "brush/settings/brush_sliders.h"
 #include "color/active_colors.h"
@@ -21,7 +20,6 @@ bool load_brush_variant(const BrushVariant& variant, std::span<const uint8_t> pe
         set_color(ColorSide::current, variant.color);
     }
     use_clone_type(current_brush.method.clone_type);
-    set_brush_method_procs();
     return adopt_dab_set(current_brush.dab, unpack_pen_pack_nibs(pen_pack)) || build_dab_set(current_brush.dab);
 }
 

@@ -1,6 +1,5 @@
 #include "brush/settings/method_choice.h"
 
-#include "brush/dabs/methods.h"
 #include "brush/settings/brush_controls.h"
 #include "foundation/dialogs/messages.h"
 #include "palettes/kit/bindings.h"
@@ -80,7 +79,6 @@ static int method_as_shown(int method)
 void sync_method_popups()
 {
     current_brush.method.method = int16_t(method_as_shown(current_brush.method.method));
-    set_brush_method_procs();
     show_choice(choice_of_method(current_brush.method.method));
 }
 
@@ -96,7 +94,6 @@ void ensure_wet_layer()
 static void use_method(int method, MethodChoice shown)
 {
     current_brush.method.method = int16_t(method);
-    set_brush_method_procs();
     show_choice(shown);
     show_wet_fringe();
     enable_brush_controls();

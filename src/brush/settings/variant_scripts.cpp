@@ -8,7 +8,6 @@
 #include "foundation/files/byte_order.h"
 #include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/base/bytes.h"
 #include "script/recorder/playback.h"

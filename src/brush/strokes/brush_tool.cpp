@@ -10,7 +10,6 @@
 #include "brush/strokes/straight_lines.h"
 #include "brush/strokes/stroke.h"
 #include "foundation/basics/fixed_math.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/drawing/drawing.h"
 #include "platform/windows/events.h"
@@ -170,8 +169,6 @@ static void brush_tool_mouse_up(Event&)
     else
         end_freehand();
 }
-
-bool brush_paints_wet() { return is_wet_method(current_brush.method.method); }
 
 void register_brush_tool()
 {

@@ -7,8 +7,6 @@ namespace canvora {
 // the stroke.
 void register_brush_tool();
 
-bool brush_paints_wet();
-
 struct StrokePoint;
 // Draws a sample of the pen towards its neighbors. Corners stay where they are.
 StrokePoint smooth_stroke_point(const StrokePoint& before, StrokePoint point, const StrokePoint& after);

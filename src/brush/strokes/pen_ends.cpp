@@ -1,7 +1,7 @@
 #include "brush/strokes/pen_ends.h"
 
+#include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab_set.h"
-#include "brush/dabs/methods.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/settings/brush_state.h"
@@ -33,7 +33,6 @@ static void restore_brush_identity(const BrushIdentity& end)
         select_brush_variant_by_names(end.brush, false);
     if (current_brush != end.settings) {
         current_brush = end.settings;
-        set_brush_method_procs();
         (void)build_dab_set(current_brush.dab);
         push_brush_to_controls();
         record_brush_state();

@@ -5,6 +5,7 @@
 #include "brush/strokes/stroke_dabs.h"
 #include "foundation/basics/fixed_math.h"
 #include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -65,7 +66,8 @@ uint32_t color_to_load(const StrokePoint& point, Fixed width)
     if (!current_brush.method.use_clone_color || !clone_source_picture)
         return color_dipped_at(nearest_pixel(point), dab_params.paint_color);
     const DabPlace place = map_clone_point(nearest_pixel(point));
-    return average_picture_pixels(*clone_source_picture, place.column, place.row, width) & 0xFFFFFF;
+    return average_picture_pixels(*clone_source_picture, place.column, place.row, width,
+                                  clone_source_picture == stroke.target) & 0xFFFFFF;
 }
 
 // The first dab lies where the bristle was still in the air, so it has neither grain nor opacity.

@@ -7,7 +7,7 @@
 #include "brush/strokes/stroke.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
-#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 
 namespace canvora {
 
@@ -88,7 +88,7 @@ void replay_multi_stroke(FixedPoint position, FixedPoint color_point)
     if (!can_replay())
         return;
     begin_clone_stroke(color_point);
-    current_dab_size = current_brush.dab.max_size;
+    stroke.dab_size = current_brush.dab.max_size;
     const uint32_t color = method.use_clone_color ? clone_source_color(color_point) & 0xFFFFFF : dab_params.paint_color;
     for (int i = 0; i < std::min<int>(method.bristle_count, max_bristles); ++i) {
         const Fixed angle = mtb_fixed_mul(random_u16(), full_turn);
@@ -115,7 +115,7 @@ void play_recorded_stroke(FixedPoint point, bool centered)
 {
     if (!can_replay() || !begin_automatic_painting(stroke_undo_name))
         return;
-    stamp_recorded_stroke(minus(point, stroke_target_origin()), centered);
+    stamp_recorded_stroke(minus(point, stroke.origin), centered);
     end_automatic_painting();
 }
 

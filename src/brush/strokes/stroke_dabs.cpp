@@ -19,25 +19,10 @@
 
 namespace canvora {
 
-// How far the stroke has come.
-struct StrokeTip {
-    StrokePoint point;                  // the last one, or the last dab after it
-    Fixed velocity = 0;
-    int32_t last_time = 0;
-    Fixed since_then = 0;               // pixels from the first point of that time
-    bool time_passed = false;
-    Fixed until_next = 0;               // pixels
-    bool moved = false;
-    Fixed travelled = 0;                // pixels
-    bool is_rake = false;
-};
-static StrokeTip tip;
-static uint32_t failures_before = 0;    // tile_failure_count when the stroke began
-
 bool stroke_is_stopped()
 {
     static uint32_t last_look = 0;
-    if (tile_failure_count != failures_before)
+    if (tile_failure_count != stroke.tile_failures)
         return true;
     if (!token_is_being_played())
         return false;
@@ -47,12 +32,12 @@ bool stroke_is_stopped()
 
 void stroke_first_point(const StrokePoint& point)
 {
-    failures_before = tile_failure_count;
+    stroke.tile_failures = tile_failure_count;
     stroke.direction = no_direction;
     stroke.resaturation_complement = current_brush.method.resaturation_complement;
     reset_velocity_expression();
     // Replays must not depend on the stroke before.
-    current_dab_size = current_brush.dab.max_size;
+    stroke.dab_size = current_brush.dab.max_size;
     const FixedPoint start = {fixed_add(point.x, stroke.playback_offset.x), fixed_add(point.y, stroke.playback_offset.y)};
     begin_clone_stroke(start);
     const bool is_rake = current_brush.method.stroke_type == rake_stroke;
@@ -63,7 +48,7 @@ void stroke_first_point(const StrokePoint& point)
         paint_dab({point});
     }
     stroke.axes = dab_set.axes;
-    tip = {.point = point, .velocity = first_dab_velocity, .last_time = point.time, .is_rake = is_rake};
+    stroke.tip = {.point = point, .velocity = first_dab_velocity, .last_time = point.time, .is_rake = is_rake};
 }
 
 Fixed nib_stretch(Fixed ux, Fixed uy)
@@ -88,6 +73,7 @@ static void dry_out(Fixed length)
     const BrushMethodSettings& method = current_brush.method;
     if (!method.dryout_enabled)
         return;
+    StrokeTip& tip = stroke.tip;
     tip.travelled = fixed_add(tip.travelled, length);
     const Fixed left = std::max(method.dryout, tip.travelled) - tip.travelled;
     const Fixed own = left > 0 ? mtb_fixed_mul(0xFFFF - method.resaturation_complement, mtb_fixed_div(left, method.dryout)) : 0;
@@ -99,6 +85,7 @@ static void dry_out(Fixed length)
 static Fixed velocity_at(int32_t time, Fixed length)
 {
     constexpr Fixed fastest = 16384 * fixed_one;
+    StrokeTip& tip = stroke.tip;
     const int64_t ticks = int64_t(time) - tip.last_time;
     tip.since_then = fixed_add(tip.since_then, length);
     if (ticks <= 0)
@@ -113,6 +100,7 @@ static int32_t way(int32_t from, int32_t to) { return fixed_add(to, -int64_t(fro
 
 void stroke_to_point(const StrokePoint& point)
 {
+    StrokeTip& tip = stroke.tip;
     const Fixed dx = way(tip.point.x, point.x), dy = way(tip.point.y, point.y);
     Fixed length = fixed_hypot(dx, dy);
     if (length == 0)
@@ -137,12 +125,12 @@ void stroke_to_point(const StrokePoint& point)
 
     Fixed stretch = nib_stretch(ux, uy);
     if (!tip.moved)
-        tip.until_next = dab_step(stretch, current_dab_size);
+        tip.until_next = dab_step(stretch, stroke.dab_size);
     tip.moved = true;
     while (length >= tip.until_next) {
         if (stroke_is_stopped())
             return;
-        const auto advance = [](int32_t& value, Fixed change) {
+        const auto advance = [&](int32_t& value, Fixed change) {
             value = fixed_add(value, mtb_fixed_mul(change, tip.until_next));
         };
         advance(tip.point.x, ux);
@@ -155,7 +143,7 @@ void stroke_to_point(const StrokePoint& point)
         length -= tip.until_next;
         if (dab_set.angle_steps > 1)
             stretch = nib_stretch(ux, uy);
-        tip.until_next = dab_step(stretch, current_dab_size);
+        tip.until_next = dab_step(stretch, stroke.dab_size);
     }
     tip.until_next -= length;
     tip.point = point;

@@ -4,7 +4,6 @@
 #include "color/effects/using_sources.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/blend_by_alpha.h"

@@ -8,7 +8,6 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
 #include "foundation/sliders/dialog_sliders.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_redraw.h"
 #include "platform/windows/cursors.h"

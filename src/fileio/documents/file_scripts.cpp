@@ -7,7 +7,6 @@
 #include "fileio/documents/save_document.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/folder_search.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"

@@ -3,7 +3,6 @@
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/frames_window.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/base/time.h"

@@ -11,7 +11,7 @@
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/control_procs.h"
 #include "palettes/register_palettes.h"
-#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "selection/fills/fill_source.h"

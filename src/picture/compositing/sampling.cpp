@@ -14,10 +14,6 @@
 
 namespace canvora {
 
-bool read_wet_plane = false;
-Picture* stroke_target = nullptr;
-Picture* clone_source_picture = nullptr;
-
 constexpr uint32_t color_bits = 0x00FFFFFF;
 constexpr uint32_t no_paint = 0xFFFFFFFF;
 
@@ -50,10 +46,12 @@ static uint32_t pixel_at(const TiledBuffer& plane, PixelPlace place)
 
 uint32_t get_picture_pixel(const Picture& picture, int x, int y)
 {
-    const PixelPlace place = tiled_place(picture, x, y);
-    if (!read_wet_plane)
-        return pixel_at(picture.image, place);
-    const uint32_t wet = picture.wet.plane.table ? pixel_at(picture.wet.plane, place) : 0;
+    return pixel_at(picture.image, tiled_place(picture, x, y));
+}
+
+uint32_t get_wet_pixel(const Picture& picture, int x, int y)
+{
+    const uint32_t wet = picture.wet.plane.table ? pixel_at(picture.wet.plane, tiled_place(picture, x, y)) : 0;
     return wet == 0 ? no_paint : wet;
 }
 
@@ -186,40 +184,46 @@ static uint32_t average_around(int x, int y, Fixed radius, bool as_dye, GetPixel
     return mean.color();
 }
 
-using GetPicturePixel = uint32_t (*)(const Picture& picture, int x, int y);
-
-static uint32_t average_of_picture(const Picture& picture, int x, int y, Fixed radius, bool as_dye,
-                                   GetPicturePixel get_pixel)
+// Tells which pixels count in a mean of what is being painted.
+static auto lets_be_painted(const Picture& picture)
 {
-    const MaskMode side = &picture == stroke_target ? frisket_draw_mode_value(&picture) : MaskMode::off;
+    const MaskMode side = frisket_draw_mode_value(&picture);
     const uint32_t left_out = side == MaskMode::inside ? 255 : 0;
-    return average_around(
-        x, y, radius, as_dye, [&](int px, int py) { return get_pixel(picture, px, py); },
-        [&](uint32_t pixel) { return side == MaskMode::off || pixel >> 24 != left_out; });
+    return [side, left_out](uint32_t pixel) { return side == MaskMode::off || pixel >> 24 != left_out; };
 }
 
-uint32_t average_picture_pixels(const Picture& picture, int x, int y, Fixed radius)
+template <uint32_t get_pixel(const Picture&, int, int)>
+static uint32_t average_of_picture(const Picture& picture, int x, int y, Fixed radius, bool is_painted)
 {
-    return average_of_picture(picture, x, y, radius, false, get_picture_pixel);
+    const auto pixel_at_place = [&](int px, int py) { return get_pixel(picture, px, py); };
+    if (is_painted)
+        return average_around(x, y, radius, false, pixel_at_place, lets_be_painted(picture));
+    return average_around(x, y, radius, false, pixel_at_place, [](uint32_t) { return true; });
 }
 
-uint32_t average_composite_pixels(const Picture& picture, int x, int y, Fixed radius)
+uint32_t average_picture_pixels(const Picture& picture, int x, int y, Fixed radius, bool is_painted)
 {
-    return average_of_picture(picture, x, y, radius, false, get_composite_pixel);
+    return average_of_picture<get_picture_pixel>(picture, x, y, radius, is_painted);
 }
 
-uint32_t average_picture_pixels_dye(const Picture& picture, int x, int y, Fixed radius)
+uint32_t average_composite_pixels(const Picture& picture, int x, int y, Fixed radius, bool is_painted)
 {
-    // The masks of a floater are listed by its document.
-    const Mask* mask = get_current_mask(current_picture && current_picture->current_cruiser == &picture
-                                            ? current_picture
-                                            : &picture);
-    if (!mask || !mask->plane)
-        return average_of_picture(picture, x, y, radius, true, get_picture_pixel);
-    return average_around(
-        x, y, radius, true,
-        [&](int px, int py) { return sample_mask_plane(picture, *mask->plane, px, py) * 0x010101u; },
-        [](uint32_t) { return true; });
+    return average_of_picture<get_composite_pixel>(picture, x, y, radius, is_painted);
+}
+
+uint32_t get_painted_pixel(const PaintedPlane& plane, int x, int y)
+{
+    if (plane.mask)
+        return sample_mask_plane(plane.picture, *plane.mask, x, y) * 0x010101u;
+    return plane.wet_layer ? get_wet_pixel(plane.picture, x, y) : get_picture_pixel(plane.picture, x, y);
+}
+
+uint32_t average_picture_pixels_dye(const PaintedPlane& plane, int x, int y, Fixed radius)
+{
+    const auto get_pixel = [&](int px, int py) { return get_painted_pixel(plane, px, py); };
+    if (plane.mask)
+        return average_around(x, y, radius, true, get_pixel, [](uint32_t) { return true; });
+    return average_around(x, y, radius, true, get_pixel, lets_be_painted(plane.picture));
 }
 
 // `buffer_of(tile column, tile row)` tells where the pixels of a tile are.

@@ -16,16 +16,13 @@ struct MaskPlane;
 struct Picture;
 enum class ShapePart;
 
-extern bool read_wet_plane;             // get_picture_pixel reads the wet layer instead; no paint is all bits set
-extern Picture* stroke_target;          // what strokes paint into, or null; averages of it obey its mask
-extern Picture* clone_source_picture;   // what brushes clone from, or null
-
 struct PixelPlace {
     int x, y;
 };
 PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y);     // maps any position to a pixel inside
 
 uint32_t get_picture_pixel(const Picture& picture, int x, int y);
+uint32_t get_wet_pixel(const Picture& picture, int x, int y);       // of the wet layer; all bits set where no paint is
 // For brushes that paint back what was there: the pixel before the current undo step. Ignores tiling.
 uint32_t get_undo_image_pixel(const Picture& picture, int x, int y);
 uint8_t sample_mask_plane(const Picture& picture, const MaskPlane& plane, int x, int y);
@@ -39,11 +36,18 @@ uint32_t composite_cruiser_pixel(const Picture& floater, uint32_t below, uint32_
 uint32_t composite_shape_pixel(const DrawnShape& shape, ShapePart part, uint32_t below, uint32_t above);
 
 // Mean color of the point and four around it, with top byte 0; below a radius of 1.5 the
-// pixel itself.
-uint32_t average_picture_pixels(const Picture& picture, int x, int y, Fixed radius);
-uint32_t average_composite_pixels(const Picture& picture, int x, int y, Fixed radius);
-// The mean as dyes mix. When a stored mask is current, returns the mask's mean as a gray.
-uint32_t average_picture_pixels_dye(const Picture& picture, int x, int y, Fixed radius);
+// pixel itself. Of a picture that is being painted, only pixels count that its selection lets be painted.
+uint32_t average_picture_pixels(const Picture& picture, int x, int y, Fixed radius, bool is_painted = false);
+uint32_t average_composite_pixels(const Picture& picture, int x, int y, Fixed radius, bool is_painted = false);
+
+// What a brush paints into, and takes up colors from: the image of a picture, its wet layer, or a mask.
+struct PaintedPlane {
+    const Picture& picture;
+    const MaskPlane* mask = nullptr;    // read as grays; null for the others
+    bool wet_layer = false;
+};
+uint32_t get_painted_pixel(const PaintedPlane& plane, int x, int y);
+uint32_t average_picture_pixels_dye(const PaintedPlane& plane, int x, int y, Fixed radius);      // the mean as dyes mix
 
 // The four pixels around a point. Centers of pixels lie at one half.
 struct BilinearNeighbours {

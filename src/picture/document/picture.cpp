@@ -3,7 +3,6 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/units.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "platform/base/bytes.h"
@@ -17,6 +16,7 @@ namespace canvora {
 
 ListLink picture_list;
 Picture* current_picture = nullptr;
+Picture* clone_source_picture = nullptr;
 
 constexpr int filling_title = 47;       // in general_strings
 constexpr int canvas_mask_name = 22;                            // in interface_strings
@@ -25,7 +25,7 @@ Picture::Picture() : Group(ObjectKind::image) {}
 
 Picture::~Picture()
 {
-    for (Picture** user : {&current_picture, &stroke_target, &clone_source_picture}) {
+    for (Picture** user : {&current_picture, &clone_source_picture}) {
         if (*user == this)
             *user = nullptr;
     }

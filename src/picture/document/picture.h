@@ -134,6 +134,7 @@ inline bool has_pending_transform(const Cruiser& object)
 
 extern ListLink picture_list;               // documents whose windows are open
 extern Picture* current_picture;            // the document that commands address, or null; set with its window
+extern Picture* clone_source_picture;       // what brushes, fills and the tracing paper take pixels from, or null
 
 constexpr int longest_picture_side = 32767;
 

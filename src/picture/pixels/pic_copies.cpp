@@ -1,4 +1,3 @@
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/pixels/pic.h"

@@ -1,7 +1,7 @@
 #include "picture/view/canvas_redraw.h"
 
 #include "picture/compositing/object_drawing.h"
-#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"
 #include "picture/view/redraw_steps.h"
 #include "platform/windows/windows.h"

@@ -1,8 +1,8 @@
 #include "picture/view/canvas_tiles.h"
 
 #include "picture/compositing/object_layers.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/object_list.h"
+#include "picture/document/picture.h"
 #include "picture/pixels/color_luts.h"
 #include "picture/pixels/color_math.h"
 #include "picture/view/canvas_overlays.h"

@@ -5,7 +5,6 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/sliders/dialog_sliders.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/files/resources.h"
 #include "script/recorder/playback.h"

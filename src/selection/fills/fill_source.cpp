@@ -3,7 +3,6 @@
 #include "brush/cloning/clone_rows.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "selection/fills/fill_command.h"
 #include "selection/fills/seed_fill.h"

@@ -4,7 +4,6 @@
 #include "brush/paper/paper.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"

@@ -1,7 +1,6 @@
 #include "shell/commands/image_menus.h"
 
 #include "foundation/dialogs/adjust_menus.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "platform/windows/windows.h"
 #include "shell/commands/command_menus.h"

@@ -3,7 +3,6 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/size_info.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"
 #include "picture/view/scrolling.h"

@@ -2,7 +2,6 @@
 
 #include "foundation/basics/rects.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"

@@ -1,6 +1,5 @@
 #include "shell/tools/clone_source.h"
 
-#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"
 #include "script/recorder/playback.h"

@@ -1,5 +1,6 @@
 #include "brush/settings/brush_choice.h"
 
+#include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/bristles.h"
 #include "brush/dabs/captured_dab.h"
 #include "brush/saving/library_commands.h"

@@ -1,5 +1,5 @@
 #include "brush/settings/brush_settings.h"
-#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 #include "shell/tools/tools.h"
 #include "support/whole_program.h"
 

@@ -130,7 +130,7 @@ TEST_F(Strokes, CanBeUndoneWhateverCameBetweenTheirPoints)
         {"undo", [] { perform_undo(); }, 1},
         {"its record is gone", [] { perform_undo(true); }, 1},
         {"another step", [] { save_undo_rect(*current_picture, whole_picture(*current_picture), 1); }, 3},
-        {"a wet brush", [] { current_brush.method.method = 22, set_brush_method_procs(); }, 2},
+        {"a wet brush", [] { current_brush.method.method = 22; }, 2},
         {"another stroke", [] { begin_stroke(at(100, 50, 20)); }, 2},
     };
     for (const auto& c : cases) {

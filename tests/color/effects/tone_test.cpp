@@ -1,7 +1,7 @@
 #include "color/effects/noisy_picture.h"
 #include "color/tone/tone_curves.h"
 #include "foundation/sliders/dialog_sliders.h"
-#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 #include "picture/view/canvas_tiles.h"
 #include "script/recorder/script_text.h"
 

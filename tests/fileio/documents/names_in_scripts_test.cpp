@@ -1,4 +1,4 @@
-#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/clone_source.h"
 #include "support/whole_program.h"

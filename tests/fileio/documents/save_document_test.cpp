@@ -6,7 +6,7 @@
 #include "fileio/native/native_writer.h"
 #include "fileio/register_files.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 #include "picture/small_pool.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/playback.h"

@@ -26,8 +26,7 @@ struct Sampling : SmallPool {
 
     void TearDown() override
     {
-        fast_blending = read_wet_plane = false;
-        stroke_target = nullptr;
+        fast_blending = false;
         SmallPool::TearDown();
     }
 };
@@ -110,11 +109,14 @@ TEST_F(Sampling, AveragesFivePixels)
     put(52, 50, 0x00000000);
     put(50, 48, 0x0000FF00);
     put(50, 52, 0x02FF0002);
-    const auto average = [&](double radius) { return average_picture_pixels(*picture, 50, 50, Fixed(radius * 65536)); };
+    bool is_painted = false;
+    const auto average = [&](double radius) {
+        return average_picture_pixels(*picture, 50, 50, Fixed(radius * 65536), is_painted);
+    };
     EXPECT_EQ(average(1.0), 0x01000000u);
     EXPECT_EQ(average(4.0), 0x00333334u);
 
-    stroke_target = picture.get();
+    is_painted = true;
     picture->selection = {.marquee_shown = true, .mask_mode = MaskMode::outside, .selection_bounds = whole_picture(*picture)};
     EXPECT_EQ(average(4.0), 0x00800001u);       // the two with a top byte
     put(50, 50, 0x00000010);

@@ -35,7 +35,6 @@ struct CanvasLooks : DocumentWindow {
         tracing_paper = {};
         output_preview = {};
         clone_source_picture = nullptr;
-        clone_type = 0;
         brush_look_preview = nullptr;
         source.reset();
         DocumentWindow::TearDown();

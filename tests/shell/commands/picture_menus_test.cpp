@@ -1,4 +1,3 @@
-#include "picture/compositing/sampling.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo_record.h"

@@ -1,4 +1,4 @@
-#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/controls/look.h"
 #include "shell/documents/document_frame.h"

@@ -1,6 +1,6 @@
 #include "shell/documents/documents.h"
 
-#include "picture/compositing/sampling.h"
+#include "picture/document/picture.h"
 #include "shell/documents/screen_mode.h"
 #include "shell/documents/zoom.h"
 

@@ -1,6 +1,5 @@
 #include "shell/tools/tools.h"
 
-#include "picture/compositing/sampling.h"
 #include "picture/document/object_list.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/windows/input.h"
