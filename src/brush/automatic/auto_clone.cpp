@@ -1,5 +1,6 @@
 #include "brush/automatic/auto_painting.h"
 #include "brush/cloning/clone_mapping.h"
+#include "brush/strokes/readiness.h"
 #include "brush/strokes/stroke.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
@@ -103,7 +104,7 @@ int32_t auto_clone_paint(const Rect& area, std::optional<int32_t> count)
 
 void auto_clone(std::optional<int32_t> count)
 {
-    if (!get_ready_to_paint() || !clone_points_are_set())
+    if (prepare_brush(Painter::automatic) != Readiness::ready || !clone_points_are_set())
         return;
     Picture& document = *current_picture;
     const EffectTarget target = get_effect_target(document);

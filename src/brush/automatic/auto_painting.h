@@ -9,10 +9,6 @@
 
 namespace canvora {
 
-// Builds the brush if need be, and makes the current object one that takes paint. Returns false,
-// after telling the user why, if the brush can't paint in the current document.
-bool get_ready_to_paint();
-
 bool cloning_active();                  // there is a clone source, and the brush takes its pixels or colors
 // Returns false, after a beep, if a brush that clones still lacks destination points.
 bool clone_points_are_set();

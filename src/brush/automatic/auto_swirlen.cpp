@@ -3,6 +3,7 @@
 #include "brush/cloning/clone_commands.h"
 #include "brush/dabs/point_sets.h"
 #include "brush/nozzles/nozzle.h"
+#include "brush/strokes/readiness.h"
 #include "brush/strokes/stroke.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
@@ -121,7 +122,7 @@ void run_auto_swirlen()
         show_message(wet_brush_cannot_clone);
     } else if (target.floating || !target.unmasked || mtb_empty_rect(target.rect)) {
         show_message(needs_plain_area);
-    } else if (get_ready_to_paint() && auto_swirlen_area(target.rect)) {
+    } else if (prepare_brush(Painter::automatic) == Readiness::ready && auto_swirlen_area(target.rect)) {
         record_command("auto_swirlen");
         current_picture->changed = true;
     }

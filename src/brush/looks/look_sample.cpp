@@ -4,6 +4,7 @@
 #include "brush/dabs/dab_set.h"
 #include "brush/dabs/methods.h"
 #include "brush/nozzles/nozzle.h"
+#include "brush/nozzles/nozzle_commands.h"
 #include "brush/paper/wet_layer.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/strokes/recorded_stroke.h"
@@ -113,9 +114,7 @@ struct SampleScope {
 
 static bool can_paint_sample()
 {
-    set_brush_method_procs();
-    const bool lacks_nozzle = current_brush.method.stroke_type == nozzle_stroke && !nozzle.picture;
-    return !look_sample.points.empty() && !dab_set_is_stale() && brush_can_paint() && !lacks_nozzle &&
+    return !look_sample.points.empty() && !dab_set_is_stale() && brush_can_paint() && !brush_lacks_nozzle() &&
            (!brush_clones() || clone_source_picture);
 }
 
