@@ -1,7 +1,7 @@
 #include "brush/dabs/dab_set.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_sliders.h"
-#include "brush/settings/brush_values.h"
+#include "brush/settings/variant_loading.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
 #include "foundation/dialogs/messages.h"

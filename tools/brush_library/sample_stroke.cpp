@@ -4,7 +4,7 @@
 #include "brush/dabs/methods.h"
 #include "brush/nozzles/nozzle.h"
 #include "brush/paper/paper_library.h"
-#include "brush/settings/brush_values.h"
+#include "brush/settings/variant_loading.h"
 #include "brush/strokes/stroke.h"
 #include "foundation/basics/random.h"
 #include "foundation/files/byte_order.h"

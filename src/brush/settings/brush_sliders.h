@@ -28,10 +28,19 @@ struct BrushSlider {
 std::span<const BrushSlider> brush_sliders();
 const BrushSlider* find_brush_slider(std::string_view command);     // null if no slider has that command
 
-// While the user drags it: nothing is recorded, and no dabs are built.
-void move_brush_slider(const BrushSlider& slider, Fixed value);
-void finish_brush_slider(const BrushSlider& slider, Fixed value);
+void move_brush_slider(const BrushSlider& slider, Fixed value);     // while the user drags it
+void set_brush_slider(const BrushSlider& slider, Fixed value);      // then also records it, and makes new dabs if need be
 void announce_brush_slider(const BrushSlider& slider);
+
+// Returns the slider values for the sizes. Logarithms are rounded, so the values that the sizes
+// were set from are returned as they were: replays then get the very same dabs.
+BrushSizeSliders brush_size_sliders(const BrushDabSettings& dab);
+void set_brush_sizes(BrushDabSettings& dab, const BrushSizeSliders& sliders);
+
+// The logarithm of the distance after which the brush is dry; 10.0 for one that never is.
+constexpr Fixed never_dry = 10 * fixed_one;
+Fixed dryout_log(const BrushMethodSettings& method);
+void set_dryout(BrushMethodSettings& method, Fixed slider);
 
 // Holds stored settings to what the sliders allow: a damaged variant could freeze the program.
 void limit_brush_settings(BrushSettings& brush);

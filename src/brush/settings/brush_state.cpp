@@ -7,7 +7,6 @@
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/settings/brush_sliders.h"
-#include "brush/settings/brush_values.h"
 #include "brush/settings/method_choice.h"
 #include "materials/gradations/gradation_library.h"
 #include "materials/images/floater_items.h"

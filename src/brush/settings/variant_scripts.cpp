@@ -1,7 +1,7 @@
 #include "brush/dabs/dab_set.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_controls.h"
-#include "brush/settings/brush_values.h"
+#include "brush/settings/brush_sliders.h"
 #include "brush/settings/method_choice.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"

@@ -57,9 +57,7 @@ void take_size(Event& event)
     invert_circle(*current_picture);
     const double radius = circle.radius * get_view_pixel_size(current_picture->view) / fixed_one;
     const Fixed size_log = Fixed(std::log(std::min(radius, largest_radius)) * fixed_one + 0.5);
-    const BrushSlider& slider = *find_brush_slider("Set Brush Size");
-    move_brush_slider(slider, size_log);
-    finish_brush_slider(slider, size_log);
+    set_brush_slider(*find_brush_slider("Set Brush Size"), size_log);
 }
 
 }  // namespace

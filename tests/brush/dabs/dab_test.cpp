@@ -2,7 +2,7 @@
 #include "brush/dabs/dab_colors.h"
 #include "brush/dabs/expressions.h"
 #include "brush/nozzles/nozzle.h"
-#include "brush/settings/brush_values.h"
+#include "brush/settings/variant_loading.h"
 #include "foundation/basics/random.h"
 
 #include <algorithm>

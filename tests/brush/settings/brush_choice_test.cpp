@@ -4,7 +4,7 @@
 #include "brush/dabs/bristles.h"
 #include "brush/dabs/captured_dab.h"
 #include "brush/saving/library_commands.h"
-#include "brush/settings/brush_values.h"
+#include "brush/settings/brush_sliders.h"
 #include "brush/settings/variant_saving.h"
 #include "color/active_colors.h"
 #include "foundation/basics/random.h"

@@ -1,7 +1,8 @@
 #include "brush/settings/brush_controls.h"
 
 #include "brush/dabs/dab_set.h"
-#include "brush/settings/brush_values.h"
+#include "brush/settings/brush_sliders.h"
+#include "brush/settings/variant_loading.h"
 #include "picture/compositing/wet_rows.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"

@@ -1,4 +1,4 @@
-#include "brush/settings/brush_values.h"
+#include "brush/settings/variant_loading.h"
 #include "brush/strokes/brush_tool.h"
 #include "brush/strokes/line_directions.h"
 #include "brush/strokes/point_blocks.h"

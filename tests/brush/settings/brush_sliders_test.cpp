@@ -1,4 +1,4 @@
-#include "brush/settings/brush_values.h"
+#include "brush/settings/brush_sliders.h"
 
 #include <gtest/gtest.h>
 
