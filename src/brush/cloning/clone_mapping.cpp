@@ -127,9 +127,10 @@ void use_clone_type(int wanted)
 {
     constexpr int point_counts[] = {0, 1, 2, 2, 2, 2, 3, 4, 4};
     const CloneType type = wanted >= clone_offset && wanted <= clone_perspective ? CloneType(wanted) : clone_normal;
-    if (tracing_paper.on && (type == clone_normal) != (clone_type == clone_normal))
-        invalidate_document_windows();  // only a source that isn't moved shines through
-    clone_type = current_brush.method.clone_type = clone_state.type = type;
+    const bool in_place = type == clone_normal;
+    if (std::exchange(tracing_paper.source_in_place, in_place) != in_place && tracing_paper.on)
+        invalidate_document_windows();
+    current_brush.method.clone_type = clone_state.type = type;
     if (std::exchange(clone_state.point_count, point_counts[type]) != point_counts[type]) {
         reset_clone_points();
         clone_state.destination = clone_state.source;

@@ -22,7 +22,7 @@ struct ClonePoint {
 using ClonePoints = std::array<ClonePoint, 4>;      // top left, top right, bottom right, bottom left
 
 struct CloneState {
-    CloneType type = clone_normal;
+    CloneType type = clone_normal;      // that the mapping was built for: see use_clone_type
     int point_count = 0;                // that each set needs for the type
     ClonePoints source, destination;
     int source_entered = 0;

@@ -33,6 +33,7 @@ static void restore_brush_identity(const BrushIdentity& end)
         select_brush_variant_by_names(end.brush, false);
     if (current_brush != end.settings) {
         current_brush = end.settings;
+        use_clone_type(current_brush.method.clone_type);
         (void)build_dab_set(current_brush.dab);
         push_brush_to_controls();
         record_brush_state();

@@ -43,15 +43,15 @@ struct CanvasGrid {
 extern CanvasGrid canvas_grid;
 
 // Tracing Paper: another picture shines through the canvas. That is the clone source, if it is
-// as large and not transformed, or else the neighbors of a frame in its frame stack.
+// as large and not moved, or else the neighbors of a frame in its frame stack.
 struct TracingPaper {
     bool on = false;
+    bool source_in_place = true;        // brushes clone it point for point; else it doesn't shine through
     // Fills in up to four frames, scaled so that their sum with half the canvas can't overflow,
     // and returns how many.
     int (*frames)(const Picture& document, const Picture* frames[4]) = nullptr;
 };
 extern TracingPaper tracing_paper;
-extern int clone_type;                  // how painting maps to the clone source; 0 = point for point
 
 // A plug-in that shows the canvas as it would look elsewhere: it changes the composed pixels.
 struct OutputPreview {

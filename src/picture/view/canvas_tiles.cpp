@@ -18,7 +18,6 @@ CanvasOverlays canvas_overlays;
 CanvasGrid canvas_grid;
 TracingPaper tracing_paper;
 OutputPreview output_preview;
-int clone_type = 0;
 const Picture* brush_look_preview = nullptr;
 
 using TilePixels = std::array<uint32_t, tile_pixels>;
@@ -31,7 +30,7 @@ static void plan_tracing(CanvasPlan& plan)
                                                      combine_tile_rows_sum4, combine_tile_rows_sum5};
     const Picture& picture = *plan.picture;
     const Picture* source = clone_source_picture;
-    if (source && source != &picture && clone_type == 0 && source->width == picture.width &&
+    if (source && source != &picture && tracing_paper.source_in_place && source->width == picture.width &&
         source->height == picture.height) {
         plan.shining[0] = source;
         plan.combine = combine_tile_rows_average2;

@@ -186,7 +186,7 @@ static bool can_trace(const Picture& document)
     const Picture* source = clone_source_picture;
     const bool fits = source && source != &document && source->width == document.width &&
                       source->height == document.height;
-    return (fits && clone_type == 0) || movie_hooks.is_movie(document);
+    return (fits && tracing_paper.source_in_place) || movie_hooks.is_movie(document);
 }
 
 bool is_traced(const Picture& document) { return tracing_paper.on && can_trace(document); }

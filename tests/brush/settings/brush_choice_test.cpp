@@ -448,12 +448,15 @@ TEST_F(Brushes, EachEndOfThePenHasItsOwn)
     EXPECT_EQ(current_brush.method.method, 15) << "this library has no eraser, the program's own has";
     EXPECT_TRUE(select_brush_variant_by_names({file, "Chalk", "Blunt"}, true));
     current_brush.method.opacity = 7;
+    use_clone_type(clone_scale);
     brush_hooks.switch_tablet_end(false);
+    EXPECT_EQ(clone_state.type, clone_normal);
     EXPECT_EQ(spacing(), 0.3);
     set_current_tool(dropper_tool);
     brush_hooks.switch_tablet_end(true);
     EXPECT_EQ(spacing(), 0.1);
     EXPECT_EQ(current_brush.method.opacity, 7) << "with what was changed";
+    EXPECT_EQ(clone_state.type, clone_scale);
     EXPECT_EQ(current_tool, brush_tool);
     brush_hooks.switch_tablet_end(false);
     EXPECT_EQ(current_tool, dropper_tool);

@@ -88,7 +88,7 @@ TEST_F(CanvasLooks, ShowWhatFeaturesSwitchOn)
              tracing_paper.on = true;
              clone_source_picture = source.get();
          }, 0x408080, floater},
-        {"... but not a transformed one", [] { clone_type = 1; }, canvas, floater},
+        {"... but not a transformed one", [] { tracing_paper.source_in_place = false; }, canvas, floater},
         {"other frames", [] {
              tracing_paper.frames = [](const Picture&, const Picture* frames[4]) {
                  frames[0] = frames[1] = clone_source_picture;
