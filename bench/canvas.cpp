@@ -6,6 +6,7 @@
 #include "picture/compositing/compositing.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/color_math.h"
 #include "picture/tiles/tile_ring.h"
 #include "picture/view/canvas_overlays.h"
@@ -164,13 +165,14 @@ static double redraw()
 
 static bool open_with_grid()
 {
-    canvas_grid = {true, draw_layout_grid};
+    canvas_grid_shown = true;
+    ruler_hooks.draw_grid = draw_layout_grid;
     return open_document_file<0, 0>();
 }
 
 static void close_with_grid()
 {
-    canvas_grid = {};
+    canvas_grid_shown = false;
     close_document();
 }
 
@@ -181,8 +183,8 @@ void show_rulers_and_guides(Picture& picture, int count)
         const Ruler ruler = both_rulers[i % 2];
         add_guide(picture, ruler, {.position = (guide_limit(picture, ruler) / 2 - 450 + 900 * i / count) * fixed_one});
     }
-    canvas_overlays.rulers = draw_rulers;
-    canvas_overlays.guides = draw_guides;
+    ruler_hooks.draw_rulers = draw_rulers;
+    ruler_hooks.draw_guides = draw_guides;
 }
 
 static double redraw_rulers()

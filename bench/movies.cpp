@@ -19,7 +19,7 @@ template <bool traced> static bool make_movie()
         return false;
     FrameStack* stack = begin_movie_document({path_to_spec(user_cache_folder() + "bench.frm")},
                                              {.width = 1920, .height = 1080}, frames);
-    tracing_paper.on = traced;
+    tracing_paper_on = traced;
     while (stack && stack->current < frames && next_frame(*stack, false)) {}
     return stack && stack->header.frames == frames;
 }

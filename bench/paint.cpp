@@ -6,6 +6,7 @@
 #include "brush/strokes/stroke.h"
 #include "palettes/rulers/grid.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/tiles/tile_ring.h"
 #include "picture/undo/undo.h"
 #include "picture/view/canvas_overlays.h"
@@ -164,13 +165,14 @@ static bool open_window_with_guides()
     if (!open_window())
         return false;
     show_rulers_and_guides(*picture, 20);
-    canvas_grid = {true, draw_layout_grid};
+    canvas_grid_shown = true;
+    ruler_hooks.draw_grid = draw_layout_grid;
     return true;
 }
 
 static void close_window()
 {
-    canvas_grid = {};
+    canvas_grid_shown = false;
     mtb_close_window(picture->window);
     close_canvas();
 }

@@ -1,11 +1,12 @@
 #include "bench.h"
 
 #include "picture/document/object_list.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_redraw.h"
+#include "platform/windows/events.h"
 #include "shapes/paths/shape_changes.h"
 #include "shapes/text/glyph_shapes.h"
 #include "shell/commands/conditions.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/tools.h"
 
@@ -90,7 +91,7 @@ static void draw_tiles()
             const Rect tile = make_rect(top, left, top + tile_side, left + tile_side);
             for (const Owned<Shape>& shape : shapes) {
                 if (rects_intersect(tile, shape->bounds))
-                    shape_drawing.draw(*shape, has_stroke(*shape) ? ShapePart::stroke : ShapePart::fill, tile, 1,
+                    shape_hooks.draw(*shape, has_stroke(*shape) ? ShapePart::stroke : ShapePart::fill, tile, 1,
                                        &pixels[size_t(top * side + left)], side);
             }
         }
@@ -141,7 +142,7 @@ static double type_key()
     click.where = {200, 200};
     tool_actions[text_tool].press(click);
     return 1000 * seconds_of([] {
-        typing_hooks.text_tool.add(U'g');
+        shape_hooks.text.add(U'g');
         draw_picture_rect(*current_picture, &current_picture->current_cruiser->bounds);
     });
 }

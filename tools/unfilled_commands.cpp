@@ -1,24 +1,15 @@
 #include "private_folder.h"
 
 #include "app/start_up.h"
-#include "picture/compositing/object_drawing.h"
-#include "picture/document/floater_library.h"
-#include "picture/document/object_selection.h"
-#include "picture/document/selection_state.h"
-#include "picture/document/shape_mark_hooks.h"
-#include "picture/tiles/swap_file.h"
-#include "picture/view/canvas_overlays.h"
+#include "foundation/dialogs/net_hooks.h"
+#include "picture/feature_hooks.h"
+#include "picture/tiles/tile_pool.h"
 #include "platform/host/host.h"
 #include "script/recorder/recording.h"
-#include "script/recorder/script_hooks.h"
 #include "script/tokens/command_registry.h"
-#include "shell/commands/announcements.h"
-#include "shell/commands/command_control.h"
 #include "shell/commands/command_table.h"
 #include "shell/commands/commands.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/tools/tools.h"
 
 #include <array>
@@ -89,12 +80,13 @@ static void print_conditions()
 template <class Hooks> static void print_hooks(const std::string& record, const Hooks& hooks)
 {
     const struct { const void* row; std::string_view name; } names[] = {
-        {&net_hooks.editing_allowed, "editing_allowed"}, {&script_hooks.floor, "floor"},
-        {&key_hooks.run_formula_effect, "run_formula_effect"}, {&typing_hooks.chat.active, "chat.active"},
-        {&typing_hooks.chat.add, "chat.add"}, {&typing_hooks.chat.delete_back, "chat.delete_back"},
-        {&typing_hooks.chat.end_line, "chat.end_line"}, {&canvas_overlays.mosaic_tiles, "mosaic_tiles"},
-        {&canvas_overlays.tesselation, "tesselation"}, {&plugin_floater_drawing.update, "update"},
-        {&plugin_floater_drawing.render, "render"}};
+        {&color_hooks.run_formula_effect, "run_formula_effect"}, {&color_hooks.draw_mosaic_tiles, "draw_mosaic_tiles"},
+        {&color_hooks.draw_tesselation, "draw_tesselation"}, {&net_hooks.editing_allowed, "editing_allowed"},
+        {&net_hooks.floor, "floor"}, {&net_hooks.chat.active, "chat.active"}, {&net_hooks.chat.add, "chat.add"},
+        {&net_hooks.chat.delete_back, "chat.delete_back"}, {&net_hooks.chat.end_line, "chat.end_line"},
+        {&plugin_hooks.update_floaters, "update_floaters"}, {&plugin_hooks.render_floaters, "render_floaters"},
+        {&plugin_hooks.preview_output, "preview_output"}, {&plugin_hooks.has_output_preview, "has_output_preview"},
+        {&plugin_hooks.output_preview_chosen, "output_preview_chosen"}};
     using Rows = std::array<uintptr_t, sizeof(Hooks) / sizeof(uintptr_t)>;
     const Rows filled = std::bit_cast<Rows>(hooks), empty = std::bit_cast<Rows>(Hooks{});
     for (size_t i = 0; i < filled.size(); ++i) {
@@ -109,29 +101,19 @@ template <class Hooks> static void print_hooks(const std::string& record, const 
 static void print_all_hooks()
 {
 #define PRINT_HOOKS(record) print_hooks(#record, record)
-    PRINT_HOOKS(announcements);
     PRINT_HOOKS(brush_hooks);
-    PRINT_HOOKS(canvas_overlays);
-    PRINT_HOOKS(clipboard_hooks);
-    PRINT_HOOKS(control_calls);
+    PRINT_HOOKS(color_hooks);
     PRINT_HOOKS(file_hooks);
     PRINT_HOOKS(floater_hooks);
-    PRINT_HOOKS(floater_library);
-    PRINT_HOOKS(key_hooks);
+    PRINT_HOOKS(material_hooks);
     PRINT_HOOKS(movie_hooks);
     PRINT_HOOKS(net_hooks);
-    PRINT_HOOKS(object_palettes);
     PRINT_HOOKS(palette_hooks);
-    PRINT_HOOKS(plugin_floater_drawing);
-    PRINT_HOOKS(preview_hooks);
+    PRINT_HOOKS(plugin_hooks);
     PRINT_HOOKS(ruler_hooks);
-    PRINT_HOOKS(script_hooks);
     PRINT_HOOKS(selection_hooks);
-    PRINT_HOOKS(selection_tools);
-    PRINT_HOOKS(shape_drawing);
     PRINT_HOOKS(shape_hooks);
-    PRINT_HOOKS(shape_mark_hooks);
-    PRINT_HOOKS(typing_hooks);
+    PRINT_HOOKS(window_hooks);
 }
 
 int main()

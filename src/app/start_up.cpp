@@ -226,9 +226,9 @@ bool start_program()
     const PreferencesState preferences = open_preferences(damaged_preferences);
     if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, program_title).c_str()))
         return false;
-    app_callbacks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
+    app_hooks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
     // A document that opened now would get the script's steps.
-    app_callbacks.files_must_wait = [] { return playback_control.playing || frame_stack_busy(); };
+    app_hooks.files_must_wait = [] { return playback_control.playing || frame_stack_busy(); };
     host::session_may_end = all_is_saved;
     host::display_is_lost = store_recordings;
     other_events = modal_event_filter;

@@ -7,9 +7,9 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "palettes/pages/color_page.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
-#include "script/recorder/script_hooks.h"
 #include "script/tokens/command_registry.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
@@ -190,7 +190,7 @@ void register_color_scripts()
          play_printable_colors},
     };
     register_script_commands(commands);
-    script_hooks.put_colors = [](Recording& recording) {
+    color_hooks.put_colors = [](Recording& recording) {
         put_command(recording, "color", {current_color()});
         put_command(recording, "background_color", {background_color()});
     };

@@ -9,10 +9,10 @@
 #include "fileio/documents/save_document.h"
 #include "fileio/movies/movie_commands.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/reduced_view.h"
-#include "script/recorder/script_hooks.h"
+#include "script/sessions/session_file.h"
 #include "shell/commands/commands.h"
-#include "shell/documents/document_hooks.h"
 
 namespace canvora {
 
@@ -23,7 +23,7 @@ static void open_given_file(const std::string& path)
         record_opened_document();
 }
 
-static bool draw_session_thumbnail(std::span<uint32_t, session_thumbnail_pixels> pixels)
+static bool draw_session_thumbnail(std::span<uint32_t> pixels)
 {
     const std::unique_ptr<Pic> pic = current_picture ? new_pic(session_thumbnail_side, session_thumbnail_side) : nullptr;
     if (!pic)
@@ -52,8 +52,9 @@ static constexpr Command commands[] = {
 
 void register_file_commands()
 {
-    file_hooks = {save_document, open_given_file};
-    script_hooks.draw_thumbnail = draw_session_thumbnail;
+    file_hooks.save = save_document;
+    file_hooks.open = open_given_file;
+    file_hooks.draw_thumbnail = draw_session_thumbnail;
     register_commands(commands);
     register_file_scripts();
     register_clipboard_commands();

@@ -6,6 +6,7 @@
 #include "foundation/dialogs/messages.h"
 #include "palettes/appearance.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/pic.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
@@ -29,7 +30,7 @@ constexpr int untitled = 6, load_prompt = 624, save_prompt = 625;
 
 void enable_sources(Dialog* dialog)
 {
-    const bool paper = paper_grain.get_size;
+    const bool paper = brush_hooks.get_paper_size;
     for (const int item : {palette_texture, palette_from_paper, drawer_texture, drawer_from_paper,
                            palette_from_colors, drawer_from_colors})
         enable_dialog_item(dialog, item, paper);

@@ -25,8 +25,8 @@
 #include "palettes/scripts/script_list.h"
 #include "palettes/scripts/scripts_page.h"
 #include "palettes/windows/palette_window.h"
+#include "picture/feature_hooks.h"
 #include "platform/windows/input.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/preferences/frame_place.h"
 
 #include <vector>
@@ -62,7 +62,7 @@ void register_palettes()
     register_scripts_page();
     register_script_list();
     register_custom_palettes();
-    key_hooks.make_icons = make_icons_from_picture;
+    palette_hooks.make_icons = make_icons_from_picture;
     for (const auto announce : {show_colors, push_brush_to_controls, announce_paper_state})
         announce_when_palettes_open(announce);
 }

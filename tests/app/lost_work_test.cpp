@@ -10,11 +10,11 @@
 #include "script/sessions/script_library.h"
 #include "script/tokens/command_registry.h"
 #include "script/tokens/describe_rows.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/events/idle_steps.h"
 #include "shell/tools/tools.h"
 
+#include "picture/feature_hooks.h"
 #include "script/play_lines.h"
 #include "support/whole_program.h"
 

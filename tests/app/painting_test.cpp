@@ -14,7 +14,6 @@
 #include "script/recorder/recording.h"
 #include "shell/documents/documents.h"
 #include "shell/events/event_loop.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/events/idle_steps.h"
 
 #include <cmath>

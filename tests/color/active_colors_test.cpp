@@ -8,14 +8,13 @@
 #include "picture/document/object_list.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
-#include "script/recorder/script_hooks.h"
-#include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
 #include "shell/preferences/preferences.h"
 #include "shell/preferences/preferences_file.h"
 
+#include "picture/feature_hooks.h"
 #include "script/play_lines.h"
 #include "shell/document_fixture.h"
 
@@ -40,10 +39,10 @@ struct Colors : DocumentTest {
         active_colors = {};
         current_brush = {};
         propagate_active_color();
-        announcements.integer = [](std::string_view name, int value) { shown[std::string(name)] = value; };
+        palette_hooks.show_int = [](std::string_view name, int value) { shown[std::string(name)] = value; };
         heard->active = true;
     }
-    ~Colors() override { announcements = {}; }
+    ~Colors() override { palette_hooks = {}; }
 
     // What was recorded since it was last asked for.
     std::string recorded()
@@ -97,9 +96,9 @@ TEST_F(Colors, OneOfTwoIsChanged)
 // Each kind of control hears only some kinds of announcement.
 TEST_F(Colors, AreAnnouncedAsTheirControlsNeedIt)
 {
-    announcements = {};
-    announcements.formatted = [](std::string_view name, uint32_t number) { shown[std::string(name)] = int(number); };
-    announcements.state = [](std::string_view name, bool on) { shown[std::string(name)] = on; };
+    palette_hooks = {};
+    palette_hooks.show_formatted = [](std::string_view name, uint32_t number) { shown[std::string(name)] = int(number); };
+    palette_hooks.show_state = [](std::string_view name, bool on) { shown[std::string(name)] = on; };
     shown.clear();
     set_active_color(0x123456);
     set_printable_colors_only(true);
@@ -174,7 +173,7 @@ TEST_F(Colors, Scripts)
     EXPECT_EQ(current_brush.method.flags, 0);
 
     const auto start = create_memory_recording();
-    script_hooks.put_colors(*start);
+    color_hooks.put_colors(*start);
     expect_colors(0x090807, 0);
     active_colors = {};
     EXPECT_TRUE(play_now(open_memory_session(start->tokens), SessionKind::script));

@@ -4,6 +4,7 @@
 #include "foundation/files/byte_order.h"
 #include "foundation/files/program_files.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/pic.h"
 #include "picture/small_pool.h"
 #include "platform/base/bytes.h"
@@ -137,7 +138,7 @@ TEST_F(AppearanceTest, StaysInThePreferencesButForDamagedParts)
 struct NewTexture : SmallPool {
     void TearDown() override
     {
-        paper_grain = {};
+        brush_hooks = {};
         active_colors = {};
     }
 };
@@ -146,8 +147,8 @@ TEST_F(NewTexture, ComesFromThePaperAndTheCurrentColors)
 {
     start_pool(60);
     EXPECT_FALSE(texture_of_paper(false)) << "there is no paper";
-    paper_grain.get_size = [](int& height, int& width) { height = 1, width = 3; };
-    paper_grain.read_row = [](int, int, std::span<uint8_t> out) { out[0] = 0, out[1] = 128, out[2] = 255; };
+    brush_hooks.get_paper_size = [](int& height, int& width) { height = 1, width = 3; };
+    brush_hooks.read_paper_row = [](int, int, std::span<uint8_t> out) { out[0] = 0, out[1] = 128, out[2] = 255; };
     active_colors.current.rgb = 0xFF0000;
     active_colors.background.rgb = 0x0000FF;
     EXPECT_EQ(texture_of_paper(false)->pixels, (std::vector<uint32_t>{0, 0x808080, 0xFFFFFF}));

@@ -1,4 +1,5 @@
 #pragma once
+#include "picture/feature_hooks.h"
 #include "picture/painted_document.h"
 #include "picture/compositing/compositing.h"
 #include "picture/view/canvas_overlays.h"
@@ -28,7 +29,8 @@ struct DocumentWindow : PaintedDocument {
     }
     void TearDown() override
     {
-        canvas_grid = {};
+        canvas_grid_shown = false;
+        ruler_hooks = {};
         desktop.reset();
         PaintedDocument::TearDown();
     }

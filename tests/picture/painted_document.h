@@ -2,6 +2,7 @@
 #include "picture/compositing/object_drawing.h"
 #include "picture/density_fixture.h"
 #include "picture/document/object_list.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/mix_lanes.h"
 #include "picture/small_pool.h"
 
@@ -31,7 +32,7 @@ struct PaintedDocument : SmallPool {
             delete static_cast<DrawnPluginFloater*>(floater);
         };
         // A shape fills its bounds, its stroke the upper half of them.
-        shape_drawing.draw = [](const DrawnShape& shape, ShapePart part, const Rect& rect, int step, uint32_t* pixels,
+        shape_hooks.draw = [](const DrawnShape& shape, ShapePart part, const Rect& rect, int step, uint32_t* pixels,
                                 int row_width) {
             for (int y = rect.top; y < rect.bottom; y += step) {
                 for (int x = rect.left; x < rect.right; x += step) {
@@ -45,7 +46,7 @@ struct PaintedDocument : SmallPool {
     {
         document.reset();
         object_operations[int(ObjectKind::shape)] = object_operations[int(ObjectKind::plugin_floater)] = {};
-        shape_drawing = {};
+        shape_hooks = {};
         SmallPool::TearDown();
     }
 

@@ -30,7 +30,7 @@ struct Desktop {
         while (!window_list().empty())
             mtb_close_window(window_list().front());
         quit_requested = false;
-        app_callbacks = {};
+        app_hooks = {};
         release(0, 0);
         take_all();
         set_tick_source(nullptr);

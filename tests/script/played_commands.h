@@ -1,10 +1,11 @@
 #pragma once
 #include "script/sessions.h"
 
+#include "foundation/dialogs/net_hooks.h"
+#include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/register_scripts.h"
-#include "script/recorder/script_hooks.h"
 #include "script/sessions/script_library.h"
 #include "script/tokens/command_registry.h"
 
@@ -53,7 +54,9 @@ struct Scripts : Sessions {
         canvora::live_recording.reset();
         canvora::script_recording.reset();
         canvora::script_library = {};
-        canvora::script_hooks = {};
+        canvora::brush_hooks = {};
+        canvora::file_hooks = {};
+        canvora::net_hooks = {};
         canvora::token_watcher = nullptr;
     }
 

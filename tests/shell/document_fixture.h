@@ -4,15 +4,15 @@
 #include "platform/base/bytes.h"
 #include "platform/dialogs/dialogs.h"
 #include "shell/documents/document_commands.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_keys.h"
 #include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
 #include "shell/events/event_loop.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/events/window_object.h"
 #include "shell/tools/tools.h"
 
+#include "foundation/dialogs/net_hooks.h"
+#include "picture/feature_hooks.h"
 #include "shell/menus.h"
 #include "platform/desktop.h"
 
@@ -56,7 +56,6 @@ struct DocumentTest : testing::Test {
         selection_hooks = {};
         floater_hooks = {};
         shape_hooks = {};
-        typing_hooks = {};
         for (ToolActions& actions : tool_actions)
             actions = {};
         set_current_tool(brush_tool);

@@ -6,6 +6,7 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -63,7 +64,7 @@ template <const Option& option> bool play_option(const PlayedToken& token)
 // A source that is shifted or turned no longer fits under the picture.
 void show_new_point()
 {
-    tracing_paper.on = false;
+    tracing_paper_on = false;
     rebuild_image_menus();
     invalidate_document_windows();
     adjust_menus();
@@ -193,7 +194,7 @@ void register_clone_commands()
          play_move},
     };
     register_script_commands(script_commands);
-    clone_source_was_chosen = reset_clone_points;
+    brush_hooks.clone_source_was_chosen = reset_clone_points;
 }
 
 }  // namespace canvora

@@ -128,7 +128,7 @@ void use_clone_type(int wanted)
     constexpr int point_counts[] = {0, 1, 2, 2, 2, 2, 3, 4, 4};
     const CloneType type = wanted >= clone_offset && wanted <= clone_perspective ? CloneType(wanted) : clone_normal;
     const bool in_place = type == clone_normal;
-    if (std::exchange(tracing_paper.source_in_place, in_place) != in_place && tracing_paper.on)
+    if (std::exchange(clone_source_in_place, in_place) != in_place && tracing_paper_on)
         invalidate_document_windows();
     current_brush.method.clone_type = clone_state.type = type;
     if (std::exchange(clone_state.point_count, point_counts[type]) != point_counts[type]) {

@@ -4,6 +4,7 @@
 #include "brush/settings/brush_controls.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "picture/view/canvas_redraw.h"
 #include "platform/base/time.h"
@@ -209,8 +210,8 @@ void end_clone_marker()
 
 void register_clone_markers()
 {
-    canvas_overlays.clone_points = draw_clone_point_markers;
-    canvas_overlays.clone_source_mark = draw_clone_source_marker;
+    brush_hooks.draw_clone_points = draw_clone_point_markers;
+    brush_hooks.draw_clone_source_mark = draw_clone_source_marker;
 }
 
 }  // namespace canvora

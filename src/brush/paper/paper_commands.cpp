@@ -3,7 +3,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/basics/text.h"
 #include "materials/library_kinds.h"
-#include "picture/pixels/pic.h"
+#include "picture/feature_hooks.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
 #include "script/recorder/playback.h"
@@ -120,11 +120,11 @@ static bool play_texture(const PlayedToken& token)
 void register_papers()
 {
     constexpr int16_t library_label = 225, paper_label = 226, inverted_label = 230, scale_label = 231;
-    paper_grain.get_size = [](int& height, int& width) {
+    brush_hooks.get_paper_size = [](int& height, int& width) {
         height = current_paper.height;
         width = current_paper.width;
     };
-    paper_grain.read_row = read_paper_grain_row;
+    brush_hooks.read_paper_row = read_paper_grain_row;
 
     static constexpr Command commands[] = {
         {"Open Paper Library", [](const CommandArgs&) { open_paper_library_command(); }},

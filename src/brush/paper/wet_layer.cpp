@@ -5,13 +5,13 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "shell/commands/commands.h"
-#include "shell/documents/document_hooks.h"
 
 #include <algorithm>
 #include <utility>

@@ -14,8 +14,8 @@
 #include "materials/images/patterns.h"
 #include "materials/library_kinds.h"
 #include "materials/weaves/weave_library.h"
+#include "picture/feature_hooks.h"
 #include "script/recorder/recording.h"
-#include "script/recorder/script_hooks.h"
 #include "selection/library/path_library.h"
 #include "shell/tools/tools.h"
 
@@ -179,7 +179,7 @@ void record_brush_state()
 
 void register_brush_state()
 {
-    script_hooks.put_brush_state = [](Recording& recording) {
+    brush_hooks.put_state = [](Recording& recording) {
         put_brush_state(recording);
         if (recording.kind != SessionKind::brush_look) {        // a look is used in any picture
             put_clone_points(recording);

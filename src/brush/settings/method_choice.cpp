@@ -4,6 +4,7 @@
 #include "foundation/dialogs/messages.h"
 #include "palettes/kit/bindings.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
@@ -11,7 +12,6 @@
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_edits.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 
 #include <array>

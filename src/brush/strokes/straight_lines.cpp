@@ -9,7 +9,6 @@
 #include "platform/drawing/drawing.h"
 #include "platform/windows/events.h"
 #include "platform/windows/windows.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/tools/brush_draw_style.h"
 
 namespace canvora {

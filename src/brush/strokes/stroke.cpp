@@ -8,9 +8,9 @@
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/object_drawing.h"
 #include "picture/document/masks.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
 #include "picture/view/canvas_overlays.h"
 #include "picture/view/canvas_redraw.h"
@@ -91,8 +91,8 @@ void flush_stroke_damage()
         return;
     Picture &document = *stroke.document, *target = stroke.target;
     offset_rect(rect, stroke.origin.x >> 16, stroke.origin.y >> 16);
-    if (plugin_floater_drawing.update)
-        plugin_floater_drawing.update(document, target == &document ? nullptr : target, rect);
+    if (plugin_hooks.update_floaters)
+        plugin_hooks.update_floaters(document, target == &document ? nullptr : target, rect);
     const NoisePlace place = noise_place();
     draw_picture_rect(document, &rect);
     set_noise_place(place);

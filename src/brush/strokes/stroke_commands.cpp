@@ -4,9 +4,9 @@
 #include "brush/strokes/stroke_tokens.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
-#include "script/recorder/script_hooks.h"
 #include "script/tokens/command_registry.h"
 #include "script/tokens/text_line.h"
 
@@ -178,8 +178,8 @@ void register_stroke_commands()
         {TokenName(53), rules, "", {}, play_points, nullptr, write_points, describe_points},
     };
     register_script_commands(commands);
-    script_hooks.end_stroke = end_stroke;
-    script_hooks.save_stroke_undo = continue_stroke_on_new_frame;
+    brush_hooks.end_stroke = end_stroke;
+    brush_hooks.save_stroke_undo = continue_stroke_on_new_frame;
 }
 
 }  // namespace canvora

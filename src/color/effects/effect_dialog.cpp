@@ -9,10 +9,10 @@
 #include "foundation/dialogs/number_fields.h"
 #include "foundation/sliders/dialog_sliders.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_redraw.h"
 #include "platform/windows/cursors.h"
 #include "selection/masks/mask_list.h"
-#include "shell/events/feature_hooks.h"
 
 #include <cmath>
 #include <utility>
@@ -225,12 +225,12 @@ EffectDialog::EffectDialog(int16_t id, bool clear_of_picture)
     : dialog(open_dialog_at(id, nullptr, clear_of_picture ? 85 : 50))
 {
     open_one = this;
-    usual_cursor_rule = std::exchange(preview_hooks.adjust_cursor, adjust_cursor);
+    usual_cursor_rule = std::exchange(color_hooks.adjust_dialog_cursor, adjust_cursor);
 }
 
 EffectDialog::~EffectDialog()
 {
-    preview_hooks.adjust_cursor = usual_cursor_rule;
+    color_hooks.adjust_dialog_cursor = usual_cursor_rule;
     open_one = nullptr;
     close_effect_preview();
     if (dialog)

@@ -7,10 +7,10 @@
 #include "picture/compositing/compositing.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/color_math.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/windows/cursors.h"
-#include "shell/events/feature_hooks.h"
 
 #include <algorithm>
 #include <vector>
@@ -259,13 +259,13 @@ void show_top_bytes_as_gray(std::span<uint32_t> pixels)
 
 void register_effect_preview()
 {
-    preview_hooks.before_click = [] { preview.before_click = current_materials(); };
-    preview_hooks.after_click = [] {
+    color_hooks.before_dialog_click = [] { preview.before_click = current_materials(); };
+    color_hooks.after_dialog_click = [] {
         if (current_materials() != preview.before_click)
             invalidate_effect_preview();
     };
-    preview_hooks.click = pan_effect_preview;
-    preview_hooks.adjust_cursor = update_preview_cursor;
+    color_hooks.click_in_dialog = pan_effect_preview;
+    color_hooks.adjust_dialog_cursor = update_preview_cursor;
 }
 
 }  // namespace canvora

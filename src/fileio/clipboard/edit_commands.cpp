@@ -8,11 +8,12 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/document/picture_copy.h"
+#include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
 #include "platform/files/resources.h"
+#include "platform/windows/events.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
-#include "script/recorder/script_hooks.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
 #include "selection/floating/floating.h"
@@ -25,7 +26,6 @@
 #include "shell/documents/committing.h"
 #include "shell/documents/document_edits.h"
 #include "shell/documents/new_picture_dialog.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/tools/tools.h"
 
 #include <optional>
@@ -300,8 +300,8 @@ void register_clipboard_commands()
 {
     register_commands(commands);
     register_script_commands(script_commands);
-    clipboard_hooks.check_system_clipboard = check_system_clipboard;
-    script_hooks.clipboard_holds_picture = [] { return clipboard_picture != nullptr; };
+    file_hooks.check_system_clipboard = check_system_clipboard;
+    file_hooks.clipboard_holds_picture = [] { return clipboard_picture != nullptr; };
     add_condition_source([](Conditions& conditions) {
         conditions[Condition::clipboard_full] = clipboard_picture != nullptr;
         conditions[Condition::clipboard_holds_picture] = image_of(clipboard_picture.get()) != nullptr;

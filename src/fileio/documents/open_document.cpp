@@ -162,7 +162,7 @@ static void take_grid(const GridSpacing& grid)
 {
     layout_grid.spacing_x = float(grid.horizontal);
     layout_grid.spacing_y = float(grid.vertical);
-    if (canvas_grid.shown)
+    if (canvas_grid_shown)
         invalidate_document_windows();
 }
 

@@ -190,9 +190,9 @@ void play_movie(FrameStack& stack)
     hide_brush_cursor();
     mtb_init_cursor();
     show_movie_playing(true);
-    const bool traced = std::exchange(tracing_paper.on, false);
+    const bool traced = std::exchange(tracing_paper_on, false);
     const int index = play_frames(stack);
-    tracing_paper.on = traced;
+    tracing_paper_on = traced;
     show_movie_playing(false);
     mtb_flush_events(event_bit(mouse_down) | event_bit(mouse_up) | event_bit(key_down) | event_bit(auto_key), 0);
     show_frame(stack, index);

@@ -76,13 +76,13 @@ bool fill_neighbor_slot(FrameStack& stack, int slot, bool readable)
     const int index = frame_in_slot(stack, slot);
     const bool wanted = readable && is_stored_frame(stack, index);
     const auto read_row = [&](int y, std::span<uint32_t> row) { return read_frame_row(stack, index, y, row); };
-    if (wanted && build_thumbnail(stack, slot, read_row) && (!tracing_paper.on || load_frame(stack, index, layer))) {
-        if (tracing_paper.on)
+    if (wanted && build_thumbnail(stack, slot, read_row) && (!tracing_paper_on || load_frame(stack, index, layer))) {
+        if (tracing_paper_on)
             weight_layer(layer, stack.layer_count);
         return true;
     }
     std::ranges::fill(stack.thumbnails[size_t(slot)], 0xFFFFFFFF);
-    if (tracing_paper.on)
+    if (tracing_paper_on)
         fill_all_tiles(layer, weighted_white[stack.layer_count]);
     return !wanted;
 }
@@ -231,7 +231,7 @@ void refresh_layer_slots(FrameStack& stack)
             });
         }
     }
-    stack.layers_loaded = tracing_paper.on;
+    stack.layers_loaded = tracing_paper_on;
     update_frames_window_texts(stack);
     update_document_title(document);
 }

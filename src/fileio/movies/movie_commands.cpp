@@ -11,13 +11,12 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/files/resources.h"
 #include "script/recorder/script_chooser.h"
-#include "script/recorder/script_hooks.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 
 namespace canvora {
@@ -275,7 +274,7 @@ void follow_current_document(Picture* document_or_null)
     if (!stack)
         return;
     open_frames_window(*stack);
-    if (tracing_paper.on && !stack->layers_loaded)
+    if (tracing_paper_on && !stack->layers_loaded)
         refresh_layer_slots(*stack);
 }
 
@@ -297,10 +296,10 @@ void register_movie_commands()
         .close = dispose_document_frame_stack,
         .go_to_frame = step_by_key,
         .play = [] { play_movie(*current_frame_stack()); },
+        .frames_to_trace = frames_to_trace,
+        .begin_movie = [] { return current_frame_stack() || make_movie_from_document(1); },
+        .next_frame = [] { return current_frame_stack() && next_frame(*current_frame_stack(), false); },
     };
-    script_hooks.begin_movie = [] { return current_frame_stack() || make_movie_from_document(1); };
-    script_hooks.next_frame = [] { return current_frame_stack() && next_frame(*current_frame_stack(), false); };
-    tracing_paper.frames = frames_to_trace;
     add_document_listener(follow_current_document);
     add_condition_source([](Conditions& now) {
         const FrameStack* stack = current_frame_stack();

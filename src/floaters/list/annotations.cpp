@@ -7,7 +7,7 @@
 #include "picture/compositing/sampling.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
-#include "picture/view/canvas_overlays.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_redraw.h"
 #include "picture/view/scrolling.h"
 #include "platform/base/bytes.h"
@@ -284,7 +284,7 @@ void register_annotations()
 {
     register_commands(commands);
     register_script_commands(script_commands);
-    canvas_overlays.annotations = draw_annotations;
+    floater_hooks.draw_annotations = draw_annotations;
     add_condition_source([](Conditions& conditions) { conditions[Condition::annotations_shown] = annotations_shown; });
 }
 

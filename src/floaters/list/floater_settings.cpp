@@ -11,6 +11,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
 #include "picture/undo/undo_messages.h"
 #include "platform/dialogs/dialogs.h"
@@ -308,7 +309,7 @@ void register_floater_settings()
 {
     register_commands(commands);
     register_script_commands(script_commands);
-    object_palettes.load_settings = show_object_settings;
+    floater_hooks.show_settings = show_object_settings;
     announce_when_palettes_open(show_object_settings);
 }
 

@@ -11,6 +11,7 @@
 #include "materials/recoloring.h"
 #include "palettes/register_palettes.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
@@ -18,7 +19,6 @@
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-#include "shell/documents/document_hooks.h"
 
 #include <algorithm>
 
@@ -361,7 +361,7 @@ void register_color_sets()
     add_condition_source([](Conditions& conditions) {
         conditions[Condition::color_set_palette_shown] = color_set_palette_is_shown();
     });
-    key_hooks.convert_color_sets = convert_old_color_sets;
+    material_hooks.convert_color_sets = convert_old_color_sets;
     announce_when_palettes_open(announce_color_set);
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
 #include "foundation/dialogs/pixmaps.h"
 #include "foundation/sliders/palette_font.h"
 #include "materials/color_sets/color_set_commands.h"
@@ -11,7 +12,6 @@
 #include "palettes/windows/free_places.h"
 #include "platform/controls/look.h"
 #include "platform/dialogs/dialogs.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/events/window_object.h"
 
 #include <algorithm>

@@ -5,10 +5,10 @@
 #include "materials/records/library_items.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/drawers/item_tools.h"
-#include "picture/document/floater_library.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
 #include "platform/windows/windows.h"
 #include "script/recorder/playback.h"
@@ -172,9 +172,11 @@ void register_floater_items()
     register_drawer_kind({"Floater", floater_tag, "Open Floater Library", [] { return list_record_items(portfolio); },
                           [] { return current_item_index(portfolio) + 1; },
                           [](int id) { choose_record_item_by_index(portfolio, id - 1); }, drag_outline, floater_drop});
-    floater_library = {[] { return portfolio.file != nullptr; },
-                       [](std::string_view name) { return library_has_item(portfolio, name); },
-                       [](const Cruiser& floater, std::string_view name) { return add_record_item(portfolio, floater, name); }};
+    material_hooks.floater_library_is_open = [] { return portfolio.file != nullptr; };
+    material_hooks.has_floater = [](std::string_view name) { return library_has_item(portfolio, name); };
+    material_hooks.store_floater = [](const Cruiser& floater, std::string_view name) {
+        return add_record_item(portfolio, floater, name);
+    };
 }
 
 }  // namespace canvora

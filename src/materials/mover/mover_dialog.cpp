@@ -11,13 +11,13 @@
 #include "materials/mover/library_file.h"
 #include "materials/mover/resource_groups.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "platform/base/bytes.h"
 #include "platform/controls/control_drawing.h"
 #include "platform/controls/look.h"
 #include "platform/controls/text_lines.h"
 #include "platform/dialogs/dialog_focus.h"
 #include "shell/commands/commands.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/preferences/saved_folders.h"
 
 #include <map>
@@ -314,7 +314,7 @@ void register_library_movers()
         {"Brush Look Mover", run_mover<brush_look>},
     };
     register_commands(commands);
-    key_hooks.show_lightings = [] { library_mover_dialog(lighting); };
+    material_hooks.show_lightings = [] { library_mover_dialog(lighting); };
 }
 
 }  // namespace canvora

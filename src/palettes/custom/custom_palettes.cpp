@@ -16,11 +16,11 @@
 #include "palettes/windows/free_places.h"
 #include "palettes/windows/palette_tips.h"
 #include "palettes/windows/palette_window.h"
+#include "picture/feature_hooks.h"
 #include "platform/files/files.h"
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
 #include "shell/commands/commands.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/preferences/frame_place.h"
 #include "shell/preferences/preferences_file.h"
 

@@ -11,11 +11,11 @@
 #include "palettes/kit/construction.h"
 #include "palettes/kit/control_procs.h"
 #include "palettes/kit/readout_text.h"
+#include "picture/feature_hooks.h"
 #include "platform/base/bytes.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/text_edit.h"
 #include "platform/controls/text_lines.h"
-#include "shell/commands/announcements.h"
 #include "shell/commands/command_table.h"
 #include "shell/commands/commands.h"
 
@@ -340,21 +340,21 @@ void set_control_enabled(PaletteObject& control, bool enable)
 
 void register_bindings()
 {
-    announcements.integer = tell_controls<show_int, int>;
-    announcements.fixed = [](std::string_view name, Fixed value, bool) { tell_controls<show_fixed>(name, value); };
-    announcements.formatted = tell_controls<show_formatted, uint32_t>;
-    announcements.text = tell_controls<show_text, std::string_view>;
-    announcements.state = tell_controls<show_state, bool>;
-    announcements.redraw = tell_controls<show_again>;
-    announcements.enable = tell_controls<set_control_enabled, bool>;
+    palette_hooks.show_int = tell_controls<show_int, int>;
+    palette_hooks.show_fixed = [](std::string_view name, Fixed value, bool) { tell_controls<show_fixed>(name, value); };
+    palette_hooks.show_formatted = tell_controls<show_formatted, uint32_t>;
+    palette_hooks.show_text = tell_controls<show_text, std::string_view>;
+    palette_hooks.show_state = tell_controls<show_state, bool>;
+    palette_hooks.redraw_controls = tell_controls<show_again>;
+    palette_hooks.enable_controls = tell_controls<set_control_enabled, bool>;
 
-    control_calls.move_slider = [](CommandControl& control, int32_t value) {
+    palette_hooks.move_slider = [](CommandControl& control, int32_t value) {
         PaletteObject& slider = as_palette_object(control);
         set_slider_value_quietly(*slider.slider, value);
         invalidate_control(slider);
     };
-    control_calls.set_enabled = [](CommandControl& control, bool on) { set_control_enabled(as_palette_object(control), on); };
-    control_calls.set_label = [](CommandControl& control, std::string_view label) {
+    palette_hooks.enable_control = [](CommandControl& control, bool on) { set_control_enabled(as_palette_object(control), on); };
+    palette_hooks.label_control = [](CommandControl& control, std::string_view label) {
         PaletteObject& button = as_palette_object(control);
         show_change(button, button.label, std::string(label));
     };

@@ -1,5 +1,6 @@
 #pragma once
 #include "palettes/kit/palette.h"
+#include "picture/feature_hooks.h"
 
 #include <span>
 #include <string_view>
@@ -10,7 +11,7 @@
 
 namespace canvora {
 
-void register_bindings();               // fills `announcements` and `control_calls`
+void register_bindings();               // fills in what `palette_hooks` shows
 
 // By the name in the control. Names that are not in binding_names.h bind nothing.
 void bind_control(PaletteObject& control);

@@ -6,6 +6,7 @@
 #include "palettes/pages/color_page.h"
 #include "palettes/windows/palette_window.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "platform/controls/menus.h"
 #include "shell/commands/announcements.h"
 #include "shell/documents/zoom.h"
@@ -87,8 +88,8 @@ void register_tool_pages()
     static constexpr GroupClick double_clicks[] = {{"Tool", [](int item) { double_click_tool(Tool(item + 1)); }}};
     register_popup_fills(fills);
     register_group_clicks(double_clicks);
-    draw_tool_icon = draw_icon;
-    show_tool_page = show_controls_page;
+    palette_hooks.draw_tool_icon = draw_icon;
+    palette_hooks.show_tool_page = show_controls_page;
 }
 
 void show_current_tool()

@@ -9,13 +9,14 @@
 #include "palettes/rulers/ruler_drawing.h"
 #include "palettes/rulers/snapping.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/windows/windows.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
 #include "shell/documents/document_frame.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
+#include "shell/tools/tools.h"
 
 namespace canvora {
 
@@ -32,12 +33,12 @@ template <class Record> static void toggle(Record Picture::*record, bool Record:
 static void toggle_grid()
 {
     if (current_picture)
-        show_grid(!canvas_grid.shown);
+        show_grid(!canvas_grid_shown);
 }
 
 static void edit_layout_grid()
 {
-    if (grid_options(layout_grid, GridUse::layout) && canvas_grid.shown)
+    if (grid_options(layout_grid, GridUse::layout) && canvas_grid_shown)
         invalidate_document_windows();
 }
 
@@ -57,13 +58,14 @@ void register_rulers()
     register_commands(commands);
     register_effect(grid_paper_effect);
     add_condition_source([](Conditions& conditions) { conditions[Condition::snaps_to_grid] = snap_to_grid; });
-    ruler_hooks = {&ruler_actions, snap_point_to_guides};
-    canvas_overlays.guides = draw_guides;
-    canvas_overlays.rulers = [](Picture& document) {
+    ruler_action = ruler_actions;
+    ruler_hooks.snap_to_guides = snap_point_to_guides;
+    ruler_hooks.draw_guides = draw_guides;
+    ruler_hooks.draw_rulers = [](Picture& document) {
         draw_rulers(document);
         xor_ruler_origin(document);
     };
-    canvas_grid.draw = draw_layout_grid;
+    ruler_hooks.draw_grid = draw_layout_grid;
 }
 
 }  // namespace canvora

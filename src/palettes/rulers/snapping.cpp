@@ -15,7 +15,7 @@ constexpr int guide_reach = 6;
 bool snap_to_grid = true;
 
 bool snaps_to_guides() { return current_picture && current_picture->guides.shown && current_picture->guides.snap_to_guides; }
-static bool snaps_to_grid() { return canvas_grid.shown && snap_to_grid; }
+static bool snaps_to_grid() { return canvas_grid_shown && snap_to_grid; }
 
 // An exact half goes towards zero.
 static double nearest_whole(double value) { return std::copysign(std::ceil(std::abs(value) - 0.5), value); }

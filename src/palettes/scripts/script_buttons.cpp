@@ -5,15 +5,14 @@
 #include "foundation/dialogs/messages.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/windows/control_clicks.h"
+#include "picture/feature_hooks.h"
 #include "platform/windows/windows.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
-#include "script/recorder/script_hooks.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/events/event_loop.h"
-#include "shell/events/feature_hooks.h"
 
 #include <utility>
 
@@ -123,7 +122,7 @@ void register_script_buttons()
         {"Toggle Script Recording", toggle_script_recording},
     };
     register_commands(commands);
-    script_hooks.show_playing = script_hooks.show_paused = script_hooks.show_stopped = show_script_buttons;
+    palette_hooks.show_playing = palette_hooks.show_paused = palette_hooks.show_stopped = show_script_buttons;
     palette_hooks.click_during_playback = route_click_during_playback;
 }
 

@@ -6,11 +6,11 @@
 #include "palettes/scripts/field_values.h"
 #include "palettes/scripts/script_outline.h"
 #include "palettes/windows/palette_window.h"
+#include "picture/feature_hooks.h"
 #include "platform/controls/look.h"
 #include "platform/drawing/drawing.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
-#include "script/recorder/script_hooks.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
 #include "shell/commands/announcements.h"
@@ -175,7 +175,7 @@ void register_script_list()
         {binding, draw_script_list, script_list_click, script_list_scroll, script_scroll_click, [](int row) { top_row = row; }}};
     register_lists(lists);
     register_script_list_commands();
-    script_hooks.script_in_list = [] { return shown_script.slot; };
+    palette_hooks.script_in_list = [] { return shown_script.slot; };
 }
 
 }  // namespace canvora

@@ -5,9 +5,9 @@
 #include "palettes/custom/library_buttons.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/scripts/script_list.h"
+#include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/script_chooser.h"
-#include "script/recorder/script_hooks.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
 #include "shell/commands/announcements.h"
@@ -207,7 +207,7 @@ void register_scripts_page()
     register_commands(commands);
     register_library_button_kind(script_buttons());
     register_script_buttons();
-    script_hooks.library_changed = show_changed_script_library;
+    palette_hooks.script_library_changed = show_changed_script_library;
 }
 
 }  // namespace canvora

@@ -1,4 +1,5 @@
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
 #include "palettes/controls/control_drawing.h"
 #include "palettes/controls/list_rows.h"
 #include "palettes/custom/custom_palettes.h"
@@ -8,9 +9,8 @@
 #include "palettes/windows/palette_window.h"
 #include "palettes/windows/torn_off_pages.h"
 #include "palettes/windows/typed_entry.h"
+#include "picture/feature_hooks.h"
 #include "platform/windows/cursors.h"
-#include "shell/documents/document_hooks.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/tools/tools.h"
 
 #include <algorithm>
@@ -152,8 +152,8 @@ void register_palette_windows()
     palette_hooks.close_tooltip = close_palette_tip;
     palette_hooks.tooltip_shown = [] { return palette_tip_window() != nullptr; };
     palette_hooks.tooltip_due = palette_tip_is_due;
-    typing_hooks.palette_waits = [] { return pending_text_control() != nullptr; };
-    typing_hooks.type_in_palette = type_in_pending_entry;
+    palette_hooks.takes_keys = [] { return pending_text_control() != nullptr; };
+    palette_hooks.type = type_in_pending_entry;
 }
 
 }  // namespace canvora

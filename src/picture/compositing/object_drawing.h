@@ -34,29 +34,10 @@ inline int composite_method_of(const DrawnShape& shape, ShapePart part)
     return shape.flags >> (part == ShapePart::fill ? 20 : 26) & 63;
 }
 
-struct ShapeDrawing {
-    // Lays one part over the pixels of `rect`, a rectangle of the document of which every
-    // step-th pixel of every step-th row is there.
-    void (*draw)(const DrawnShape& shape, ShapePart part, const Rect& rect, int step, uint32_t* pixels,
-                 int row_width) = nullptr;
-    // Renders the shape's fill and stroke as floaters, in document coordinates. False when there is no room.
-    bool (*render)(DrawnShape& shape, Owned<Picture>& fill, Owned<Picture>& stroke) = nullptr;
-    bool (*contains)(const DrawnShape& shape, ShapePart part, FixedPoint point) = nullptr;
-};
-extern ShapeDrawing shape_drawing;
-
 struct DrawnPluginFloater : Cruiser {
     DrawnPluginFloater() : Cruiser(ObjectKind::plugin_floater) {}
 
     Owned<Picture> picture;     // what it shows; its look says how it is laid
 };
-
-struct PluginFloaterDrawing {
-    // Updates the plug-in floaters over `rect`, except `source`, after a change beneath them.
-    void (*update)(Picture& document, const Picture* source, const Rect& rect) = nullptr;
-    // Before a redraw. What they change beyond the area is added to it.
-    void (*render)(Picture& document, Rect& area) = nullptr;
-};
-extern PluginFloaterDrawing plugin_floater_drawing;
 
 }  // namespace canvora

@@ -4,6 +4,7 @@
 #include "picture/compositing/object_drawing.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/document/object_list.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/color_luts.h"
 
 #include <cstring>
@@ -160,9 +161,9 @@ static void lay_shape(const DrawnShape& shape, const Rect& part, const PixelGrid
             if (mtb_intersect_rect(part, render->bounds, seen))
                 lay_picture(*render, {render->bounds.top, render->bounds.left}, seen,
                             select_composite_method(render->look), {}, grid);
-        } else if (shape_drawing.draw && shape.flags & (fill ? shape_filled : shape_stroked) &&
+        } else if (shape_hooks.draw && shape.flags & (fill ? shape_filled : shape_stroked) &&
                    !(marked && rule == ObjectRules::Shapes::marked_rendered)) {
-            shape_drawing.draw(shape, what, blocks, grid.step,
+            shape_hooks.draw(shape, what, blocks, grid.step,
                                grid.pixels + place_on_grid(grid, blocks.top, blocks.left), grid.row_width);
         }
     }

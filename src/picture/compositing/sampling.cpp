@@ -3,6 +3,7 @@
 #include "picture/compositing/bilinear_lanes.h"
 #include "picture/compositing/object_drawing.h"
 #include "picture/document/object_list.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/picture_rows.h"
 
@@ -101,8 +102,8 @@ static uint32_t lay_shape(const DrawnShape& shape, ShapePart part, int x, int y,
     if (const Picture* render = (fill ? shape.fill_render : shape.stroke_render).get())
         return is_at(*render, x, y) ? lay_floater(*render, render->bounds, x, y, pixel) : pixel;
     const bool drawn = shape.flags & (fill ? shape_filled : shape_stroked) &&
-                       (fill ? shape.fill_opacity : shape.stroke_opacity) != 0 && shape_drawing.contains &&
-                       shape_drawing.contains(shape, part, {x << 16, y << 16});
+                       (fill ? shape.fill_opacity : shape.stroke_opacity) != 0 && shape_hooks.contains &&
+                       shape_hooks.contains(shape, part, {x << 16, y << 16});
     if (!drawn)
         return pixel;
     const uint32_t color = fill ? shape.fill_color : shape.stroke_color;

@@ -3,6 +3,7 @@
 #include "picture/compositing/object_drawing.h"
 #include "picture/compositing/object_layers.h"
 #include "picture/document/object_list.h"
+#include "picture/feature_hooks.h"
 
 #include <algorithm>
 
@@ -20,7 +21,7 @@ static void drop_renders(DrawnShape& shape)
 static bool render(DrawnShape& shape)
 {
     drop_renders(shape);
-    return shape_drawing.render && shape_drawing.render(shape, shape.fill_render, shape.stroke_render);
+    return shape_hooks.render && shape_hooks.render(shape, shape.fill_render, shape.stroke_render);
 }
 
 bool render_missing_parts(DrawnShape& shape)

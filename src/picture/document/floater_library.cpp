@@ -4,14 +4,13 @@
 #include "foundation/dialogs/name_dialog.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 
 namespace canvora {
 
 constexpr int only_images_in_library = 540, commit_plugin_floaters_first = 570;
 constexpr int16_t floater_name_dialog = 126, replace_item_alert = 131;
 constexpr int keep_old_item = 2;        // the Cancel button of that alert
-
-FloaterLibrary floater_library;
 
 // False after a message. Libraries hold nothing but images and groups of them.
 static bool selection_can_be_stored()
@@ -34,14 +33,14 @@ static bool selection_can_be_stored()
 
 LibraryAnswer add_floater_to_library(const Cruiser& floater)
 {
-    if (!floater_library.is_open() || !selection_can_be_stored())
+    if (!material_hooks.floater_library_is_open() || !selection_can_be_stored())
         return LibraryAnswer::refused;
     std::string name = current_picture->current_cruiser ? current_picture->current_cruiser->name : floater.name;
     if (!ask_for_name(floater_name_dialog, name))
         return LibraryAnswer::refused;
-    if (floater_library.has_item(name) && show_caution_alert(replace_item_alert) == keep_old_item)
+    if (material_hooks.has_floater(name) && show_caution_alert(replace_item_alert) == keep_old_item)
         return LibraryAnswer::refused;
-    return floater_library.store(floater, name) ? LibraryAnswer::stored : LibraryAnswer::failed;
+    return material_hooks.store_floater(floater, name) ? LibraryAnswer::stored : LibraryAnswer::failed;
 }
 
 }  // namespace canvora

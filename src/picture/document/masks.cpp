@@ -1,8 +1,8 @@
 #include "picture/document/masks.h"
 
 #include "foundation/dialogs/messages.h"
-#include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
 #include "platform/windows/events.h"
@@ -61,13 +61,13 @@ Mask* get_current_mask(const Picture* picture_or_null)
 void set_current_mask(Picture& document, Mask* mask_or_null)
 {
     const bool of_image = mask_or_null && mask_or_null->kind == MaskKind::image_selection;
-    if (mask_or_null && !of_image && query_selection(&document) && selection_tools.deselect)
-        selection_tools.deselect(document);
+    if (mask_or_null && !of_image && query_selection(&document) && selection_hooks.deselect)
+        selection_hooks.deselect(document);
     if ((of_image || (mask_or_null && mask_or_null->kind == MaskKind::floater)) && document.current_cruiser)
         set_target_rect(document, document.current_cruiser->bounds);
     document.masks.current = mask_or_null;
-    if (object_palettes.redraw_masks)
-        object_palettes.redraw_masks();
+    if (floater_hooks.redraw_mask_list)
+        floater_hooks.redraw_mask_list();
 }
 
 void select_matching_mask(Picture& document, const Mask& description)

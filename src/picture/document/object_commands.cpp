@@ -3,7 +3,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
-#include "picture/document/shape_mark_hooks.h"
+#include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
@@ -129,7 +129,7 @@ void copy_selected_cruisers_to_picture(Group& source, Picture& target)
 {
     if (&source == &target)
         return;
-    shape_mark_hooks.clear(target);
+    shape_hooks.clear_marks(target);
     clear_selected_flags(target);
     target_object(target, nullptr);
     bool good = true;

@@ -52,11 +52,4 @@ void make_first_selected_current(const Cruiser* preferred_or_null = nullptr);
 // When nothing changed but which document or object is current: the frames, palettes and menus show it.
 void load_object_settings();
 
-// Filled by the palettes.
-struct ObjectPalettes {
-    void (*redraw_masks)() = nullptr;
-    void (*load_settings)() = nullptr;
-};
-extern ObjectPalettes object_palettes;
-
 }  // namespace canvora

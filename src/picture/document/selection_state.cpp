@@ -5,8 +5,6 @@
 
 namespace canvora {
 
-SelectionTools selection_tools;
-
 void set_target_rect(Picture& document, const Rect& rect)
 {
     document.selection.target_rect = rect;

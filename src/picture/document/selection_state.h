@@ -59,13 +59,4 @@ EffectTarget get_effect_target(Picture& document);
 void set_floater_target();                          // the selection of the current document is a plain rectangle
 void clear_floater_target(Picture& document);       // no longer
 
-// Calls from this folder up to the selection feature, which fills them in at start-up.
-struct SelectionTools {
-    void (*deselect)(Picture& document) = nullptr;              // hides the marquee and leaves mask mode
-    // Called after Undo restored outlines: renders them if needed, then traces and shows the marquee.
-    void (*selection_restored)(Picture& picture, bool pixels_came_back) = nullptr;
-    void (*show_selection_bounds)() = nullptr;                  // in the palettes
-};
-extern SelectionTools selection_tools;
-
 }  // namespace canvora

@@ -53,12 +53,4 @@ std::unique_ptr<GrayPic> copy_paper_to_gray_pic();
 std::unique_ptr<Pic> render_paper_to_pic(uint32_t color1, uint32_t color2);     // by the paper's grain
 std::unique_ptr<Pic> resize_pic(const Pic& pic, int height, int width);
 
-// The current paper, filled in by the papers. Without a size there is none.
-struct PaperGrain {
-    void (*get_size)(int& height, int& width) = nullptr;
-    // From picture point (x, y); repeats beyond the paper's edges.
-    void (*read_row)(int y, int x, std::span<uint8_t> out) = nullptr;
-};
-extern PaperGrain paper_grain;
-
 }  // namespace canvora

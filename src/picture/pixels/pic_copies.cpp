@@ -1,10 +1,9 @@
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/color_math.h"
 #include "picture/pixels/pic.h"
 
 namespace canvora {
-
-PaperGrain paper_grain;
 
 std::unique_ptr<Pic> copy_picture_to_pic(const Picture& picture)
 {
@@ -25,16 +24,16 @@ std::unique_ptr<Pic> copy_clone_source_to_pic()
 
 std::unique_ptr<GrayPic> copy_paper_to_gray_pic()
 {
-    if (!paper_grain.get_size)
+    if (!brush_hooks.get_paper_size)
         return nullptr;
     int height = 0, width = 0;
-    paper_grain.get_size(height, width);
+    brush_hooks.get_paper_size(height, width);
     std::unique_ptr<GrayPic> pic = new_gray_pic(height, width);
     if (!pic)
         return nullptr;
     const std::span<uint8_t> pixels = pic->pixels;
     for (int y = 0; y < height; ++y)
-        paper_grain.read_row(y, 0, pixels.subspan(size_t(y) * width, width));
+        brush_hooks.read_paper_row(y, 0, pixels.subspan(size_t(y) * width, width));
     return pic;
 }
 

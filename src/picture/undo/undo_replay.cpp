@@ -4,6 +4,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/windows.h"
 
@@ -284,8 +285,8 @@ static void replay_undo_record(UndoRecord& record)
     }
     finish_object_change(document);
     // The tiles of a floater bring its whole mask back, of which outlines may be only a part.
-    if (record.saved_selection && selection_tools.selection_restored)
-        selection_tools.selection_restored(*record.object, record.selection_saved || record.floater_record);
+    if (record.saved_selection && selection_hooks.restored)
+        selection_hooks.restored(*record.object, record.selection_saved || record.floater_record);
     record.code = opposite(record.code);
     finish_undo_step();
 }

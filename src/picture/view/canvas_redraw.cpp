@@ -1,7 +1,7 @@
 #include "picture/view/canvas_redraw.h"
 
-#include "picture/compositing/object_drawing.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "picture/view/redraw_steps.h"
 #include "platform/windows/windows.h"
@@ -34,7 +34,7 @@ Rect picture_area(const Picture& picture)
 {
     constexpr int ruler_width = 15;
     Rect area = picture.view.content;
-    if (picture.rulers.shown && canvas_overlays.rulers) {
+    if (picture.rulers.shown) {
         area.top += ruler_width;
         area.left += ruler_width;
     }
@@ -140,8 +140,8 @@ static Region wanted_region(const Picture& picture, const Rect* rect_or_null)
 
 static void invert_clone_source_mark(Picture& picture)
 {
-    if (canvas_overlays.clone_source_mark && &picture == clone_source_picture)
-        canvas_overlays.clone_source_mark(picture);
+    if (&picture == clone_source_picture)
+        brush_hooks.draw_clone_source_mark(picture);
 }
 
 bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undrawn)
@@ -155,8 +155,7 @@ bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undra
     invert_clone_source_mark(picture);
 
     Rect area = rect_or_null ? *rect_or_null : whole_picture(picture);
-    if (plugin_floater_drawing.render)
-        plugin_floater_drawing.render(picture, area);
+    plugin_hooks.render_floaters(picture, area);
     const bool reduced_tiles = !full_tiles_in_reduced_views || picture.view.rotated;
     const int step = reduced_tiles ? get_zoom_reduction(picture.view) >> 16 : 1;
     Redraw redraw = {picture, plan_canvas(picture, step), wanted_region(picture, &area), undrawn};
@@ -169,41 +168,40 @@ bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undra
         mtb_clip_rect(picture.window->port_rect);
     }
 
-    if (canvas_overlays.clone_points)
-        canvas_overlays.clone_points(picture, area);
+    brush_hooks.draw_clone_points(picture, area);
     invert_clone_source_mark(picture);
-    if (canvas_overlays.guides && picture.guides.shown && &picture != brush_look_preview)
-        canvas_overlays.guides(picture, redraw.wanted.bounds);
+    if (picture.guides.shown && &picture != brush_look_preview)
+        ruler_hooks.draw_guides(picture, redraw.wanted.bounds);
     return redraw.stopped;
 }
 
 void redraw_object_frames(Picture& document, Rect window_rect)
 {
-    if (!document.window || &document != current_picture || !query_selection(&document).floating || !canvas_overlays.selection)
+    if (!document.window || &document != current_picture || !query_selection(&document).floating)
         return;
     PortScope port(document.window);
     mtb_intersect_rect(window_rect, picture_area(document), window_rect);
     mtb_clip_rect(window_rect);
-    canvas_overlays.selection(document);
+    window_hooks.draw_selection(document);
     mtb_clip_rect(document.window->port_rect);
 }
 
 void draw_update_overlays(Picture& document)
 {
     const bool current = &document == current_picture;
-    const auto draw = [&](CanvasOverlays::Draw overlay, bool shown = true) {
-        if (overlay && shown)
-            overlay(document);
-    };
-    draw(canvas_overlays.selection, current);
-    draw(canvas_overlays.mosaic_tiles);
-    draw(canvas_overlays.tesselation);
-    draw(canvas_overlays.annotations);
-    draw(canvas_overlays.shape_outlines, current);
-    draw(canvas_overlays.frisket_outlines, current);
-    draw(canvas_overlays.rulers, document.rulers.shown);
-    if (canvas_overlays.guides && document.guides.shown)
-        canvas_overlays.guides(document, document.window->updating ? document.window->update_clip.bounds : document.view.content);
+    if (current)
+        window_hooks.draw_selection(document);
+    color_hooks.draw_mosaic_tiles(document);
+    color_hooks.draw_tesselation(document);
+    floater_hooks.draw_annotations(document);
+    if (current) {
+        shape_hooks.draw_outlines(document);
+        selection_hooks.draw_outlines(document);
+    }
+    if (document.rulers.shown)
+        ruler_hooks.draw_rulers(document);
+    if (document.guides.shown)
+        ruler_hooks.draw_guides(document, document.window->updating ? document.window->update_clip.bounds : document.view.content);
 }
 
 }  // namespace canvora

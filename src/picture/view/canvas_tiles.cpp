@@ -3,6 +3,7 @@
 #include "picture/compositing/object_layers.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/color_luts.h"
 #include "picture/pixels/color_math.h"
 #include "picture/view/canvas_overlays.h"
@@ -14,10 +15,7 @@
 
 namespace canvora {
 
-CanvasOverlays canvas_overlays;
-CanvasGrid canvas_grid;
-TracingPaper tracing_paper;
-OutputPreview output_preview;
+bool canvas_grid_shown = false, tracing_paper_on = false, clone_source_in_place = true;
 const Picture* brush_look_preview = nullptr;
 
 using TilePixels = std::array<uint32_t, tile_pixels>;
@@ -30,12 +28,12 @@ static void plan_tracing(CanvasPlan& plan)
                                                      combine_tile_rows_sum4, combine_tile_rows_sum5};
     const Picture& picture = *plan.picture;
     const Picture* source = clone_source_picture;
-    if (source && source != &picture && tracing_paper.source_in_place && source->width == picture.width &&
+    if (source && source != &picture && clone_source_in_place && source->width == picture.width &&
         source->height == picture.height) {
         plan.shining[0] = source;
         plan.combine = combine_tile_rows_average2;
-    } else if (tracing_paper.frames) {
-        plan.combine = by_frames[tracing_paper.frames(picture, plan.shining)];
+    } else {
+        plan.combine = by_frames[movie_hooks.frames_to_trace(picture, plan.shining)];
     }
 }
 
@@ -77,14 +75,14 @@ CanvasPlan plan_canvas(const Picture& picture, int step)
     } else if (use_luts && selection) {
         plan.combine = selection.unmasked ? combine_tile_rows_lut : combine_tile_rows_lut_blend;
         plan.combined_area = selection.unmasked ? picture.selection.target_rect : picture.selection.selection_bounds;
-    } else if (tracing_paper.on && !plain) {
+    } else if (tracing_paper_on && !plain) {
         plan_tracing(plan);
     }
     if (!plan.combine && use_luts)
         plan.combine = combine_tile_rows_lut;
 
-    plan.grid = canvas_grid.shown && canvas_grid.draw && !plain;
-    plan.output_preview = picture.output_preview && output_preview.chosen && output_preview.apply;
+    plan.grid = canvas_grid_shown && !plain;
+    plan.output_preview = picture.output_preview && plugin_hooks.output_preview_chosen();
     return plan;
 }
 
@@ -238,9 +236,9 @@ ComposedTile compose_canvas_tile(const CanvasPlan& plan, int column, int row, co
         lay_objects(*plan.picture, grid, rules);
     }
     if (plan.grid)
-        canvas_grid.draw(grid.area, grid.step, grid.pixels, grid.row_width);
+        ruler_hooks.draw_grid(grid.area, grid.step, grid.pixels, grid.row_width);
     if (plan.output_preview)
-        output_preview.apply(grid.pixels, rect_width(part) / step, rect_height(part) / step, width);
+        plugin_hooks.preview_output(grid.pixels, rect_width(part) / step, rect_height(part) / step, width);
     return {composed.data(), width};
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/basics/rects.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_redraw.h"
 #include "platform/base/time.h"
 #include "platform/windows/cursors.h"
@@ -13,7 +14,6 @@
 namespace canvora {
 
 bool grabber_tracking = false;
-void (*scroll_bar_updater)(Picture& document) = nullptr;
 
 constexpr int16_t hand_cursor = 205;
 
@@ -73,8 +73,8 @@ void scroll_picture_by(Picture& picture, int dh, int dv)
 
 static void update_scroll_bars(Picture& picture)
 {
-    if (scroll_bar_updater)
-        scroll_bar_updater(picture);
+    if (window_hooks.update_scroll_bars)
+        window_hooks.update_scroll_bars(picture);
 }
 
 void center_picture_in_window()

@@ -21,9 +21,6 @@ void track_grabber_scroll();                // in idle time
 void end_grabber_scroll();
 extern bool grabber_tracking;
 
-// Sets the scroll bars of a document window by its view. Filled by document windows.
-extern void (*scroll_bar_updater)(Picture& document);
-
 // One column and one row of tiles more than the rectangle touches, null: the whole picture.
 int count_tiles_in_rect(const Picture& picture, const Rect* rect_or_null);
 

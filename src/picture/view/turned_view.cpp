@@ -1,5 +1,5 @@
 #include "foundation/basics/memory_room.h"
-#include "picture/view/canvas_overlays.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/redraw_steps.h"
 #include "platform/base/cpu.h"
 #include "platform/windows/windows.h"
@@ -177,7 +177,7 @@ void draw_rotated_picture(Redraw& redraw)
     }
 
     if (output_previewed)
-        output_preview.apply(band.pixels.get(), rect_width(band.area), rect_height(band.area), rect_width(band.area));
+        plugin_hooks.preview_output(band.pixels.get(), rect_width(band.area), rect_height(band.area), rect_width(band.area));
     Region finished;
     mtb_difference_region(redraw.wanted, left_out, finished);
     mtb_set_clip(finished);

@@ -1,4 +1,5 @@
-#include "picture/compositing/object_drawing.h"
+#include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "platform/windows/windows.h"
 
 #include <algorithm>
@@ -65,8 +66,8 @@ void update_view(Picture& picture, bool invalidate)
 
 void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* source)
 {
-    if (plugin_floater_drawing.update)
-        plugin_floater_drawing.update(picture, source, rect);
+    if (plugin_hooks.update_floaters)
+        plugin_hooks.update_floaters(picture, source, rect);
     Rect seen;
     if (!picture.window || !changed_rect_to_window(picture, rect, seen))
         return;

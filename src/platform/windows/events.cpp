@@ -10,7 +10,7 @@
 
 namespace canvora {
 
-AppCallbacks app_callbacks;
+AppHooks app_hooks;
 bool quit_requested = false;
 
 static Point reported_pointer;          // when the region was last found left
@@ -59,20 +59,20 @@ static void hand_to_program(const host::Event& e)
 {
     switch (e.kind) {
     case host::Kind::close:
-        if (app_callbacks.close_request)
-            app_callbacks.close_request();
+        if (app_hooks.close_request)
+            app_hooks.close_request();
         else
             quit_requested = true;
         break;
     case host::Kind::focus:
-        if (!e.active && app_callbacks.suspend)
-            app_callbacks.suspend();
-        if (e.active && app_callbacks.resume)
-            app_callbacks.resume(std::exchange(input.clipboard_changed, false));
+        if (!e.active && app_hooks.suspend)
+            app_hooks.suspend();
+        if (e.active && app_hooks.resume)
+            app_hooks.resume(std::exchange(input.clipboard_changed, false));
         break;
     default:
-        if (!e.paths.empty() && app_callbacks.open_files)
-            app_callbacks.open_files(e.paths);
+        if (!e.paths.empty() && app_hooks.open_files)
+            app_hooks.open_files(e.paths);
     }
 }
 
@@ -82,8 +82,8 @@ static void follow_screen_size()
     if (!std::erase_if(input.app_events, is_resize))
         return;
     screen_was_resized();
-    if (app_callbacks.screen_resized)
-        app_callbacks.screen_resized();
+    if (app_hooks.screen_resized)
+        app_hooks.screen_resized();
 }
 
 static void call_program()
@@ -96,7 +96,7 @@ static void call_program()
     const struct Ending { ~Ending() { calling = false; } } ending;      // also after a failed allocation
     // Files wait for the end of any dialog: it may be about the current document.
     const auto can_go = [](const host::Event& e) {
-        return e.paths.empty() || !(dialog_is_open() || app_callbacks.files_must_wait());
+        return e.paths.empty() || !(dialog_is_open() || app_hooks.files_must_wait());
     };
     for (;;) {
         const auto next = std::ranges::find_if(input.app_events, can_go);

@@ -99,7 +99,7 @@ void present_screen();
 // reach the program from here, between events: only from a call that also takes activate
 // events, as the event loop and dialogs do. Work that looks for a key or a click in between
 // is never surprised by a document that opens or closes. Files wait until no dialog is open.
-struct AppCallbacks {
+struct AppHooks {
     void (*suspend)() = nullptr;
     void (*resume)(bool clipboard_changed) = nullptr;
     void (*open_files)(const std::vector<std::string>& paths) = nullptr;
@@ -107,7 +107,7 @@ struct AppCallbacks {
     void (*screen_resized)() = nullptr;
     bool (*files_must_wait)() = [] { return false; };       // open_files is put off while this is true
 };
-extern AppCallbacks app_callbacks;
+extern AppHooks app_hooks;
 
 // Set when the program is to end. Every loop, modal ones too, returns when it sees it.
 extern bool quit_requested;

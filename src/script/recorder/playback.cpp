@@ -2,11 +2,11 @@
 
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/tiles/tile_pool.h"
 #include "platform/base/time.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/register_scripts.h"
-#include "script/recorder/script_hooks.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
 #include "script/tokens/command_registry.h"
@@ -39,7 +39,7 @@ bool token_is_being_played() { return innermost && innermost->busy; }
 // A script that the user plays, not what comes from other painters.
 static bool script_plays() { return innermost && !innermost->from_net; }
 
-static bool on_movie() { return script_options.play_on_movie_frames && script_hooks.begin_movie && script_hooks.next_frame; }
+static bool on_movie() { return script_options.play_on_movie_frames && movie_hooks.begin_movie && movie_hooks.next_frame; }
 
 static bool selects_plain_rectangle()
 {
@@ -79,7 +79,7 @@ bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, boo
         return true;
     if (!current_picture)
         abort_with(script_needs_document);
-    else if (innermost->maps_coordinates = selects_plain_rectangle(); script_hooks.begin_movie())
+    else if (innermost->maps_coordinates = selects_plain_rectangle(); movie_hooks.begin_movie())
         return true;
     end_playbacks(false);
     playback_control.playing &= script_plays();
@@ -114,7 +114,7 @@ static bool requirements_met(const ScriptCommand& command)
             || (needs(needs_shaped_selection) && selection.unmasked))
             return false;
     }
-    return (!needs(needs_clipboard_picture) || script_hooks.clipboard_holds_picture())
+    return (!needs(needs_clipboard_picture) || file_hooks.clipboard_holds_picture())
         && (!needs(needs_undo) || (current_picture && !current_picture->history.undo.empty()))
         && (!needs(needs_wet_layer) || (current_picture && current_picture->wet.holds_paint));
 }
@@ -210,10 +210,10 @@ MovieStep advance_movie(PlaybackState& playback)
 {
     if (!on_movie() || mtb_tick_count() - playback.last_frame_tick < uint32_t(script_options.frame_interval))
         return MovieStep::same_frame;
-    if (!script_hooks.next_frame())
+    if (!movie_hooks.next_frame())
         return MovieStep::ended;
     if (playback.maps_coordinates)
-        script_hooks.select_whole_picture();
+        selection_hooks.select_whole_picture();
     playback.last_frame_tick = mtb_tick_count();
     return MovieStep::next_frame;
 }
@@ -246,7 +246,7 @@ static Step play_session_token(bool at_once)
     static constexpr TokenName stroke_tokens[] = {"pnt", "stroke_end", TokenName(53)};
     if (movie == MovieStep::next_frame && std::any_of(std::begin(stroke_tokens), std::end(stroke_tokens),
                                  [&](TokenName name) { return name.code == token.code; }))
-        script_hooks.save_stroke_undo();
+        brush_hooks.save_stroke_undo();
     std::vector<uint8_t> body;          // outlives a command that reads on in the stream
     if (token_watcher) {
         body.assign(token.body.begin(), token.body.end());
@@ -278,9 +278,9 @@ static void complete_thumbnail(const SessionStream& stream)
     const auto white = [](uint32_t pixel) { return pixel == 0xFFFFFFFF; };
     if (read_session_thumbnail(*stream.file, stream.slot, thumbnail) && !std::all_of(pixels.begin(), pixels.end(), white))
         return;
-    if (script_hooks.draw_thumbnail(thumbnail) && store_session_thumbnail(*stream.file, stream.slot, thumbnail)) {
+    if (file_hooks.draw_thumbnail(thumbnail) && store_session_thumbnail(*stream.file, stream.slot, thumbnail)) {
         flush_session_header(*stream.file);
-        script_hooks.library_changed();
+        palette_hooks.script_library_changed();
     }
 }
 
@@ -297,10 +297,10 @@ static bool end_playbacks(bool all)
     const bool aborted = user_abort;
     do {
         if (innermost->in_stroke)
-            script_hooks.end_stroke();
+            brush_hooks.end_stroke();
         innermost = std::move(innermost->outer);
         if (on_movie())
-            script_hooks.next_frame();
+            movie_hooks.next_frame();
     } while ((aborted || all) && script_plays() && !innermost->busy);
     if (!innermost || !innermost->busy)
         user_abort = false;
@@ -327,7 +327,7 @@ void pause_playback()
     }
     playback_control = {.paused = true};
     set_menus_modal(false);
-    script_hooks.show_paused();
+    palette_hooks.show_paused();
 }
 
 void resume_playback(bool single_step)
@@ -336,7 +336,7 @@ void resume_playback(bool single_step)
         return;
     playback_control = {.playing = true, .single_step = single_step};
     set_menus_modal(true);
-    script_hooks.show_playing();
+    palette_hooks.show_playing();
 }
 
 void note_step_during_pause(const Token& token)
@@ -354,7 +354,7 @@ static void settle_control()
     if (!script_plays()) {
         playback_control = {};
         set_menus_modal(false);
-        script_hooks.show_stopped();
+        palette_hooks.show_stopped();
     } else if (playback_control.single_step && !step_continues) {
         pause_playback();
     }

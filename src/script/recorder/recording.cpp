@@ -1,9 +1,10 @@
 #include "script/recorder/recording.h"
 
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
+#include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/register_scripts.h"
-#include "script/recorder/script_hooks.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
 #include "script/tokens/command_registry.h"
@@ -57,12 +58,12 @@ void record_token(const Token& token)
         note_step_during_pause(token);
     if (list_is_empty(recordings))
         return;
-    const ScriptHooks::Floor floor = script_hooks.floor();
+    const NetHooks::Floor floor = net_hooks.floor();
     const PlaybackState* playback = current_playback();
     // A painter who has the floor and plays a script shows it to the others but doesn't record it again.
     // What comes from the others was recorded when it arrived.
-    const bool only_send = playback && floor == ScriptHooks::Floor::ours;
-    if (floor == ScriptHooks::Floor::others || (only_send && playback->from_net))
+    const bool only_send = playback && floor == NetHooks::Floor::ours;
+    if (floor == NetHooks::Floor::others || (only_send && playback->from_net))
         return;
     const auto stored = stored_token(token);
     for (Recording& recording : list_items<Recording>(recordings)) {
@@ -132,7 +133,7 @@ bool script_is_in_use(int number)
         if (holds_it(*playback->stream))
             return true;
     }
-    return number == script_hooks.script_in_list();
+    return number == palette_hooks.script_in_list();
 }
 
 void store_recordings()

@@ -4,8 +4,8 @@
 #include "foundation/dialogs/file_dialogs.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/volumes.h"
+#include "picture/feature_hooks.h"
 #include "script/recorder/recording.h"
-#include "script/recorder/script_hooks.h"
 #include "script/recorder/script_text.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
@@ -146,7 +146,7 @@ std::optional<int> take_item(Chooser& chooser, int item)
         return {};
     case delete_item:
         delete_chosen_script(chooser);
-        script_hooks.library_changed();
+        palette_hooks.script_library_changed();
         break;
     case library_item:
         if (!ask_for_script_library(!chooser.for_editing))
@@ -189,7 +189,7 @@ void make_blank_session_thumbnail(int number)
     const std::vector<uint32_t> white(session_thumbnail_pixels, 0xFFFFFFFF);
     store_session_thumbnail(*script_library.sessions, number, std::span<const uint32_t, session_thumbnail_pixels>(white));
     flush_session_header(*script_library.sessions);
-    script_hooks.library_changed();
+    palette_hooks.script_library_changed();
 }
 
 int script_chooser_dialog(int title)

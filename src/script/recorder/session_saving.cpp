@@ -6,9 +6,9 @@
 #include "foundation/dialogs/name_dialog.h"
 #include "foundation/files/volumes.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "platform/base/time.h"
 #include "script/recorder/playback.h"
-#include "script/recorder/script_hooks.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
 
@@ -60,8 +60,8 @@ std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
     }
     if (with_initial_state) {
         put_command(*recording, "start_random", {random_seed()});
-        script_hooks.put_brush_state(*recording);
-        script_hooks.put_colors(*recording);
+        brush_hooks.put_state(*recording);
+        color_hooks.put_colors(*recording);
     }
     return recording;
 }
@@ -125,7 +125,7 @@ static void make_session_thumbnail(const Recording& recording, int number, std::
 {
     std::vector<uint32_t> pixels(session_thumbnail_pixels);
     const std::span<uint32_t, session_thumbnail_pixels> thumbnail(pixels);
-    if (!script_hooks.draw_thumbnail(thumbnail))
+    if (!file_hooks.draw_thumbnail(thumbnail))
         return;
     if (recording.file) {
         store_session_thumbnail(*recording.file, number, thumbnail);
@@ -183,7 +183,7 @@ int store_recorded_session(std::unique_ptr<Recording> recording, std::string_vie
 {
     const int number = recording->file ? name_entry(*recording, name) : store_chunks(*recording, name);
     if (recording->kind == SessionKind::script)
-        script_hooks.library_changed();
+        palette_hooks.script_library_changed();
     return number;
 }
 
@@ -192,7 +192,7 @@ void discard_recorded_session(std::unique_ptr<Recording> recording)
     if (recording->file) {
         delete_session_entry(*recording->file, recording->slot);
         flush_session_header(*recording->file);
-        script_hooks.library_changed();
+        palette_hooks.script_library_changed();
     }
 }
 
@@ -213,7 +213,7 @@ int save_brush_look_stroke(std::string& name)
     auto recording = create_recording_stream(SessionKind::brush_look);
     if (!recording || !ask_name(brush_look_question, name))
         return -1;
-    script_hooks.put_brush_state(*recording);
+    brush_hooks.put_state(*recording);
     return store_recorded_session(std::move(recording), name);
 }
 
@@ -234,7 +234,7 @@ void start_live_session()
     if (script_library.sessions)
         delete_old_sessions(*script_library.sessions);
     live_recording = start_session_recording(true);
-    script_hooks.library_changed();
+    palette_hooks.script_library_changed();
     if (!live_recording) {
         show_message(nothing_is_recorded);
         return;

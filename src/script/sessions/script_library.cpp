@@ -2,7 +2,7 @@
 
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/program_files.h"
-#include "script/recorder/script_hooks.h"
+#include "picture/feature_hooks.h"
 #include "script/sessions/session_file.h"
 #include "script/sessions/session_stream.h"
 
@@ -12,7 +12,6 @@ namespace canvora {
 
 static constexpr int library_not_opened = 174, recording_elsewhere = 664, library_in_use = 665;
 
-ScriptHooks script_hooks;
 ScriptLibrary script_library;
 ResFile brush_look_library = no_res_file;
 
@@ -47,7 +46,7 @@ bool open_script_library_file(const FileSpec& spec)
     if (script_library.resources != no_res_file && script_library.resources != prefs_res_file)
         mtb_close_res_file(script_library.resources);
     script_library = std::move(opened);
-    script_hooks.library_changed();
+    palette_hooks.script_library_changed();
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "shapes/painting/shape_drawing.h"
 
+#include "picture/feature_hooks.h"
 #include "selection/outlines/frisket_geometry.h"
 #include "shapes/painting/conversions.h"
 #include "shapes/painting/shape_coverage.h"
@@ -156,15 +157,13 @@ bool shape_part_contains(const DrawnShape& drawn, ShapePart part, FixedPoint poi
 
 void register_shape_drawing()
 {
-    shape_drawing = {
-        .draw = [](const DrawnShape& shape, ShapePart part, const Rect& rect, int step, uint32_t* pixels, int row_width) {
-            scan_convert_shape(static_cast<const Shape&>(shape), part, rect, step, pixels, row_width);
-        },
-        .render = [](DrawnShape& shape, Owned<Picture>& fill, Owned<Picture>& stroke) {
-            return render_shape_to_floaters(static_cast<Shape&>(shape), 0, fill, stroke);
-        },
-        .contains = shape_part_contains,
+    shape_hooks.draw = [](const DrawnShape& shape, ShapePart part, const Rect& rect, int step, uint32_t* pixels, int row_width) {
+        scan_convert_shape(static_cast<const Shape&>(shape), part, rect, step, pixels, row_width);
     };
+    shape_hooks.render = [](DrawnShape& shape, Owned<Picture>& fill, Owned<Picture>& stroke) {
+        return render_shape_to_floaters(static_cast<Shape&>(shape), 0, fill, stroke);
+    };
+    shape_hooks.contains = shape_part_contains;
 }
 
 }  // namespace canvora

@@ -1,7 +1,6 @@
 #include "shapes/points/point_drawing.h"
 
-#include "picture/document/shape_mark_hooks.h"
-#include "picture/view/canvas_overlays.h"
+#include "picture/feature_hooks.h"
 #include "platform/controls/look.h"
 #include "shapes/paths/shape_changes.h"
 #include "shapes/points/point_geometry.h"
@@ -142,9 +141,9 @@ void show_pointer_position(FixedPoint point)
 
 void register_point_drawing()
 {
-    canvas_overlays.shape_outlines = draw_shape_overlays;
-    shape_mark_hooks.clear = clear_all_point_marks;
-    shape_mark_hooks.add_points = [](Cruiser& object, Rect& area) {
+    shape_hooks.draw_outlines = draw_shape_overlays;
+    shape_hooks.clear_marks = clear_all_point_marks;
+    shape_hooks.add_points = [](Cruiser& object, Rect& area) {
         for_each_shape_in(object, [&](Shape& shape) { union_rect_into(round_outward(control_points_bounds(shape)), area); });
     };
 }

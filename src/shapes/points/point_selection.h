@@ -1,4 +1,5 @@
 #pragma once
+#include "picture/feature_hooks.h"
 
 // The tools that select points and whole paths and move them, with their keys.
 

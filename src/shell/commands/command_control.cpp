@@ -1,14 +1,13 @@
 #include "shell/commands/command_control.h"
 
 #include "foundation/dialogs/number_fields.h"
+#include "picture/feature_hooks.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
 namespace canvora {
-
-ControlCalls control_calls;
 
 static constexpr int32_t no_value = -fixed_one;
 
@@ -68,8 +67,8 @@ int32_t command_arg_value(CommandControl* control)
     if (control->holds == CommandControl::number)
         return number_value(*control);
     const std::optional<int32_t> typed = slider_value_from_text(control->text, control->display);
-    if (typed && control_calls.move_slider)
-        control_calls.move_slider(*control, *typed);
+    if (typed && palette_hooks.move_slider)
+        palette_hooks.move_slider(*control, *typed);
     return control->value;
 }
 

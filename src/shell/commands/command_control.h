@@ -51,14 +51,6 @@ bool command_arg_toggle(const CommandControl* control);
 // The value that a number typed for a slider stands for.
 std::optional<int32_t> slider_value_from_text(std::string_view text, SliderDisplay display);
 
-// What the palettes do with their controls when commands ask.
-struct ControlCalls {
-    void (*move_slider)(CommandControl& slider, int32_t value) = nullptr;   // within its range; stores it
-    void (*set_enabled)(CommandControl& control, bool on) = nullptr;
-    void (*set_label)(CommandControl& control, std::string_view label) = nullptr;
-};
-extern ControlCalls control_calls;
-
 // Lets menu updates enable and name the control, until it is unbound.
 void bind_command_control(CommandControl& control);
 void unbind_command_control(CommandControl& control);

@@ -1,6 +1,7 @@
 #include "shell/commands/command_menus.h"
 
 #include "foundation/dialogs/messages.h"
+#include "picture/feature_hooks.h"
 #include "platform/files/resources.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/command_table.h"
@@ -123,9 +124,9 @@ static void update_item(MenuItem& item, const Conditions& conditions)
 static void update_control(CommandControl& control, const Conditions& conditions)
 {
     const int command = command_number(control.command);
-    control_calls.set_enabled(control, command_is_registered(command) && requirements_are_met(command, conditions));
+    palette_hooks.enable_control(control, command_is_registered(command) && requirements_are_met(command, conditions));
     if (const Requirement* label = command ? find_use(command, Requirement::label) : nullptr)
-        control_calls.set_label(control, label_text(label->condition, conditions[label->condition]));
+        palette_hooks.label_control(control, label_text(label->condition, conditions[label->condition]));
 }
 
 void update_all_enabling_classes()
@@ -158,7 +159,7 @@ void enable_command(int command, bool on)
         if (item.command == command)
             item.enabled = enabled;
     });
-    for_each_control_of(command, [&](CommandControl& control) { control_calls.set_enabled(control, enabled); });
+    for_each_control_of(command, [&](CommandControl& control) { palette_hooks.enable_control(control, enabled); });
 }
 
 void label_command(int command, std::string_view text)
@@ -167,7 +168,7 @@ void label_command(int command, std::string_view text)
         if (item.command == command)
             item.text = text;
     });
-    for_each_control_of(command, [&](CommandControl& control) { control_calls.set_label(control, text); });
+    for_each_control_of(command, [&](CommandControl& control) { palette_hooks.label_control(control, text); });
 }
 
 MenuChoice find_bound_menu_item(int command)

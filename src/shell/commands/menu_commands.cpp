@@ -3,6 +3,7 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
 #include "picture/tiles/tile_pool.h"
 #include "platform/files/resources.h"
 #include "shell/commands/command_control.h"
@@ -12,7 +13,6 @@
 #include "shell/commands/edit_menu.h"
 #include "shell/commands/last_effect.h"
 #include "shell/commands/menu_bar.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/events/window_object.h"
 
 #include <span>

@@ -1,14 +1,14 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_redraw.h"
 #include "picture/view/scrolling.h"
 #include "platform/windows/events.h"
 #include "shell/documents/document_frame.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/tools/tools.h"
 
 // A press in a document goes to the current tool, or to the one that the keys held with it
@@ -103,7 +103,7 @@ const ToolActions& action_for_press(const Picture& document, const Event& event)
     case rectangle_selection_tool: case oval_selection_tool: case lasso_tool:
         if (chord == adjusts_paths)
             return tool_actions[path_adjuster_tool];
-        if (current_tool == lasso_tool && selection_hooks.lasso_combines())
+        if (current_tool == lasso_tool && shape_hooks.lasso_combines())
             return tool_actions[lasso_tool];
         if (!(chord & adjusts_paths) && selection_hooks.contains(event.where))
             return tool_actions[floater_adjuster_tool];
@@ -182,8 +182,8 @@ void document_window_click(WindowObject* self, Event& event)
         click_picture(self, document, event);
     else if (!mtb_point_in_rect(event.where, content))
         document_frame_click(event);
-    else if (net_editing_allowed() && ruler_hooks.actions)
-        press_with(*ruler_hooks.actions, self, event);
+    else if (net_editing_allowed())
+        press_with(ruler_action, self, event);
 }
 
 }  // namespace canvora

@@ -1,8 +1,8 @@
 #include "shell/documents/document_commands.h"
 
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
-#include "picture/view/scrolling.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
@@ -62,8 +62,8 @@ void init_documents()
 {
     register_document_scripts();
     register_view_tools();
-    canvas_overlays.selection = draw_selection;
-    scroll_bar_updater = update_document_scroll_bars;
+    window_hooks.draw_selection = draw_selection;
+    window_hooks.update_scroll_bars = update_document_scroll_bars;
 }
 
 void register_document_commands()
@@ -73,7 +73,7 @@ void register_document_commands()
     add_condition_source([](Conditions& conditions) {
         conditions[Condition::screen_mode] = in_screen_mode();
         conditions[Condition::tracing_paper] = current_picture && is_traced(*current_picture);
-        conditions[Condition::grid_shown] = canvas_grid.shown;
+        conditions[Condition::grid_shown] = canvas_grid_shown;
         conditions[Condition::floater_marquee_shown] = show_object_handles;
     });
 }

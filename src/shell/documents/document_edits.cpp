@@ -5,9 +5,10 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
+#include "platform/windows/events.h"
 #include "script/recorder/recording.h"
-#include "shell/documents/document_hooks.h"
 
 namespace canvora {
 
@@ -47,8 +48,8 @@ bool clear_document_selection(Picture& document, int step_name)
     else if (!fill_selection_with_paper(document, selection.unmasked, step_name))
         return false;
     deselect_all_floaters(document);
-    if (selection_tools.deselect)
-        selection_tools.deselect(document);
+    if (selection_hooks.deselect)
+        selection_hooks.deselect(document);
     finish_object_change(document);
     return true;
 }

@@ -2,8 +2,10 @@
 
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
 #include "foundation/dialogs/size_info.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "picture/view/scrolling.h"
 #include "platform/base/bytes.h"
@@ -11,12 +13,10 @@
 #include "platform/controls/look.h"
 #include "platform/files/resources.h"
 #include "shell/commands/announcements.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/screen_mode.h"
 #include "shell/documents/zoom.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/preferences/preferences.h"
 
 #include <algorithm>
@@ -87,8 +87,6 @@ void update_document_scroll_bars(Picture& document)
     set_bar(horizontal_bar(window), seen.left, seen.right, view.scroll_space.right, view.scroll_divisor);
 }
 
-static bool can_preview_output() { return output_preview.apply != nullptr; }
-
 static void draw_cell(const Rect& cell, int16_t picture)
 {
     if (const Resource* resource = mtb_get_resource_any(type_code("PICT"), picture))
@@ -105,7 +103,7 @@ static void draw_cells(const Picture& document, const Rect& port)
     draw_cell(cells.size, size_sign);
     draw_cell(cells.tracing, tracing_sign);
     draw_cell(cells.grid, grid_sign);
-    draw_cell(cells.preview, document.output_preview && can_preview_output() ? preview_on_sign : preview_off_sign);
+    draw_cell(cells.preview, document.output_preview && plugin_hooks.has_output_preview() ? preview_on_sign : preview_off_sign);
     fill_rect(make_rect(top, port.left + 17, port.bottom, port.left + 18), look::edge);
     for (const int line : {14, 29})
         fill_rect(make_rect(port.top + line, left, port.top + line + 1, port.right), look::edge);
@@ -166,13 +164,13 @@ static void track_scroll_bar_of_document(Control* bar, int part, Point where)
 
 void show_grid(bool on)
 {
-    if (on && !canvas_grid.draw) {
+    if (on && !ruler_hooks.draw_grid) {
         mtb_beep(1);
         return;
     }
-    canvas_grid.shown = on;
-    if (on && tracing_paper.on) {
-        tracing_paper.on = false;
+    canvas_grid_shown = on;
+    if (on && tracing_paper_on) {
+        tracing_paper_on = false;
         if (current_picture && movie_hooks.is_movie(*current_picture))
             movie_hooks.reload_frame(*current_picture);
     }
@@ -186,18 +184,18 @@ static bool can_trace(const Picture& document)
     const Picture* source = clone_source_picture;
     const bool fits = source && source != &document && source->width == document.width &&
                       source->height == document.height;
-    return (fits && tracing_paper.source_in_place) || movie_hooks.is_movie(document);
+    return (fits && clone_source_in_place) || movie_hooks.is_movie(document);
 }
 
-bool is_traced(const Picture& document) { return tracing_paper.on && can_trace(document); }
+bool is_traced(const Picture& document) { return tracing_paper_on && can_trace(document); }
 
 void run_tracing_paper()
 {
     if (!current_picture || !can_trace(*current_picture))
         return;
-    tracing_paper.on = !tracing_paper.on;
-    if (tracing_paper.on)
-        canvas_grid.shown = false;
+    tracing_paper_on = !tracing_paper_on;
+    if (tracing_paper_on)
+        canvas_grid_shown = false;
     if (movie_hooks.is_movie(*current_picture))
         movie_hooks.reload_frame(*current_picture);
     invalidate_document_windows();
@@ -206,11 +204,11 @@ void run_tracing_paper()
 
 bool leave_tracing_paper()
 {
-    if (!tracing_paper.on || !clone_source_picture)
+    if (!tracing_paper_on || !clone_source_picture)
         return true;
     if (show_stop_alert(leave_tracing_alert) != 1)
         return false;
-    tracing_paper.on = false;
+    tracing_paper_on = false;
     invalidate_document_windows();
     adjust_menus();
     return true;
@@ -242,7 +240,7 @@ void document_frame_click(Event& event)
     Picture& document = *current_picture;
     const Cells cells = cells_of(document.window->port_rect);
     const auto hits = [&](const Rect& cell) { return mtb_point_in_rect(event.where, cell); };
-    const bool previews = hits(cells.preview) && can_preview_output();
+    const bool previews = hits(cells.preview) && plugin_hooks.has_output_preview();
     if ((hits(cells.mask) || previews) && !net_editing_allowed())
         show_message(another_has_the_floor);
     else if (hits(cells.mask))
@@ -252,7 +250,7 @@ void document_frame_click(Event& event)
     else if (hits(cells.tracing))
         run_tracing_paper();
     else if (hits(cells.grid))
-        show_grid(!canvas_grid.shown);
+        show_grid(!canvas_grid_shown);
     else if (previews)
         toggle_output_preview(document);
     else if (Control* bar = nullptr; const int part = mtb_find_control(event.where, document.window, bar))

@@ -1,9 +1,11 @@
 #include "shell/documents/document_keys.h"
 
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/tiles/tile_pool.h"
 #include "picture/undo/undo.h"
 #include "platform/windows/command_keys.h"
@@ -13,9 +15,7 @@
 #include "shell/commands/commands.h"
 #include "shell/documents/document_edits.h"
 #include "shell/documents/document_frame.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/zoom.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/preferences/function_keys.h"
 #include "shell/tools/tools.h"
 
@@ -31,7 +31,7 @@ bool developer_keys = false, pressure_clone_offset = false;
 // Text
 
 // All that waits is typed at once: drawing a text takes longer than pressing a key.
-static void type_text(const TypingHooks::Text& text, Event event)
+static void type_text(const TypedText& text, Event event)
 {
     constexpr uint16_t keys = event_bit(key_down) | event_bit(auto_key);
     constexpr int longest_batch = 200;
@@ -55,19 +55,19 @@ static bool text_takes(Event& event)
     const char32_t character = event_character(event);
     if (character == char_function)
         return false;
-    if (typing_hooks.palette_waits()) {
+    if (palette_hooks.takes_keys()) {
         if (character == char_enter || character == char_return)
             palette_hooks.run_pending_button_command();
         else
-            typing_hooks.type_in_palette(event);
+            palette_hooks.type(event);
         return true;
     }
     const bool types = current_tool == text_tool && current_picture && character != char_enter &&
-                       typing_hooks.text_tool.active();
-    if (typing_hooks.chat.active())
-        type_text(typing_hooks.chat, event);
+                       shape_hooks.text.active();
+    if (net_hooks.chat.active())
+        type_text(net_hooks.chat, event);
     else if (types)
-        type_text(typing_hooks.text_tool, event);
+        type_text(shape_hooks.text, event);
     else
         return false;
     return true;
@@ -103,7 +103,7 @@ static void run_command_key(const Event& event)
     if (found != std::end(keys))
         run_command_by_key(found->command, event.modifiers);
     else if (key == 'L')
-        key_hooks.show_lightings();
+        material_hooks.show_lightings();
     else if (key == 'P' && current_picture && movie_hooks.is_movie(*current_picture))
         movie_hooks.play();
     else if (key == '=' && current_picture && current_picture->view.zoom_index < max_zoom_index - 1)
@@ -274,8 +274,8 @@ static bool developer_takes(char32_t character)
 {
     switch (character) {
     case 'C': pressure_clone_offset = !pressure_clone_offset; return true;
-    case 'I': key_hooks.make_icons(); return true;
-    case 'K': key_hooks.convert_color_sets(); return true;
+    case 'I': palette_hooks.make_icons(); return true;
+    case 'K': material_hooks.convert_color_sets(); return true;
     case 's': case 'w': return true;
     default: return false;
     }
@@ -296,7 +296,7 @@ static void press_key(const Event& event)
     case 'I': show_memory_info(); break;
     case 'K': run_command_by_key("Correct Colors"); break;
     case 'X': run_command_by_key("Set Transform"); break;
-    case 'n': key_hooks.run_formula_effect(); break;
+    case 'n': color_hooks.run_formula_effect(); break;
     case '_': record_command("delay", {5}); break;
     }
 }
@@ -305,8 +305,8 @@ void document_key_down(Event& event)
 {
     const char32_t character = event_character(event);
     if (!net_editing_allowed()) {
-        if (character != char_function && typing_hooks.chat.active())
-            type_text(typing_hooks.chat, event);
+        if (character != char_function && net_hooks.chat.active())
+            type_text(net_hooks.chat, event);
         else if (character != ' ')
             show_message(another_has_the_floor);
         return;

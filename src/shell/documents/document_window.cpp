@@ -1,7 +1,9 @@
 #include "shell/documents/document_window.h"
 
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "picture/view/canvas_redraw.h"
 #include "picture/view/scrolling.h"
@@ -10,13 +12,11 @@
 #include "script/recorder/recording.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/document_frame.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/screen_mode.h"
 #include "shell/documents/zoom.h"
 #include "shell/events/event_loop.h"
-#include "shell/events/feature_hooks.h"
 
 #include <algorithm>
 
@@ -45,7 +45,7 @@ static void draw_document(Picture& document, Region* undrawn)
     draw_picture_rect(document, nullptr, undrawn);
     draw_update_overlays(document);
     if (&document == current_picture)
-        typing_hooks.draw_caret();
+        shape_hooks.draw_caret();
     draw_document_window_frame(document);
 }
 

@@ -4,6 +4,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/base/bytes.h"
 #include "platform/controls/look.h"
@@ -16,7 +17,6 @@
 #include "shell/commands/image_menus.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/document_frame.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/document_window.h"
 #include "shell/documents/screen_mode.h"
@@ -265,7 +265,7 @@ bool close_document()
     if (!current_picture || !confirm_close_document(*current_picture))
         return false;
     leave_screen_mode();
-    typing_hooks.end();
+    shape_hooks.end_typing();
     hide_brush_cursor();
     end_tool_drag();
     if (movie_hooks.is_movie(*current_picture))
@@ -275,8 +275,8 @@ bool close_document()
         set_current_document(nullptr);
     else
         switch_to_document(*static_cast<Picture*>(picture_list.prev));
-    if (selection_tools.show_selection_bounds)
-        selection_tools.show_selection_bounds();
+    if (selection_hooks.show_bounds)
+        selection_hooks.show_bounds();
     return true;
 }
 

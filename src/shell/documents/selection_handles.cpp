@@ -2,8 +2,8 @@
 
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "platform/drawing/drawing.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/tools/tools.h"
 
 #include <array>

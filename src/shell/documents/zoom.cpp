@@ -3,7 +3,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/screen_tools.h"
 #include "picture/document/picture.h"
-#include "picture/view/canvas_overlays.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/scrolling.h"
 #include "platform/files/resources.h"
 #include "platform/windows/windows.h"
@@ -11,7 +11,6 @@
 #include "shell/commands/image_menus.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/document_frame.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/screen_mode.h"
 
@@ -49,7 +48,7 @@ static std::string title_of(const Picture& document)
     const std::string &name = document.file.spec.name, zoom = zoom_text(document.view.zoom_index);
     const std::string title = format.starts_with("~") ? fill_format(format.substr(1), {zoom, name})
                                                       : fill_format(format, {name, zoom});
-    const bool previews = document.output_preview && output_preview.chosen;
+    const bool previews = document.output_preview && plugin_hooks.output_preview_chosen();
     return previews ? title + mtb_get_indexed_string(interface_strings, preview_suffix) : title;
 }
 

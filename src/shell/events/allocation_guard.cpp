@@ -2,12 +2,12 @@
 
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
 #include "platform/controls/menus.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
-#include "script/recorder/script_hooks.h"
 #include "shell/events/window_object.h"
 
 #include <algorithm>
@@ -68,7 +68,7 @@ void recover_from_failed_allocation(int dialogs_before)
             mtb_close_window(*std::ranges::find_if(window_list(), is_modal_dialog));
     };
     attempt(close_new_dialogs);
-    attempt(script_hooks.end_stroke);
+    attempt(brush_hooks.end_stroke);
     attempt(release_dragging_tool);
     attempt(finish_undo_step);
     attempt([] {

@@ -2,18 +2,18 @@
 
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
+#include "picture/feature_hooks.h"
 #include "platform/base/time.h"
 #include "platform/controls/menus.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/resting.h"
 #include "script/recorder/playback.h"
 #include "shell/commands/menu_commands.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_keys.h"
 #include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
 #include "shell/events/allocation_guard.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/events/idle_steps.h"
 #include "shell/events/window_object.h"
 
@@ -22,10 +22,6 @@
 
 namespace canvora {
 
-NetHooks net_hooks;
-ClipboardHooks clipboard_hooks;
-PaletteHooks palette_hooks;
-PreviewHooks preview_hooks;
 
 bool in_foreground = true;
 bool quit_in_progress = false;
@@ -113,7 +109,7 @@ static void click_content(Window* window, Event& event)
 
 static void prepare_for_menus()
 {
-    clipboard_hooks.check_system_clipboard();
+    file_hooks.check_system_clipboard();
     palette_hooks.run_pending_button_command();
 }
 
@@ -190,7 +186,7 @@ static void handle_key(Event& event, bool local_playback)
     }
     const bool command = event.modifiers & command_key;
     if (command || event_key_code(event) == key_f4)
-        clipboard_hooks.check_system_clipboard();
+        file_hooks.check_system_clipboard();
     if (command && !(event.modifiers & (shift_key | option_key))) {
         if (event.kind == auto_key)             // a held key must not repeat a command
             return;
@@ -254,8 +250,8 @@ static bool something_goes_on()
         if (object.wants_idle)
             return true;
     }
-    return playback_is_running() || poll_net_events || loop.sleep < longest_sleep || typing_hooks.palette_waits() ||
-           typing_hooks.text_tool.active();
+    return playback_is_running() || poll_net_events || loop.sleep < longest_sleep || palette_hooks.takes_keys() ||
+           shape_hooks.text.active();
 }
 
 static void after_quiet_wait(Event& event)
@@ -269,7 +265,7 @@ static void after_quiet_wait(Event& event)
         loop.sleep = 0;
     palette_hooks.blink_caret();
     if (!quit_in_progress && loop.sleep > 0)
-        typing_hooks.blink_caret();
+        shape_hooks.blink_caret();
     loop.may_rest = long_quiet && !more_steps && !something_goes_on();
 }
 
@@ -400,7 +396,7 @@ void resume_application(bool clipboard_changed)
 {
     in_foreground = true;
     if (clipboard_changed)
-        clipboard_hooks.check_system_clipboard();
+        file_hooks.check_system_clipboard();
     highlight_floating_windows(true);
     if (!dialog_is_open())
         highlight_front_document(true);

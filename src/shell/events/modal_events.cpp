@@ -1,14 +1,13 @@
 #include "foundation/files/program_files.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "platform/base/time.h"
 #include "platform/controls/menus.h"
 #include "platform/windows/cursors.h"
 #include "shell/commands/menu_bar.h"
 #include "shell/commands/menu_commands.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 #include "shell/events/event_loop.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/events/window_object.h"
 
 // While a dialog is modal, palettes stay usable, other windows are redrawn, and the pen may
@@ -23,7 +22,7 @@ static constexpr int16_t not_now_cursor = 154;
 static void click_content(Window* window, WindowObject* object, Event& event, Dialog* dialog)
 {
     if (window == dialog) {
-        preview_hooks.click(dialog, event);
+        color_hooks.click_in_dialog(dialog, event);
         return;
     }
     if (!object || window_object_is_class(object, document_class))
@@ -54,14 +53,14 @@ static void handle_click(Event& event, Dialog* dialog)
     Window* window = nullptr;
     const int part = mtb_find_window(event.where, window);
     WindowObject* object = window == dialog ? nullptr : window_object_of(window);
-    preview_hooks.before_click();
+    color_hooks.before_dialog_click();
     switch (part) {
     case in_menu_bar:
         click_in_menu_bar(event);
         break;
     case in_content:
         click_content(window, object, event, dialog);
-        preview_hooks.after_click();
+        color_hooks.after_dialog_click();
         break;
     case in_drag:
         // Dragging another document would make it current, and the dialog may be about this one.
@@ -104,12 +103,12 @@ static void adjust_modal_cursor(Event& event, Dialog* dialog)
     if (part != in_content) {
         mtb_init_cursor();
     } else if (under == dialog) {
-        if (!preview_hooks.adjust_cursor(dialog, event))
+        if (!color_hooks.adjust_dialog_cursor(dialog, event))
             mtb_init_cursor();
     } else if (!object || (dialog_takes_document_clicks && under == first_document_window())) {
         mtb_init_cursor();
     } else if (window_object_is_class(object, document_class | frame_stack_class)) {
-        if (!preview_hooks.adjust_cursor(dialog, event))
+        if (!color_hooks.adjust_dialog_cursor(dialog, event))
             mtb_set_cursor(get_cursor(not_now_cursor));
     } else {
         PortScope port(under);

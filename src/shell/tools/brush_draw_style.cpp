@@ -1,9 +1,9 @@
 #include "shell/tools/brush_draw_style.h"
 
+#include "picture/feature_hooks.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
-#include "shell/documents/document_hooks.h"
 
 namespace canvora {
 

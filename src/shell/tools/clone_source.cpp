@@ -1,6 +1,7 @@
 #include "shell/tools/clone_source.h"
 
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -13,7 +14,6 @@
 
 namespace canvora {
 
-void (*clone_source_was_chosen)() = [] {};
 bool movie_clone_on = false;
 Picture* default_clone_source = nullptr;
 
@@ -21,11 +21,11 @@ void take_clone_source(Picture& picture)
 {
     clone_source_picture = &picture;
     movie_clone_on = false;
-    clone_source_was_chosen();
+    brush_hooks.clone_source_was_chosen();
     rebuild_image_menus();
     announce_redraw("Fill Preview");
     announce_redraw("Pattern Preview");
-    if (tracing_paper.on)
+    if (tracing_paper_on)
         invalidate_document_windows();
 }
 

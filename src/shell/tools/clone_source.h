@@ -8,7 +8,6 @@ struct Picture;
 void set_clone_source_image(Picture* picture_or_null);
 void take_clone_source(Picture& picture);       // the same, but not recorded
 extern Picture* default_clone_source;           // the current pattern, or null; follows a source that is closed
-extern void (*clone_source_was_chosen)();       // the brushes set their clone points anew
 // The clone source is a movie that steps along with the one in front. Choosing a source turns this off.
 extern bool movie_clone_on;
 

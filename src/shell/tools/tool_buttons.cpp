@@ -2,16 +2,15 @@
 
 #include "foundation/dialogs/screen_tools.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/scrolling.h"
 #include "platform/controls/look.h"
 #include "platform/windows/events.h"
 #include "platform/windows/windows.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/zoom.h"
 
 namespace canvora {
 
-void (*draw_tool_icon)(Tool tool, const Rect& rect) = [](Tool, const Rect&) {};
 
 static void double_click_view_tool(Tool tool)
 {
@@ -36,8 +35,8 @@ void tool_palette_action(Tool tool)
             double_click_view_tool(tool);
         break;
     case rectangle_selection_tool: case oval_selection_tool:
-        if (query_selection(current_picture) && selection_tools.deselect)
-            selection_tools.deselect(*current_picture);
+        if (query_selection(current_picture) && selection_hooks.deselect)
+            selection_hooks.deselect(*current_picture);
         else if (current_picture)
             selection_hooks.select_visible();
         break;
@@ -82,7 +81,7 @@ void track_sub_tool_popup(Tool member, Point corner)
         return;
     PortScope port(strip);
     for (int i = 0; i < count; ++i) {
-        draw_tool_icon(tools[size_t(i)], make_rect(i * cell_height + 1, 1, (i + 1) * cell_height + 1, strip_width - 1));
+        palette_hooks.draw_tool_icon(tools[size_t(i)], make_rect(i * cell_height + 1, 1, (i + 1) * cell_height + 1, strip_width - 1));
         frame_cell(i, look::white);
     }
     int chosen = 0;

@@ -14,6 +14,5 @@ void tool_palette_action(Tool tool);    // after a double click
 // it; the one where the button is released is selected. `corner` is the button's top left,
 // global.
 void track_sub_tool_popup(Tool member, Point corner);
-extern void (*draw_tool_icon)(Tool tool, const Rect& rect);     // into the current port; filled by the palettes
 
 }  // namespace canvora

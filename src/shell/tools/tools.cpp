@@ -4,9 +4,10 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
+#include "platform/windows/events.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/announcements.h"
-#include "shell/documents/document_hooks.h"
 
 #include <algorithm>
 
@@ -14,9 +15,8 @@ namespace canvora {
 
 ToolActions tool_actions[tool_count + 1];
 ToolActions brush_size_action, clone_source_action, clone_destination_action, wand_rectangle_action,
-    shift_pattern_action;
+    shift_pattern_action, ruler_action;
 Tool current_tool = brush_tool;
-void (*show_tool_page)(int page) = [](int) {};
 
 static constexpr Tool selection_group[] = {rectangle_selection_tool, oval_selection_tool};
 static constexpr Tool adjuster_group[] = {floater_adjuster_tool, path_adjuster_tool};
@@ -122,8 +122,8 @@ void follow_shape_selection_key(uint16_t modifiers)
 void restart_tool()
 {
     if (current_picture && (current_tool == magic_wand_tool || current_tool == crop_tool)) {
-        if (selection_tools.deselect)
-            selection_tools.deselect(*current_picture);
+        if (selection_hooks.deselect)
+            selection_hooks.deselect(*current_picture);
         if (query_selection(current_picture)) {
             deselect_all_floaters(*current_picture);
             record_command("deselect");
@@ -144,7 +144,7 @@ void select_tool(Tool tool)
 {
     if (tool < magnifier_tool || tool > tool_count)
         return;
-    show_tool_page(page_of_tool(tool));
+    palette_hooks.show_tool_page(page_of_tool(tool));
     set_current_tool(tool);
     restart_tool();
 }

@@ -53,6 +53,7 @@ extern ToolActions clone_source_action;                 // brush with Shift
 extern ToolActions clone_destination_action;            // brush with Command and Shift
 extern ToolActions wand_rectangle_action;               // magic wand with Command and Shift
 extern ToolActions shift_pattern_action;                // grabber with Shift on a picture that tiles
+extern ToolActions ruler_action;                        // any tool, in the rulers
 
 extern Tool current_tool;                               // changed by the functions below only
 void set_current_tool(Tool tool);
@@ -62,7 +63,6 @@ bool shows_object_handles(Tool tool);   // round what is selected
 // With Command, point_selection_tool is shape_selection_tool for a while.
 void follow_shape_selection_key(uint16_t modifiers);
 int page_of_tool(Tool tool);            // of the Controls palette
-extern void (*show_tool_page)(int page);                // filled by the palettes
 void restart_tool();                    // call after another document became current
 void hide_brush_cursor();               // erases the brush's mark from the document
 

@@ -2,12 +2,12 @@
 
 #include "foundation/basics/fixed_math.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/scrolling.h"
 #include "platform/base/time.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/windows.h"
 #include "shell/documents/document_frame.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/zoom.h"
 #include "shell/tools/tools.h"
 

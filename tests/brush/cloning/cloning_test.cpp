@@ -9,7 +9,7 @@
 #include "script/recorder/recording.h"
 
 #include "brush/brush_in_hand.h"
-#include "script/recorder/script_hooks.h"
+#include "picture/feature_hooks.h"
 #include "shell/tools/clone_source.h"
 
 #include <random>
@@ -157,7 +157,7 @@ TEST_F(Cloning, PointsThatWereSetBeforeARecordingAreReplayed)
         new_document(200, 200);
         const auto recording = create_memory_recording();
         recording->active = true;
-        script_hooks.put_brush_state(*recording);
+        brush_hooks.put_state(*recording);
         drag({{40, 50}, {60, 70}, {90, 75}});
         recording->active = false;
         const Pixels live = pixels();
@@ -174,10 +174,10 @@ TEST_F(Cloning, AClickInTheSourceWaitsForTheNextStroke)
     new_source(200, 200);
     use_brush(clone_flat_method, 8);
     const Pixels before = pixels();
-    tracing_paper.on = true;
+    tracing_paper_on = true;
     take_recorded();
     click({50, 60}, host::shift);
-    EXPECT_FALSE(tracing_paper.on);
+    EXPECT_FALSE(tracing_paper_on);
     EXPECT_NE(take_recorded().find("clone_type 1\n"), std::string::npos);
     look_sample.points = {{fixed_one, fixed_one}};
     paint_look_sample();                // is not that stroke

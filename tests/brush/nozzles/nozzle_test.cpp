@@ -5,9 +5,9 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "selection/masks/mask_list.h"
-#include "shell/documents/document_hooks.h"
 
 #include "brush/brush_in_hand.h"
+#include "picture/feature_hooks.h"
 
 using namespace canvora;
 

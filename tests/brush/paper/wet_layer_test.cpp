@@ -7,7 +7,6 @@
 #include "script/play_lines.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_edits.h"
-#include "shell/documents/document_hooks.h"
 
 #include <algorithm>
 

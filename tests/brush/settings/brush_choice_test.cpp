@@ -9,13 +9,13 @@
 #include "color/active_colors.h"
 #include "foundation/basics/random.h"
 #include "platform/base/bytes.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/preferences/preferences.h"
 #include "shell/tools/tools.h"
 
 #include "brush/brush_commands.h"
 #include "brush/canvas.h"
+#include "picture/feature_hooks.h"
 #include "script/play_lines.h"
 #include "shell/menus.h"
 

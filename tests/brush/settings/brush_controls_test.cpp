@@ -4,7 +4,6 @@
 #include "brush/settings/brush_sliders.h"
 #include "brush/settings/variant_loading.h"
 #include "picture/compositing/wet_rows.h"
-#include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
@@ -12,6 +11,7 @@
 
 #include "brush/brush_commands.h"
 #include "brush/canvas.h"
+#include "picture/feature_hooks.h"
 #include "script/play_lines.h"
 
 #include <map>
@@ -30,14 +30,14 @@ struct BrushControls : Canvas {
     {
         shown.clear();
         enabled.clear();
-        announcements.integer = [](std::string_view name, int value) { shown[std::string(name)] = value; };
-        announcements.fixed = [](std::string_view name, Fixed value, bool) { shown[std::string(name)] = value; };
-        announcements.state = [](std::string_view name, bool on) { shown[std::string(name)] = on; };
-        announcements.enable = [](std::string_view name, bool on) { enabled[std::string(name)] = on; };
+        palette_hooks.show_int = [](std::string_view name, int value) { shown[std::string(name)] = value; };
+        palette_hooks.show_fixed = [](std::string_view name, Fixed value, bool) { shown[std::string(name)] = value; };
+        palette_hooks.show_state = [](std::string_view name, bool on) { shown[std::string(name)] = on; };
+        palette_hooks.enable_controls = [](std::string_view name, bool on) { enabled[std::string(name)] = on; };
         EXPECT_TRUE(load_brush_variant({}));
         heard->active = true;
     }
-    ~BrushControls() override { announcements = {}; }
+    ~BrushControls() override { palette_hooks = {}; }
 
     std::string recorded()
     {

@@ -1,8 +1,8 @@
 #include "brush/dabs/expressions.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/settings/brush_settings.h"
+#include "picture/feature_hooks.h"
 #include "script/played_commands.h"
-#include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 
@@ -36,7 +36,7 @@ TEST_F(Scripts, ChooseWhatABrushFollows)
                                               0, 6, 0, 23, 0, 0, 0, 10, 0, 1}));
     current_brush = {};
     static std::map<std::string_view, int> shown;
-    announcements.integer = [](std::string_view name, int item) { shown[name] = item; };
+    palette_hooks.show_int = [](std::string_view name, int item) { shown[name] = item; };
     EXPECT_TRUE(play_now(open_memory_session(recorded), SessionKind::script));
     EXPECT_EQ(current_brush.method.size_expression, ExpressionSource::random);
     EXPECT_EQ(current_brush.method.rank_expressions[1], ExpressionSource::sequence);
@@ -49,6 +49,6 @@ TEST_F(Scripts, ChooseWhatABrushFollows)
     EXPECT_EQ(shown["Expression Size"], 4) << "pressure";
     EXPECT_EQ(shown["Nozzle Rank3"], 8);
     EXPECT_EQ(shown["Expression Bleed"], 7);
-    announcements = {};
+    palette_hooks = {};
     current_brush = {};
 }

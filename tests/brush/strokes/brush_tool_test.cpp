@@ -5,6 +5,7 @@
 #include "brush/strokes/straight_lines.h"
 #include "brush/strokes/stroke_tokens.h"
 #include "foundation/basics/fixed_math.h"
+#include "picture/feature_hooks.h"
 #include "picture/tiles/tile_ring.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"

@@ -7,6 +7,7 @@
 #include "fileio/register_files.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/small_pool.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/playback.h"
@@ -39,7 +40,7 @@ struct DocumentFiles : DocumentTest {
         std::filesystem::create_directories(folder);
         static const bool registered = (register_file_commands(), true);
         EXPECT_TRUE(registered);
-        file_hooks = {save_document, file_hooks.open};
+        file_hooks.save = save_document;
     }
 
     FileSpec spec(const char* name) const { return path_to_spec(folder + name); }

@@ -8,10 +8,10 @@
 #include "script/recorder/recording.h"
 #include "selection/fills/fill_source.h"
 #include "selection/tools/rectangle_selection.h"
-#include "shell/documents/document_hooks.h"
 #include "shell/documents/documents.h"
 
 #include "materials/item_files.h"
+#include "picture/feature_hooks.h"
 
 #include <filesystem>
 

@@ -9,9 +9,9 @@
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
 #include "shell/commands/menu_commands.h"
-#include "shell/events/feature_hooks.h"
 
 #include "palettes/palette_hand.h"
+#include "picture/feature_hooks.h"
 
 #include <fstream>
 

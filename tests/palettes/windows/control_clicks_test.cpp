@@ -13,10 +13,10 @@
 #include "shell/commands/menu_bar.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/events/event_loop.h"
-#include "shell/events/feature_hooks.h"
 #include "shell/tools/brush_draw_style.h"
 #include "shell/tools/tools.h"
 
+#include "foundation/dialogs/net_hooks.h"
 #include "palettes/palette_hand.h"
 
 using namespace canvora;

@@ -1,5 +1,6 @@
 #include "picture/compositing/compositing.h"
 
+#include "picture/feature_hooks.h"
 #include "picture/painted_document.h"
 #include "picture/compositing/wet_rows.h"
 
@@ -140,7 +141,7 @@ TEST_F(Compositing, RendersShapesThatBlend)
     EXPECT_FALSE(plain.flags & drawn_as_pixels);
     EXPECT_TRUE(veiled.flags & over_veiled.flags & drawn_as_pixels);
 
-    shape_drawing.render = [](DrawnShape& shape, Owned<Picture>& fill, Owned<Picture>&) {
+    shape_hooks.render = [](DrawnShape& shape, Owned<Picture>& fill, Owned<Picture>&) {
         fill = painted_picture(rect_height(shape.bounds), rect_width(shape.bounds));
         fill->bounds = shape.bounds;
         return true;

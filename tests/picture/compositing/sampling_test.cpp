@@ -1,6 +1,7 @@
 #include "picture/compositing/object_drawing.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/object_list.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/color_math.h"
 #include "picture/small_pool.h"
 
@@ -146,7 +147,7 @@ TEST_F(Sampling, LaysVisibleObjectsOverThePicture)
     shape.bounds = {0, 0, 10, 10};
     shape.flags = shape_filled;
     shape.fill_color = 0x123456;
-    shape_drawing.contains = [](auto&, ShapePart part, FixedPoint point) {
+    shape_hooks.contains = [](auto&, ShapePart part, FixedPoint point) {
         return part == ShapePart::fill && point.x < 5 << 16;
     };
     list_insert_after(*document->objects.prev, shape);
@@ -156,7 +157,7 @@ TEST_F(Sampling, LaysVisibleObjectsOverThePicture)
     shape.fill_opacity = 0;
     EXPECT_EQ(get_composite_pixel(*document, 4, 3), 3004u);
     list_unlink(shape);
-    shape_drawing = {};
+    shape_hooks = {};
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/small_pool.h"
 #include "platform/desktop.h"
 #include "platform/dialogs/dialogs.h"
@@ -27,10 +28,10 @@ TEST_F(SmallPool, FloatersGoIntoTheLibraryUnderANameOfTheirOwn)
     document->current_cruiser->name = "Leaf";
     EXPECT_EQ(add_floater_to_library(floater), LibraryAnswer::refused) << "there is no library";
 
-    floater_library = {
-        .is_open = [] { return true; },
-        .has_item = [](std::string_view name) { return name == "Old"; },
-        .store = [](const Cruiser&, std::string_view name) { stored = name; return name != "Full"; },
+    material_hooks = {
+        .floater_library_is_open = [] { return true; },
+        .has_floater = [](std::string_view name) { return name == "Old"; },
+        .store_floater = [](const Cruiser&, std::string_view name) { stored = name; return name != "Full"; },
     };
     const std::string long_name(32, 'x');
     const struct { std::string keys; int replace; LibraryAnswer answer; std::string stored; } cases[] = {
@@ -60,7 +61,7 @@ TEST_F(SmallPool, FloatersGoIntoTheLibraryUnderANameOfTheirOwn)
     EXPECT_EQ(add_floater_to_library(floater), LibraryAnswer::refused);
     EXPECT_EQ(told, mtb_get_indexed_string(1, 570));
     list_unlink(plugin_floater);
-    floater_library = {};
+    material_hooks = {};
     other_events = nullptr;
     quit_requested = false;
     alert_answer = nullptr;

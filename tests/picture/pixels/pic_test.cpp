@@ -1,4 +1,5 @@
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/pic.h"
 #include "picture/small_pool.h"
 
@@ -132,10 +133,10 @@ TEST_F(Pics, CopyPicturesAndPaper)
     EXPECT_EQ(copy->pixels[259], 7u);
 
     EXPECT_FALSE(render_paper_to_pic(0, 0));
-    paper_grain = {[](int& height, int& width) { height = 2, width = 3; },
-                   [](int y, int, std::span<uint8_t> out) { std::fill(out.begin(), out.end(), y * 255); }};
+    brush_hooks.get_paper_size = [](int& height, int& width) { height = 2, width = 3; };
+    brush_hooks.read_paper_row = [](int y, int, std::span<uint8_t> out) { std::fill(out.begin(), out.end(), y * 255); };
     const std::unique_ptr<Pic> paper = render_paper_to_pic(0x77000000, 0xFFFFFFFF);
-    paper_grain = {};
+    brush_hooks = {};
     EXPECT_EQ(paper->pixels[2], 0u);
     EXPECT_GE(paper->pixels[3], 0x00FEFEFEu);
 }

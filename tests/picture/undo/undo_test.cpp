@@ -4,6 +4,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
 #include "picture/small_pool.h"
 #include "platform/windows/events.h"
 
@@ -489,7 +490,7 @@ TEST_F(Undo, BringsTheSelectionBackAsPixelsOrOutlines)
     Picture& document = *current_picture;
     SelectionState& selection = document.selection;
     static std::string restored;
-    selection_tools.selection_restored = [](Picture& picture, bool pixels_came_back) {
+    selection_hooks.restored = [](Picture& picture, bool pixels_came_back) {
         restored += pixels_came_back ? "pixels " : std::to_string(picture.selection.friskets.size()) + " outlines ";
     };
 
@@ -522,7 +523,7 @@ TEST_F(Undo, BringsTheSelectionBackAsPixelsOrOutlines)
     keep_paths_in_undo(save_floater_undo(document, 1));
     perform_undo();
     EXPECT_EQ(restored, "pixels ") << "the mask may hold more than the outlines";
-    selection_tools = {};
+    selection_hooks = {};
 }
 
 TEST_F(Undo, BringsTheFeatherBackToAllOutlinesOfAFloater)

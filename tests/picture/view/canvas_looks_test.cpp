@@ -1,5 +1,6 @@
 #include "picture/document_window.h"
 #include "picture/compositing/sampling.h"
+#include "picture/feature_hooks.h"
 #include "picture/pixels/color_luts.h"
 
 using namespace canvora;
@@ -32,8 +33,9 @@ struct CanvasLooks : DocumentWindow {
     void TearDown() override
     {
         reset_color_lookup_tables();
-        tracing_paper = {};
-        output_preview = {};
+        tracing_paper_on = false;
+        movie_hooks = {};
+        plugin_hooks = {};
         clone_source_picture = nullptr;
         brush_look_preview = nullptr;
         source.reset();
@@ -81,31 +83,33 @@ TEST_F(CanvasLooks, ShowWhatFeaturesSwitchOn)
         {"a grid", [&] {
              brush_look_preview = nullptr;
              reset_color_lookup_tables();
-             canvas_grid = {true, cover_with_lines};
+             canvas_grid_shown = true;
+             ruler_hooks.draw_grid = cover_with_lines;
          }, 0, 0},
         {"a clone source that shines through", [&] {
-             canvas_grid = {};
-             tracing_paper.on = true;
+             canvas_grid_shown = false;
+             tracing_paper_on = true;
              clone_source_picture = source.get();
          }, 0x408080, floater},
-        {"... but not a transformed one", [] { tracing_paper.source_in_place = false; }, canvas, floater},
+        {"... but not a transformed one", [] { clone_source_in_place = false; }, canvas, floater},
         {"other frames", [] {
-             tracing_paper.frames = [](const Picture&, const Picture* frames[4]) {
+             movie_hooks.frames_to_trace = [](const Picture&, const Picture* frames[4]) {
                  frames[0] = frames[1] = clone_source_picture;
                  return 1;
              };
          }, 0x408080, floater},
         {"an output preview", [&] {
-             tracing_paper = {};
+             tracing_paper_on = false;
              document->output_preview = true;
-             output_preview = {true, [](uint32_t* pixels, int columns, int rows, int row_width) {
-                                   for (int y = 0; y < rows; ++y)
-                                       for (int x = 0; x < columns; ++x)
-                                           pixels[y * row_width + x] ^= 0xFF;
-                               }};
+             plugin_hooks.output_preview_chosen = [] { return true; };
+             plugin_hooks.preview_output = [](uint32_t* pixels, int columns, int rows, int row_width) {
+                 for (int y = 0; y < rows; ++y)
+                     for (int x = 0; x < columns; ++x)
+                         pixels[y * row_width + x] ^= 0xFF;
+             };
          }, canvas ^ 0xFF, floater ^ 0xFF},
         {"masks over the canvas", [&] {
-             output_preview = {};
+             plugin_hooks = {};
              show_mask(true);
          }, 0x00FF00, floater},
         {"one mask alone", [&] {

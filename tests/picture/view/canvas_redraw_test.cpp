@@ -1,4 +1,5 @@
 #include "picture/document_window.h"
+#include "picture/feature_hooks.h"
 
 using namespace canvora;
 
@@ -101,10 +102,11 @@ TEST_F(CanvasRedraw, FinishesLaterWhatTheUserInterrupted)
             spoil(document->view.visible_picture);
             invalidate_window(window);
             tiles_left = tiles;
-            canvas_grid = {true, [](const Rect&, int, uint32_t*, int) {
-                               if (--tiles_left == 0)
-                                   Desktop::key(key_return, '\r');
-                           }};
+            canvas_grid_shown = true;
+            ruler_hooks.draw_grid = [](const Rect&, int, uint32_t*, int) {
+                if (--tiles_left == 0)
+                    Desktop::key(key_return, '\r');
+            };
             Desktop::key(key_space, ' ');       // does not count
             if (tiles == 0)
                 Desktop::press(1, 1);

@@ -1,6 +1,7 @@
 #include "picture/view/scrolling.h"
 
 #include "picture/document_window.h"
+#include "picture/feature_hooks.h"
 
 using namespace canvora;
 
@@ -81,11 +82,11 @@ TEST_F(Scrolling, RulersTakeRoomAndMoveOnlyWhereTheyCanBeDrawn)
     show_document(4);                           // the picture fills the window
     EXPECT_NE(shown(clean_redraw()), 0xFF00FFu);
 
-    canvas_overlays.rulers = [](Picture&) {};
+    ruler_hooks.draw_rulers = [](Picture&) {};
     EXPECT_EQ(shown(clean_redraw()), 0xFF00FFu);
     scroll_picture_by(*document, 0, 10);
     EXPECT_TRUE(mtb_point_in_region(in_ruler, window->update_region));
-    canvas_overlays.rulers = nullptr;
+    ruler_hooks.draw_rulers = nullptr;
 }
 
 TEST_F(Scrolling, StopsAtTheEdgeOfTheScrollSpace)

@@ -129,7 +129,7 @@ TEST(Events, TheDesktopReachesTheProgramOnlyBetweenEvents)
     const Desktop desk;
     static std::string calls;
     calls.clear();
-    app_callbacks = {
+    app_hooks = {
         .suspend = [] { calls += "suspend "; },
         .resume = [](bool changed) { calls += changed ? "resume! " : "resume "; },
         .open_files = [](const std::vector<std::string>& paths) { calls += paths.at(0) + " "; },

@@ -1,7 +1,8 @@
 #include "script/played_commands.h"
 
+#include "foundation/dialogs/net_hooks.h"
+#include "picture/feature_hooks.h"
 #include "platform/base/time.h"
-#include "script/recorder/script_hooks.h"
 #include "shell/events/idle_steps.h"
 
 using namespace canvora;
@@ -33,9 +34,9 @@ TEST_F(Scripts, RecordingsTakeWhatIsDone)
 
 TEST_F(Scripts, OnlyWhoHasTheFloorRecords)
 {
-    using Floor = ScriptHooks::Floor;
+    using Floor = NetHooks::Floor;
     static Floor floor;
-    script_hooks.floor = [] { return floor; };
+    net_hooks.floor = [] { return floor; };
     auto local = create_memory_recording();
     local->active = true;
     auto net = create_net_recording([](const Token& token) { sent.push_back(token.code); });
@@ -64,7 +65,7 @@ TEST_F(Scripts, OnlyWhoHasTheFloorRecords)
 TEST_F(Scripts, SessionsBeginWithWhatAReplayNeeds)
 {
     artist_name = "Ada";
-    script_hooks.put_brush_state = [](Recording& recording) { put_command(recording, "negative"); };
+    brush_hooks.put_state = [](Recording& recording) { put_command(recording, "negative"); };
     live_recording = create_memory_recording();
     live_recording->active = true;
     auto recording = start_session_recording(true);

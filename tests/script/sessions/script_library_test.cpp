@@ -1,3 +1,4 @@
+#include "picture/feature_hooks.h"
 #include "script/played_commands.h"
 
 #include <fstream>
@@ -22,7 +23,7 @@ TEST_F(Scripts, LibraryIsMadeOnlyWhereNoneIs)
     ASSERT_TRUE(mtb_create_res_file(new_file_path(old)));
     ASSERT_TRUE(open_script_library_file(old));
     EXPECT_FALSE(script_library.sessions);
-    script_hooks.draw_thumbnail = [](std::span<uint32_t, session_thumbnail_pixels>) { return true; };
+    file_hooks.draw_thumbnail = [](std::span<uint32_t>) { return true; };
     for (int i = 0; i < 2; ++i) {
         auto recording = start_session_recording(false);
         record_command("posterize", {i});

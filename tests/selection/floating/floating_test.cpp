@@ -1,6 +1,5 @@
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/palette.h"
-#include "picture/document/floater_library.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "platform/windows/windows.h"
@@ -13,6 +12,7 @@
 #include "shell/documents/documents.h"
 #include "shell/tools/tools.h"
 
+#include "picture/feature_hooks.h"
 #include "selection/selected_picture.h"
 
 namespace canvora {
@@ -237,8 +237,9 @@ TEST_F(Floating, TheLibraryTakesAFloaterOrItsCopy)
     Picture& document = new_colored_document();
     add_floater(10, 10);
     static int stored_count = 0;
-    floater_library = {[] { return true; }, [](std::string_view) { return false; },
-                       [](const Cruiser&, std::string_view) { return ++stored_count > 0; }};
+    material_hooks.floater_library_is_open = [] { return true; };
+    material_hooks.has_floater = [](std::string_view) { return false; };
+    material_hooks.store_floater = [](const Cruiser&, std::string_view) { return ++stored_count > 0; };
     run("Show Floaters Palette");
     const PaletteObject& drawer = *find_library_drawer("Floater")->toggle;
     const Point palette = drawer.palette->window->origin, window = document.window->origin;

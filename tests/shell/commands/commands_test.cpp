@@ -9,6 +9,7 @@
 #include "shell/commands/menu_commands.h"
 #include "shell/preferences/function_keys.h"
 
+#include "picture/feature_hooks.h"
 #include "shell/menus.h"
 
 #include <gtest/gtest.h>
@@ -183,8 +184,8 @@ TEST_F(Commands, PaletteButtonsFollowTheirCommand)
 {
     static std::string label;
     static bool enabled;
-    control_calls.set_enabled = [](CommandControl&, bool on) { enabled = on; };
-    control_calls.set_label = [](CommandControl&, std::string_view text) { label = text; };
+    palette_hooks.enable_control = [](CommandControl&, bool on) { enabled = on; };
+    palette_hooks.label_control = [](CommandControl&, std::string_view text) { label = text; };
     CommandControl button;
     button.command = "Toggle Grid";
     bind_command_control(button);

@@ -6,6 +6,8 @@
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
 
+#include "foundation/dialogs/net_hooks.h"
+#include "picture/feature_hooks.h"
 #include "shell/document_fixture.h"
 
 #include <string>
@@ -73,7 +75,7 @@ TEST_F(DocumentKeys, ATextTakesThemFirstAndAllAtOnce)
     static std::u32string text;
     text.clear();
     open(100, 100);
-    typing_hooks.text_tool = {
+    shape_hooks.text = {
         .active = [] { return true; },
         .add = [](char32_t c) { text += c; },
         .delete_back = [] { text.pop_back(); },
@@ -97,8 +99,8 @@ TEST_F(DocumentKeys, ATextTakesThemFirstAndAllAtOnce)
     EXPECT_EQ(event_character(event), U'z');
 
     static std::u32string field;
-    typing_hooks.palette_waits = [] { return true; };
-    typing_hooks.type_in_palette = [](Event& e) { field += event_character(e); };
+    palette_hooks.takes_keys = [] { return true; };
+    palette_hooks.type = [](Event& e) { field += event_character(e); };
     key('7');
     EXPECT_EQ(field, U"7");
     EXPECT_EQ(text, U"mé/");

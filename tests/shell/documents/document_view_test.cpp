@@ -4,6 +4,7 @@
 #include "shell/documents/document_frame.h"
 #include "shell/documents/zoom.h"
 
+#include "picture/feature_hooks.h"
 #include "shell/document_fixture.h"
 
 #include <numbers>
@@ -15,8 +16,8 @@ namespace {
 struct DocumentView : DocumentTest {
     ~DocumentView() override
     {
-        canvas_grid = {};
-        tracing_paper = {};
+        canvas_grid_shown = tracing_paper_on = false;
+        ruler_hooks = {};
     }
     static void turn_wheel(const Picture& document, Point where, int v, uint16_t modifiers = 0)
     {
@@ -126,18 +127,18 @@ TEST_F(DocumentView, TheFrameScrollsAndSwitches)
     activate_document(document);
     const auto click_cell = [&](int top) { click(document, port.right - 7, top); };
     click_cell(7);
-    EXPECT_FALSE(tracing_paper.on);                         // there is nothing to trace
+    EXPECT_FALSE(tracing_paper_on);                         // there is nothing to trace
     clone_source_picture = &source;
     click_cell(22);
-    EXPECT_FALSE(canvas_grid.shown);                        // nothing can draw it
-    canvas_grid.draw = [](const Rect&, int, uint32_t*, int) {};
+    EXPECT_FALSE(canvas_grid_shown);                        // nothing can draw it
+    ruler_hooks.draw_grid = [](const Rect&, int, uint32_t*, int) {};
     click_cell(22);
-    EXPECT_TRUE(canvas_grid.shown);
+    EXPECT_TRUE(canvas_grid_shown);
     click_cell(7);
-    EXPECT_TRUE(is_traced(document) && !canvas_grid.shown);
+    EXPECT_TRUE(is_traced(document) && !canvas_grid_shown);
     EXPECT_FALSE(is_traced(source));                        // its menu item isn't checked there
     click_cell(22);
-    EXPECT_TRUE(!tracing_paper.on && canvas_grid.shown);
+    EXPECT_TRUE(!tracing_paper_on && canvas_grid_shown);
     clone_source_picture = nullptr;
 }
 

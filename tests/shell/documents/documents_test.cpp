@@ -4,6 +4,7 @@
 #include "shell/documents/screen_mode.h"
 #include "shell/documents/zoom.h"
 
+#include "picture/feature_hooks.h"
 #include "shell/document_fixture.h"
 
 using namespace canvora;

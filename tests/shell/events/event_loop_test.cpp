@@ -2,6 +2,7 @@
 
 #include "foundation/files/program_files.h"
 
+#include "picture/feature_hooks.h"
 #include "shell/document_fixture.h"
 
 using namespace canvora;
@@ -15,7 +16,7 @@ struct EventLoop : DocumentTest {
     ~EventLoop() override
     {
         capture_menu_choices(nullptr);
-        key_hooks = {};
+        material_hooks = {};
         other_events = nullptr;
     }
     // Until nothing waits any more.
@@ -53,9 +54,9 @@ TEST_F(EventLoop, CommandKeysChooseMenuItemsAndOthersGoToTheDocument)
     };
     capture_menu_choices([](MenuChoice choice) { choices.push_back(choice); });
     mtb_enable_menu_item(mtb_get_menu_handle(file_menu), 5);
-    key_hooks.show_lightings = [] { keys.push_back('L'); };
-    typing_hooks.palette_waits = [] { return true; };
-    typing_hooks.type_in_palette = [](Event& event) { keys.push_back(event_character(event)); };
+    material_hooks.show_lightings = [] { keys.push_back('L'); };
+    palette_hooks.takes_keys = [] { return true; };
+    palette_hooks.type = [](Event& event) { keys.push_back(event_character(event)); };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         choices.clear();

@@ -6,6 +6,8 @@
 #include "shell/documents/document_window.h"
 #include "shell/tools/tool_buttons.h"
 
+#include "foundation/dialogs/net_hooks.h"
+#include "picture/feature_hooks.h"
 #include "shell/document_fixture.h"
 
 using namespace canvora;
@@ -175,7 +177,7 @@ TEST_F(Tools, TheStripOffersAllToolsOfAButton)
 {
     static std::vector<Rect> icons;
     icons.clear();
-    draw_tool_icon = [](Tool, const Rect& rect) { icons.push_back(rect); };
+    palette_hooks.draw_tool_icon = [](Tool, const Rect& rect) { icons.push_back(rect); };
     const struct { const char* what; int h, v; Tool chosen; } cases[] = {
         {"third cell", 210, 160, delete_point_tool},
         {"beside it", 400, 160, scissors_tool},
@@ -194,5 +196,5 @@ TEST_F(Tools, TheStripOffersAllToolsOfAButton)
     ASSERT_EQ(icons.size(), 12u);
     EXPECT_EQ(icons[3], make_rect(73, 1, 97, 25));
     EXPECT_TRUE(window_list().empty());
-    draw_tool_icon = [](Tool, const Rect&) {};
+    palette_hooks.draw_tool_icon = [](Tool, const Rect&) {};
 }
