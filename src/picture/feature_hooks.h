@@ -165,9 +165,6 @@ struct FileHooks {
     bool (*save)(Picture& document) = [](Picture&) { return false; };
     // Opens a file that was given at the start or dropped on the program, and reports any failure.
     void (*open)(const std::string& path) = [](const std::string&) {};
-    // Draws a small view of the current document, as large as scripts keep them. False when there is none.
-    bool (*draw_thumbnail)(std::span<uint32_t> pixels) = [](std::span<uint32_t>) { return false; };
-
     bool (*clipboard_holds_picture)() = [] { return false; };
     void (*check_system_clipboard)() = [] {};               // takes in a picture that another program has copied
 };

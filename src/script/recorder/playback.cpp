@@ -278,7 +278,7 @@ static void complete_thumbnail(const SessionStream& stream)
     const auto white = [](uint32_t pixel) { return pixel == 0xFFFFFFFF; };
     if (read_session_thumbnail(*stream.file, stream.slot, thumbnail) && !std::all_of(pixels.begin(), pixels.end(), white))
         return;
-    if (file_hooks.draw_thumbnail(thumbnail) && store_session_thumbnail(*stream.file, stream.slot, thumbnail)) {
+    if (draw_session_thumbnail(thumbnail) && store_session_thumbnail(*stream.file, stream.slot, thumbnail)) {
         flush_session_header(*stream.file);
         palette_hooks.script_library_changed();
     }

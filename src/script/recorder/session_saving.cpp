@@ -125,7 +125,7 @@ static void make_session_thumbnail(const Recording& recording, int number, std::
 {
     std::vector<uint32_t> pixels(session_thumbnail_pixels);
     const std::span<uint32_t, session_thumbnail_pixels> thumbnail(pixels);
-    if (!file_hooks.draw_thumbnail(thumbnail))
+    if (!draw_session_thumbnail(thumbnail))
         return;
     if (recording.file) {
         store_session_thumbnail(*recording.file, number, thumbnail);

@@ -99,6 +99,7 @@ int64_t read_session(SessionFile& file, int slot, int64_t offset, std::span<uint
 [[nodiscard]] bool replace_in_session(SessionFile& file, int slot, int64_t offset, int64_t count, std::span<const uint8_t> bytes);
 
 // Thumbnails have 64 x 64 pixels, 0x00RRGGBB.
+bool draw_session_thumbnail(std::span<uint32_t, session_thumbnail_pixels> pixels);      // false without a current document
 bool read_session_thumbnail(SessionFile& file, int slot, std::span<uint32_t, session_thumbnail_pixels> pixels);
 bool store_session_thumbnail(SessionFile& file, int slot, std::span<const uint32_t, session_thumbnail_pixels> pixels);
 

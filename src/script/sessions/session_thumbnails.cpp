@@ -1,7 +1,11 @@
 #include "script/sessions/session_blocks.h"
 
+#include "picture/document/picture.h"
+#include "picture/pixels/pic.h"
+#include "picture/view/reduced_view.h"
 #include "platform/base/bytes.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace canvora {
@@ -41,6 +45,18 @@ static uint32_t alloc_session_thumbnail(SessionFile& file)
     const uint32_t place = file.free_thumbnails.back();
     file.free_thumbnails.pop_back();
     return place;
+}
+
+bool draw_session_thumbnail(std::span<uint32_t, session_thumbnail_pixels> pixels)
+{
+    const std::unique_ptr<Pic> pic = current_picture ? new_pic(session_thumbnail_side, session_thumbnail_side) : nullptr;
+    if (!pic)
+        return false;
+    std::ranges::fill(pic->pixels, 0xFFFFFFFF);
+    const int longer_side = std::max(current_picture->height, current_picture->width);
+    render_reduced_view(*current_picture, pic->bounds, *pic, session_thumbnail_side * fixed_one / longer_side);
+    std::ranges::copy(pic->pixels, pixels.begin());
+    return true;
 }
 
 bool read_session_thumbnail(SessionFile& file, int slot, std::span<uint32_t, session_thumbnail_pixels> pixels)

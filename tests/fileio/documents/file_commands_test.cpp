@@ -2,10 +2,10 @@
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
 #include "picture/document/object_list.h"
-#include "picture/feature_hooks.h"
 #include "platform/base/bytes.h"
 #include "platform/dialogs/dialog_focus.h"
 #include "platform/files/resources.h"
+#include "script/sessions/session_file.h"
 #include "support/whole_program.h"
 
 #include <filesystem>
@@ -114,7 +114,7 @@ TEST_F(FileCommands, TheThumbnailOfASessionIsCenteredAndShowsFloaters)
     // 200 wide is reduced by 4, to 50 x 25 at 7, 19.
     fill_all_tiles(*new_image_floater(new_document(200, 100, 0x102030), 160, 0, 40, 4), 0x00FF8000);
     std::array<uint32_t, session_thumbnail_pixels> thumbnail;
-    ASSERT_TRUE(file_hooks.draw_thumbnail(thumbnail));
+    ASSERT_TRUE(draw_session_thumbnail(thumbnail));
     const struct { size_t x, y; uint32_t color; } cases[] = {
         {6, 19, 0xFFFFFF}, {7, 18, 0xFFFFFF}, {7, 19, 0x102030}, {46, 19, 0x102030}, {47, 19, 0xFF8000},
         {56, 43, 0x102030}, {57, 43, 0xFFFFFF},

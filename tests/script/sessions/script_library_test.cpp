@@ -1,4 +1,6 @@
-#include "picture/feature_hooks.h"
+#include "picture/document/picture.h"
+#include "picture/tiles/tile_pool.h"
+#include "platform/base/memory.h"
 #include "script/played_commands.h"
 
 #include <fstream>
@@ -23,7 +25,10 @@ TEST_F(Scripts, LibraryIsMadeOnlyWhereNoneIs)
     ASSERT_TRUE(mtb_create_res_file(new_file_path(old)));
     ASSERT_TRUE(open_script_library_file(old));
     EXPECT_FALSE(script_library.sessions);
-    file_hooks.draw_thumbnail = [](std::span<uint32_t>) { return true; };
+    memory_budget = {30 * tile_bytes, 0};
+    ASSERT_TRUE(init_tile_pool(false));
+    const Owned<Picture> picture = new_picture(10, 10);
+    current_picture = picture.get();
     for (int i = 0; i < 2; ++i) {
         auto recording = start_session_recording(false);
         record_command("posterize", {i});
@@ -37,4 +42,5 @@ TEST_F(Scripts, LibraryIsMadeOnlyWhereNoneIs)
         EXPECT_EQ(mtb_count_resources(script_thumbnail_type), 1);
     }
     EXPECT_TRUE(open_script_library_file(missing));
+    current_picture = nullptr;
 }
