@@ -1,5 +1,6 @@
 #include "color/register_colors.h"
 
+#include "color/effects/effect_dialog.h"
 #include "color/effects/effect_preview.h"
 
 namespace canvora {
@@ -10,6 +11,7 @@ void register_colors()
     register_color_scripts();
     register_dropper();
     register_effect_preview();
+    register_effect_dialogs();
     register_effects();
 }
 

@@ -24,7 +24,6 @@ namespace {
 constexpr int no_item = -1;
 
 EffectDialog* open_one = nullptr;
-bool (*usual_cursor_rule)(Dialog*, Event&) = nullptr;
 
 std::optional<Point> point_in_document(Point where)
 {
@@ -38,17 +37,18 @@ std::optional<Point> point_in_document(Point where)
 
 bool adjust_cursor(Dialog* dialog, Event& event)
 {
+    const bool is_own = open_one && dialog == open_one->dialog;
     int16_t cursor = 0;
-    if (dialog == open_one->dialog && point_in_document(event.where)) {
+    if (is_own && point_in_document(event.where)) {
         cursor = open_one->picture_cursor;
-    } else if (dialog == open_one->dialog && open_one->cursor_at) {
+    } else if (is_own && open_one->cursor_at) {
         const PortScope port(dialog);
         Point local = event.where;
         mtb_global_to_local(local);
         cursor = open_one->cursor_at(local);
     }
     if (cursor == 0)
-        return usual_cursor_rule(dialog, event);
+        return update_preview_cursor(dialog, event);
     mtb_set_cursor(get_cursor(cursor));
     return true;
 }
@@ -225,12 +225,10 @@ EffectDialog::EffectDialog(int16_t id, bool clear_of_picture)
     : dialog(open_dialog_at(id, nullptr, clear_of_picture ? 85 : 50))
 {
     open_one = this;
-    usual_cursor_rule = std::exchange(color_hooks.adjust_dialog_cursor, adjust_cursor);
 }
 
 EffectDialog::~EffectDialog()
 {
-    color_hooks.adjust_dialog_cursor = usual_cursor_rule;
     open_one = nullptr;
     close_effect_preview();
     if (dialog)
@@ -321,5 +319,7 @@ bool run_effect_dialog(const Effect& effect, Values& values, const Target& targe
             handle_hit(panel, knob, item);
     }
 }
+
+void register_effect_dialogs() { color_hooks.adjust_dialog_cursor = adjust_cursor; }
 
 }  // namespace canvora

@@ -39,4 +39,6 @@ struct EffectDialog {
 // Calls `moved` for each new place of the pointer in the current port until the button is released.
 void follow_pointer(Point start, const std::function<void(Point)>& moved);
 
+void register_effect_dialogs();
+
 }  // namespace canvora

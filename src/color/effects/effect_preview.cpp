@@ -183,6 +183,8 @@ void pan_effect_preview(Dialog* dialog, Event& event)
     invalidate_effect_preview();
 }
 
+}  // namespace
+
 bool update_preview_cursor(Dialog* dialog, Event& event)
 {
     if (!is_in_box(dialog, event.where))
@@ -190,8 +192,6 @@ bool update_preview_cursor(Dialog* dialog, Event& event)
     mtb_set_cursor(get_cursor(hand_cursor));
     return true;
 }
-
-}  // namespace
 
 bool open_effect_preview(Dialog* dialog, int item, Picture* picture_or_null, const Rect& source_rect,
                          PreviewRenderer render, bool renders_wet_paint)
@@ -265,7 +265,6 @@ void register_effect_preview()
             invalidate_effect_preview();
     };
     color_hooks.click_in_dialog = pan_effect_preview;
-    color_hooks.adjust_dialog_cursor = update_preview_cursor;
 }
 
 }  // namespace canvora

@@ -19,6 +19,7 @@
 namespace canvora {
 
 struct Dialog;
+struct Event;
 struct Picture;
 
 // Writes the result for `visible`, a rectangle of the target, into rows of `row_width` pixels.
@@ -43,6 +44,8 @@ void invalidate_effect_preview();       // renders with the next update of the d
 
 // For renderers of masks: every pixel becomes the gray of its top byte.
 void show_top_bytes_as_gray(std::span<uint32_t> pixels);
+
+bool update_preview_cursor(Dialog* dialog, Event& event);       // true if the pointer is over the box
 
 void register_effect_preview();
 
