@@ -6,7 +6,6 @@
 #include "foundation/dialogs/messages.h"
 #include "palettes/appearance.h"
 #include "picture/document/picture.h"
-#include "picture/feature_hooks.h"
 #include "picture/pixels/pic.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
@@ -27,15 +26,6 @@ enum Item {
 constexpr int16_t interface_dialog = 12;
 constexpr uint32_t interface_type = type_code("QVIZ");
 constexpr int untitled = 6, load_prompt = 624, save_prompt = 625;
-
-void enable_sources(Dialog* dialog)
-{
-    const bool paper = brush_hooks.get_paper_size;
-    for (const int item : {palette_texture, palette_from_paper, drawer_texture, drawer_from_paper,
-                           palette_from_colors, drawer_from_colors})
-        enable_dialog_item(dialog, item, paper);
-    enable_dialog_item(dialog, palette_from_picture, current_picture != nullptr);
-}
 
 void take_texture(Texture& target, std::optional<Texture> made)
 {
@@ -91,7 +81,7 @@ void run_interface_prefs()
         return;
     choose_dialog_radio(dialog, palette_from_paper, palette_from_colors, palette_from_paper);
     choose_dialog_radio(dialog, drawer_from_paper, drawer_from_colors, drawer_from_paper);
-    enable_sources(dialog);
+    enable_dialog_item(dialog, palette_from_picture, current_picture != nullptr);
     mtb_show_window(dialog);
     for (int item = next_dialog_hit(); item != 0 && item != done; item = next_dialog_hit())
         take_hit(dialog, item);

@@ -14,7 +14,6 @@
 #include "shell/events/idle_steps.h"
 #include "shell/tools/tools.h"
 
-#include "picture/feature_hooks.h"
 #include "script/play_lines.h"
 #include "support/whole_program.h"
 
@@ -303,19 +302,6 @@ TEST_F(LostWork, ASaveRemovesOnlyWhatDeadProcessesLeft)
     save_as("sea.rif");
     for (const auto& file : files)
         EXPECT_EQ(std::filesystem::exists(folder + file.name), file.stays) << file.name;
-}
-
-TEST_F(LostWork, DeleteRefusesWhatItCannotFill)
-{
-    Picture& document = new_document(100, 80);
-    selection_hooks.fill_selected = nullptr;
-    document.selection.pixel_selection = document.selection.marquee_shown = true;
-    document.selection.selection_bounds = {0, 0, 10, 10};
-    ASSERT_TRUE(query_selection(&document));
-    take_recorded();
-    key(0, char_backspace);
-    EXPECT_TRUE(document.history.undo.empty());
-    EXPECT_EQ(take_recorded(), "");
 }
 
 TEST_F(LostWork, PlayedAndStoredBrushValuesAreHeldToTheirSliders)

@@ -6,6 +6,7 @@
 #include "color/active_colors.h"
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
 #include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
 #include "platform/desktop.h"
@@ -34,7 +35,7 @@ struct Painting : testing::Test {
             ADD_FAILURE() << text;
             return 2;
         };
-        poll_net_events = [] { quit_requested = true; };        // asked when no event waits
+        net_hooks.poll = [] { return quit_requested = true; };        // asked when no event waits
     }
     static void TearDownTestSuite()
     {

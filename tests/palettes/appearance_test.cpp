@@ -8,6 +8,7 @@
 #include "picture/pixels/pic.h"
 #include "picture/small_pool.h"
 #include "platform/base/bytes.h"
+#include "platform/base/does_nothing.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/files.h"
 #include "platform/files/resources.h"
@@ -34,7 +35,7 @@ struct AppearanceTest : testing::Test {
     }
     void TearDown() override
     {
-        resource_byte_order = nullptr;
+        resource_byte_order = does_nothing;
         alert_answer = nullptr;
     }
 };

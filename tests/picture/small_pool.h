@@ -2,6 +2,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/tiles/swap_file.h"
 #include "picture/tiles/tile_ring.h"
+#include "platform/base/does_nothing.h"
 #include "platform/base/memory.h"
 
 #include <algorithm>
@@ -49,7 +50,7 @@ struct SmallPool : testing::Test {
 
     void TearDown() override
     {
-        canvora::undo_dropper = nullptr;
+        canvora::undo_dropper = canvora::does_nothing;
         canvora::disk_error_pending = canvora::undo_error_pending = canvora::user_abort = false;
         canvora::pool_floor_one = false;
     }

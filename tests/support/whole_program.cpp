@@ -13,6 +13,7 @@
 #include "shell/documents/documents.h"
 #include "shell/events/event_loop.h"
 
+#include "foundation/dialogs/net_hooks.h"
 #include "script/play_lines.h"
 #include "support/unanswered_dialog.h"
 
@@ -53,11 +54,12 @@ uint32_t read_clock()
     return Desktop::ms * 60 / 1000;
 }
 
-void end_loop_when_idle()
+bool end_loop_when_idle()
 {
     // An alert polls too, and must go on.
     if (!send_drag_step() && !dialog_is_open())
         quit_requested = true;
+    return true;
 }
 
 int take_alert(int16_t, const std::string& text)
@@ -219,9 +221,9 @@ void WholeProgram::key(uint16_t code, char32_t character, uint8_t modifiers)
 
 void WholeProgram::handle_events()
 {
-    const auto before = std::exchange(poll_net_events, end_loop_when_idle);     // called when no event waits
+    const auto before = std::exchange(net_hooks.poll, end_loop_when_idle);     // called when no event waits
     run_event_loop();
-    poll_net_events = before;
+    net_hooks.poll = before;
     quit_requested = false;
 }
 

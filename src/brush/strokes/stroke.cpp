@@ -91,8 +91,7 @@ void flush_stroke_damage()
         return;
     Picture &document = *stroke.document, *target = stroke.target;
     offset_rect(rect, stroke.origin.x >> 16, stroke.origin.y >> 16);
-    if (plugin_hooks.update_floaters)
-        plugin_hooks.update_floaters(document, target == &document ? nullptr : target, rect);
+    plugin_hooks.update_floaters(document, target == &document ? nullptr : target, rect);
     const NoisePlace place = noise_place();
     draw_picture_rect(document, &rect);
     set_noise_place(place);

@@ -5,7 +5,6 @@
 #include "palettes/controls/list_rows.h"
 #include "palettes/kit/control_procs.h"
 #include "picture/document/picture.h"
-#include "picture/feature_hooks.h"
 #include "platform/base/bytes.h"
 #include "platform/drawing/drawing.h"
 #include "platform/files/resources.h"
@@ -77,7 +76,6 @@ void register_mask_list_page()
     static constexpr ListProcs lists[] = {{binding, draw_mask_list, mask_list_click, mask_list_scroll, mask_list_scroll_click,
                                            [](int row) { current_picture->masks.scroll_row = row; }}};
     register_lists(lists);
-    floater_hooks.redraw_mask_list = [] { announce_redraw(binding); };
     add_document_listener([](Picture*) { announce_redraw(binding); });
 }
 

@@ -4,9 +4,9 @@
 
 namespace canvora {
 
-bool (*room_maker)(int64_t bytes) = nullptr;
+bool (*room_maker)(int64_t bytes) = [](int64_t) { return true; };
 
-bool make_room_for(int64_t bytes) { return !room_maker || room_maker(bytes); }
+bool make_room_for(int64_t bytes) { return room_maker(bytes); }
 
 Resource* get_resource_with_room(uint32_t type, int16_t id)
 {

@@ -7,7 +7,7 @@ namespace canvora {
 
 struct Resource;
 
-// Set by the tile pool; until then there is room.
+// Set by the tile pool, all that lies so low asks of it; until then there is room.
 extern bool (*room_maker)(int64_t bytes);
 
 // True when an allocation of that many bytes can be expected to succeed. May evict tiles.

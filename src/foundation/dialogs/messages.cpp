@@ -1,12 +1,12 @@
 #include "foundation/dialogs/messages.h"
 
+#include "foundation/dialogs/net_hooks.h"
 #include "platform/base/bytes.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
 
 namespace canvora {
 
-void (*poll_net_events)();
 bool user_abort = false;
 
 namespace {
@@ -20,8 +20,8 @@ constexpr int any_fault = 1;                // index in fault_list, for faults w
 bool alert_filter(Dialog*, Event& event, int&)
 {
     const bool input = event.kind == key_down || event.kind == mouse_down || event.kind == mouse_up;
-    if (!input && poll_net_events)
-        poll_net_events();
+    if (!input)
+        net_hooks.poll();
     return false;
 }
 

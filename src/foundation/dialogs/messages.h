@@ -51,7 +51,4 @@ bool update_progress(int value);                // 0 to 0xFFFF; true when the us
 void end_progress();
 extern bool progress_suppressed;                // while one operation is repeated over many frames
 
-// Lets one event of net painting run; set by net painting while it is on.
-extern void (*poll_net_events)();
-
 }  // namespace canvora

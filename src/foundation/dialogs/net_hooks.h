@@ -1,23 +1,25 @@
 #pragma once
+#include "platform/base/does_nothing.h"
 
-// What the program asks of painting over a network, which doesn't exist yet. Its functions stand in the
-// lowest folder that asks, since even an alert lets it go on.
+// What the program asks of painting over a network, which Canvora can't do, so nobody fills these in. They lie
+// below all other hooks (picture/feature_hooks.h) because it goes on even while an alert waits.
 
 namespace canvora {
 
 // Takes the keys that go into a text: the chat line, or what the text tool types.
 struct TypedText {
-    bool (*active)() = [] { return false; };
-    void (*add)(char32_t character) = [](char32_t) {};
-    void (*delete_back)() = [] {};
-    void (*end_line)() = [] {};
+    bool (*active)() = does_nothing;
+    void (*add)(char32_t character) = does_nothing;
+    void (*delete_back)() = does_nothing;
+    void (*end_line)() = does_nothing;
 };
 
 struct NetHooks {
+    bool (*poll)() = does_nothing;                      // lets one event of it run; true while it is on
     bool (*editing_allowed)() = [] { return true; };
     // Only the painter who has the floor records, and sends the tokens to the others.
     enum class Floor { nobody, ours, others };
-    Floor (*floor)() = [] { return Floor::nobody; };
+    Floor (*floor)() = does_nothing;
     TypedText chat;
 };
 inline NetHooks net_hooks;

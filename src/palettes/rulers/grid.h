@@ -23,7 +23,7 @@ extern GridSettings layout_grid;
 // Draws it over the pixels of `rect`, of which every step-th of every step-th row is there. Top bytes stay.
 void render_grid(const GridSettings& grid, const Rect& rect, int step, uint32_t* pixels, int row_width);
 
-// The layout grid, for `ruler_hooks`. A grid with a background is mixed half and half with the pixels, and spoils their top bytes.
+// As `ruler_hooks` want it. A grid with a background is mixed half and half with the pixels, and spoils their top bytes.
 void draw_layout_grid(const Rect& rect, int step, uint32_t* pixels, int row_width);
 
 }  // namespace canvora

@@ -122,7 +122,7 @@ void register_script_buttons()
         {"Toggle Script Recording", toggle_script_recording},
     };
     register_commands(commands);
-    palette_hooks.show_playing = palette_hooks.show_paused = palette_hooks.show_stopped = show_script_buttons;
+    palette_hooks.show_playback = show_script_buttons;
     palette_hooks.click_during_playback = route_click_during_playback;
 }
 

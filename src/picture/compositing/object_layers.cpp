@@ -161,10 +161,10 @@ static void lay_shape(const DrawnShape& shape, const Rect& part, const PixelGrid
             if (mtb_intersect_rect(part, render->bounds, seen))
                 lay_picture(*render, {render->bounds.top, render->bounds.left}, seen,
                             select_composite_method(render->look), {}, grid);
-        } else if (shape_hooks.draw && shape.flags & (fill ? shape_filled : shape_stroked) &&
+        } else if (shape.flags & (fill ? shape_filled : shape_stroked) &&
                    !(marked && rule == ObjectRules::Shapes::marked_rendered)) {
             shape_hooks.draw(shape, what, blocks, grid.step,
-                               grid.pixels + place_on_grid(grid, blocks.top, blocks.left), grid.row_width);
+                             grid.pixels + place_on_grid(grid, blocks.top, blocks.left), grid.row_width);
         }
     }
 }

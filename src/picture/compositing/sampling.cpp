@@ -102,7 +102,7 @@ static uint32_t lay_shape(const DrawnShape& shape, ShapePart part, int x, int y,
     if (const Picture* render = (fill ? shape.fill_render : shape.stroke_render).get())
         return is_at(*render, x, y) ? lay_floater(*render, render->bounds, x, y, pixel) : pixel;
     const bool drawn = shape.flags & (fill ? shape_filled : shape_stroked) &&
-                       (fill ? shape.fill_opacity : shape.stroke_opacity) != 0 && shape_hooks.contains &&
+                       (fill ? shape.fill_opacity : shape.stroke_opacity) != 0 &&
                        shape_hooks.contains(shape, part, {x << 16, y << 16});
     if (!drawn)
         return pixel;

@@ -21,7 +21,7 @@ static void drop_renders(DrawnShape& shape)
 static bool render(DrawnShape& shape)
 {
     drop_renders(shape);
-    return shape_hooks.render && shape_hooks.render(shape, shape.fill_render, shape.stroke_render);
+    return shape_hooks.render(shape, shape.fill_render, shape.stroke_render);
 }
 
 bool render_missing_parts(DrawnShape& shape)

@@ -61,13 +61,12 @@ Mask* get_current_mask(const Picture* picture_or_null)
 void set_current_mask(Picture& document, Mask* mask_or_null)
 {
     const bool of_image = mask_or_null && mask_or_null->kind == MaskKind::image_selection;
-    if (mask_or_null && !of_image && query_selection(&document) && selection_hooks.deselect)
+    if (mask_or_null && !of_image && query_selection(&document))
         selection_hooks.deselect(document);
     if ((of_image || (mask_or_null && mask_or_null->kind == MaskKind::floater)) && document.current_cruiser)
         set_target_rect(document, document.current_cruiser->bounds);
     document.masks.current = mask_or_null;
-    if (floater_hooks.redraw_mask_list)
-        floater_hooks.redraw_mask_list();
+    palette_hooks.redraw_controls("Mask List");
 }
 
 void select_matching_mask(Picture& document, const Mask& description)

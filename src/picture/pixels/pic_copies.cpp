@@ -24,11 +24,9 @@ std::unique_ptr<Pic> copy_clone_source_to_pic()
 
 std::unique_ptr<GrayPic> copy_paper_to_gray_pic()
 {
-    if (!brush_hooks.get_paper_size)
-        return nullptr;
     int height = 0, width = 0;
     brush_hooks.get_paper_size(height, width);
-    std::unique_ptr<GrayPic> pic = new_gray_pic(height, width);
+    std::unique_ptr<GrayPic> pic = height > 0 ? new_gray_pic(height, width) : nullptr;
     if (!pic)
         return nullptr;
     const std::span<uint8_t> pixels = pic->pixels;

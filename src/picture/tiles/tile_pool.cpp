@@ -6,6 +6,7 @@
 #include "picture/tiles/swap_file.h"
 #include "picture/tiles/tile_ring.h"
 #include "picture/tiles/tiled_buffer.h"
+#include "platform/base/does_nothing.h"
 #include "platform/base/memory.h"
 #include "platform/dialogs/dialogs.h"
 
@@ -18,7 +19,7 @@ int tiles_that_fit = 0;
 int tile_pool_limit = 0;
 int64_t free_memory_reserve = 200'000;
 bool pool_floor_one = false;
-bool (*undo_dropper)() = nullptr;
+bool (*undo_dropper)() = does_nothing;
 
 constexpr int smallest_pool = 8;
 constexpr int too_little_memory_to_run = 67;
@@ -93,7 +94,7 @@ uint32_t assign_swap_slot()
     for (;;) {
         if (const uint32_t slot = take_swap_slot())
             return slot;
-        if (!undo_dropper || !undo_dropper())
+        if (!undo_dropper())
             return 0;
     }
 }

@@ -58,7 +58,8 @@ extern bool undo_error_pending;     // the same when there was no room for an un
 // so that the running command ends, and marks the current document's file as incomplete.
 extern uint32_t tile_failure_count;
 
-// Frees the oldest undo record of any picture; false when there is none. Set by undo.
+// Frees the oldest undo record of any picture; false when there is none. Set by undo, which
+// lies above the tiles in this folder.
 extern bool (*undo_dropper)();
 
 // Volume for the swap file, the first 31 bytes of its name. Empty, or one that can't be

@@ -81,7 +81,7 @@ static bool fill_tiled_buffer(TileTable& table)
             break;
         if (!swap_was_open)
             close_swap_file();
-        if (!undo_dropper || !undo_dropper())
+        if (!undo_dropper())
             return false;
     }
     if (!swap_was_open)

@@ -285,7 +285,7 @@ static void replay_undo_record(UndoRecord& record)
     }
     finish_object_change(document);
     // The tiles of a floater bring its whole mask back, of which outlines may be only a part.
-    if (record.saved_selection && selection_hooks.restored)
+    if (record.saved_selection)
         selection_hooks.restored(*record.object, record.selection_saved || record.floater_record);
     record.code = opposite(record.code);
     finish_undo_step();

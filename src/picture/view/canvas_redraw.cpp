@@ -200,8 +200,9 @@ void draw_update_overlays(Picture& document)
     }
     if (document.rulers.shown)
         ruler_hooks.draw_rulers(document);
+    const Window& window = *document.window;
     if (document.guides.shown)
-        ruler_hooks.draw_guides(document, document.window->updating ? document.window->update_clip.bounds : document.view.content);
+        ruler_hooks.draw_guides(document, window.updating ? window.update_clip.bounds : document.view.content);
 }
 
 }  // namespace canvora

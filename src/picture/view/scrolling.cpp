@@ -71,12 +71,6 @@ void scroll_picture_by(Picture& picture, int dh, int dv)
     redraw_object_frames(picture, area);        // their dashes are aligned to the window
 }
 
-static void update_scroll_bars(Picture& picture)
-{
-    if (window_hooks.update_scroll_bars)
-        window_hooks.update_scroll_bars(picture);
-}
-
 void center_picture_in_window()
 {
     if (!current_picture || !current_picture->window)
@@ -85,7 +79,7 @@ void center_picture_in_window()
     const ScrollPoint from = picture_to_scroll_point(picture, picture.view.scroll_origin);
     const ScrollPoint to = picture_to_scroll_point(picture, {picture.width * 0x8000, picture.height * 0x8000});
     scroll_picture_by(picture, to.h - from.h, to.v - from.v);
-    update_scroll_bars(picture);
+    window_hooks.update_scroll_bars(picture);
     invalidate_window(picture.window);
 }
 
@@ -112,7 +106,7 @@ void track_grabber_scroll()
         return;
     scroll_picture_by(picture, grab_last.h - hand.h, grab_last.v - hand.v);
     grab_last = hand;
-    update_scroll_bars(picture);
+    window_hooks.update_scroll_bars(picture);
 }
 
 void end_grabber_scroll()

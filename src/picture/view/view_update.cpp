@@ -66,8 +66,7 @@ void update_view(Picture& picture, bool invalidate)
 
 void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* source)
 {
-    if (plugin_hooks.update_floaters)
-        plugin_hooks.update_floaters(picture, source, rect);
+    plugin_hooks.update_floaters(picture, source, rect);
     Rect seen;
     if (!picture.window || !changed_rect_to_window(picture, rect, seen))
         return;

@@ -363,8 +363,7 @@ MenuChoice track_titles(std::span<const StripTitle> titles, Menu* first, Point p
 
 MenuChoice mtb_menu_select(Point global)
 {
-    if (before_menu_use)
-        before_menu_use();
+    before_menu_use();
     mtb_draw_menu_bar();
     return track_titles(bar_titles(), menu_title_at(global), global, highlight_in_bar);
 }
@@ -374,8 +373,7 @@ MenuChoice menu_strip_select(std::span<const StripTitle> titles, Point press,
 {
     if (titles.empty())
         return {};
-    if (before_menu_use)
-        before_menu_use();
+    before_menu_use();
     const auto pressed = std::ranges::find_if(titles, [&](const StripTitle& title) { return press.h < title.place.right; });
     return track_titles(titles, pressed == titles.end() ? titles.back().menu : pressed->menu, press, highlight);
 }
@@ -384,8 +382,7 @@ MenuChoice menu_select_by_keyboard()
 {
     if (menu_bar_menus().empty())
         return {};
-    if (before_menu_use)
-        before_menu_use();
+    before_menu_use();
     show_menu_bar(true);
     const std::vector<StripTitle> titles = bar_titles();
     Tracking t;

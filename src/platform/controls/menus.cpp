@@ -1,13 +1,14 @@
 #include "platform/controls/menus.h"
 
 #include "platform/base/bytes.h"
+#include "platform/base/does_nothing.h"
 #include "platform/files/resources.h"
 
 #include <algorithm>
 
 namespace canvora {
 
-void (*before_menu_use)() = nullptr;
+void (*before_menu_use)() = does_nothing;
 
 static std::vector<std::unique_ptr<Menu>> all_menus;
 static std::vector<Menu*> bar_menus;
@@ -181,8 +182,7 @@ static char32_t fold_case(char32_t c)
 
 MenuChoice mtb_menu_key(char32_t character)
 {
-    if (before_menu_use)
-        before_menu_use();
+    before_menu_use();
     MenuChoice choice;
     find_inserted([&](const Menu* menu) {
         for (int item = 1; item <= mtb_count_menu_items(menu) && character; ++item) {

@@ -62,7 +62,8 @@ void mtb_dispose_dialog(Dialog* dialog);
 void mtb_draw_dialog(Dialog* dialog);
 // Returns at an enabled item, or with 0 when the program is to quit. Fields count as hit at each
 // change, lists at each choice. Without a filter the standard one applies. Events that the
-// dialog does not take go to `other_events`, so the rest of the program stays alive.
+// dialog does not take go to `other_events`, so the rest of the program stays alive;
+// while that is null, other windows only count as drawn.
 void mtb_modal_dialog(DialogFilter filter, int& item);
 extern void (*other_events)(Event& event, Dialog* dialog);
 // For dialogs with their own loop.

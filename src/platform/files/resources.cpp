@@ -1,6 +1,7 @@
 #include "platform/files/resources.h"
 
 #include "platform/base/bytes.h"
+#include "platform/base/does_nothing.h"
 #include "platform/files/files.h"
 
 #include <algorithm>
@@ -14,7 +15,7 @@
 
 namespace canvora {
 
-void (*resource_byte_order)(uint32_t type, int16_t id, std::vector<uint8_t>& data, bool to_disk) = nullptr;
+void (*resource_byte_order)(uint32_t type, int16_t id, std::vector<uint8_t>& data, bool to_disk) = does_nothing;
 
 namespace {
 
@@ -165,8 +166,7 @@ bool write_data(const OpenResFile& file, FileRef to, int64_t offset, std::vector
             std::vector<uint8_t> data;
             if (resource->changed) {
                 data = resource->data;
-                if (resource_byte_order)
-                    resource_byte_order(type, resource->id, data, true);
+                resource_byte_order(type, resource->id, data, true);
             } else {
                 data.resize(resource->stored_size);
                 int64_t count;
@@ -357,8 +357,7 @@ bool mtb_load_resource(Resource& resource)
     int64_t count;
     if (!file || mtb_pb_read(file->file, resource.stored_offset, data, count) != file_good)
         return false;
-    if (resource_byte_order)
-        resource_byte_order(resource.type, resource.id, data, false);
+    resource_byte_order(resource.type, resource.id, data, false);
     resource.data = std::move(data);
     return resource.loaded = true;
 }

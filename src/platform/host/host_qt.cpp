@@ -31,7 +31,7 @@
 
 namespace canvora::host {
 
-bool (*session_may_end)() = nullptr;
+bool (*session_may_end)() = [] { return true; };
 
 namespace {
 
@@ -224,7 +224,7 @@ bool FrameWindow::event(QEvent* event)
 
 void answer_logout(QSessionManager& session)
 {
-    if (!session_may_end || session_may_end())
+    if (session_may_end())
         return;                         // the close event comes when all others agree too
     if (session.allowsInteraction())
         session.cancel();

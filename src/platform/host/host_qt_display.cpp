@@ -1,5 +1,7 @@
 #include "platform/host/host_qt.h"
 
+#include "platform/base/does_nothing.h"
+
 #include <QGuiApplication>
 #include <QThread>
 
@@ -14,7 +16,7 @@
 
 namespace canvora::host {
 
-void (*display_is_lost)() = nullptr;
+void (*display_is_lost)() = does_nothing;
 
 namespace {
 
@@ -41,8 +43,7 @@ void end_with_display(QtMsgType type, const QMessageLogContext& context, const Q
         return;
     }
     // Whoever has something to tell now, and waits for the user, comes here again.
-    if (const auto store = std::exchange(display_is_lost, nullptr))
-        store();
+    std::exchange(display_is_lost, does_nothing)();
     _exit(1);       // the library's own exit would destroy what is in use
 }
 

@@ -59,19 +59,16 @@ static void hand_to_program(const host::Event& e)
 {
     switch (e.kind) {
     case host::Kind::close:
-        if (app_hooks.close_request)
-            app_hooks.close_request();
-        else
-            quit_requested = true;
+        app_hooks.close_request();
         break;
     case host::Kind::focus:
-        if (!e.active && app_hooks.suspend)
-            app_hooks.suspend();
-        if (e.active && app_hooks.resume)
+        if (e.active)
             app_hooks.resume(std::exchange(input.clipboard_changed, false));
+        else
+            app_hooks.suspend();
         break;
     default:
-        if (!e.paths.empty() && app_hooks.open_files)
+        if (!e.paths.empty())
             app_hooks.open_files(e.paths);
     }
 }
@@ -82,8 +79,7 @@ static void follow_screen_size()
     if (!std::erase_if(input.app_events, is_resize))
         return;
     screen_was_resized();
-    if (app_hooks.screen_resized)
-        app_hooks.screen_resized();
+    app_hooks.screen_resized();
 }
 
 static void call_program()

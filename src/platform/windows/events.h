@@ -1,4 +1,5 @@
 #pragma once
+#include "platform/base/does_nothing.h"
 #include "platform/base/geometry.h"
 #include "platform/drawing/region.h"
 
@@ -95,21 +96,21 @@ void mtb_beep(int count);
 // Brings what was drawn to the screen now, in the middle of long work.
 void present_screen();
 
+// Set when the program is to end. Every loop, modal ones too, returns when it sees it.
+extern bool quit_requested;
+
 // Suspend, resume (with "the clipboard changed"), dropped files and the frame's close box
 // reach the program from here, between events: only from a call that also takes activate
 // events, as the event loop and dialogs do. Work that looks for a key or a click in between
 // is never surprised by a document that opens or closes. Files wait until no dialog is open.
 struct AppHooks {
-    void (*suspend)() = nullptr;
-    void (*resume)(bool clipboard_changed) = nullptr;
-    void (*open_files)(const std::vector<std::string>& paths) = nullptr;
-    void (*close_request)() = nullptr;
-    void (*screen_resized)() = nullptr;
+    void (*suspend)() = does_nothing;
+    void (*resume)(bool clipboard_changed) = does_nothing;
+    void (*open_files)(const std::vector<std::string>& paths) = does_nothing;
+    void (*close_request)() = [] { quit_requested = true; };
+    void (*screen_resized)() = does_nothing;
     bool (*files_must_wait)() = [] { return false; };       // open_files is put off while this is true
 };
 extern AppHooks app_hooks;
-
-// Set when the program is to end. Every loop, modal ones too, returns when it sees it.
-extern bool quit_requested;
 
 }  // namespace canvora

@@ -39,7 +39,7 @@ bool token_is_being_played() { return innermost && innermost->busy; }
 // A script that the user plays, not what comes from other painters.
 static bool script_plays() { return innermost && !innermost->from_net; }
 
-static bool on_movie() { return script_options.play_on_movie_frames && movie_hooks.begin_movie && movie_hooks.next_frame; }
+static bool on_movie() { return script_options.play_on_movie_frames; }
 
 static bool selects_plain_rectangle()
 {
@@ -327,7 +327,7 @@ void pause_playback()
     }
     playback_control = {.paused = true};
     set_menus_modal(false);
-    palette_hooks.show_paused();
+    palette_hooks.show_playback();
 }
 
 void resume_playback(bool single_step)
@@ -336,7 +336,7 @@ void resume_playback(bool single_step)
         return;
     playback_control = {.playing = true, .single_step = single_step};
     set_menus_modal(true);
-    palette_hooks.show_playing();
+    palette_hooks.show_playback();
 }
 
 void note_step_during_pause(const Token& token)
@@ -354,7 +354,7 @@ static void settle_control()
     if (!script_plays()) {
         playback_control = {};
         set_menus_modal(false);
-        palette_hooks.show_stopped();
+        palette_hooks.show_playback();
     } else if (playback_control.single_step && !step_continues) {
         pause_playback();
     }

@@ -94,6 +94,7 @@ struct ScriptOptions {
 extern ScriptOptions script_options;
 
 // For tests and for tools that play scripts without a user: is called with the outcome of each token.
+// Null: nobody watches, so the tokens needn't be kept for it.
 enum class TokenOutcome { played, skipped, failed, unknown };
 extern void (*token_watcher)(const Token& token, TokenOutcome outcome);
 

@@ -3,7 +3,6 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
-#include "picture/feature_hooks.h"
 #include "platform/base/time.h"
 #include "platform/windows/events.h"
 #include "script/recorder/register_scripts.h"
@@ -56,7 +55,6 @@ static void script_options_command(const CommandArgs&)
     constexpr int ticks_in_unit = 6;    // tenths of a second
     set_dialog_item_value(dialog, initial_state, script_options.record_initial_state);
     set_dialog_item_value(dialog, on_movie_frames, script_options.play_on_movie_frames);
-    enable_dialog_item(dialog, on_movie_frames, movie_hooks.begin_movie && movie_hooks.next_frame);
     set_item_text_int(dialog, interval, script_options.frame_interval / ticks_in_unit);
     select_dialog_text(dialog, interval);
     mtb_show_window(dialog);

@@ -67,7 +67,7 @@ int32_t command_arg_value(CommandControl* control)
     if (control->holds == CommandControl::number)
         return number_value(*control);
     const std::optional<int32_t> typed = slider_value_from_text(control->text, control->display);
-    if (typed && palette_hooks.move_slider)
+    if (typed)
         palette_hooks.move_slider(*control, *typed);
     return control->value;
 }

@@ -7,7 +7,6 @@
 #include "picture/document/picture.h"
 #include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
-#include "platform/windows/events.h"
 #include "script/recorder/recording.h"
 
 namespace canvora {
@@ -39,17 +38,12 @@ bool clear_document_selection(Picture& document, int step_name)
     const Selection selection = query_selection(&document);
     if (!selection)
         return true;
-    if (!selection.floating && !selection.unmasked && !selection_hooks.fill_selected) {
-        mtb_beep(1);
-        return false;
-    }
     if (selection.floating)
         remove_selected_objects(document, step_name);
     else if (!fill_selection_with_paper(document, selection.unmasked, step_name))
         return false;
     deselect_all_floaters(document);
-    if (selection_hooks.deselect)
-        selection_hooks.deselect(document);
+    selection_hooks.deselect(document);
     finish_object_change(document);
     return true;
 }

@@ -164,10 +164,6 @@ static void track_scroll_bar_of_document(Control* bar, int part, Point where)
 
 void show_grid(bool on)
 {
-    if (on && !ruler_hooks.draw_grid) {
-        mtb_beep(1);
-        return;
-    }
     canvas_grid_shown = on;
     if (on && tracing_paper_on) {
         tracing_paper_on = false;

@@ -219,12 +219,8 @@ static bool is_library(const std::string& path)
 
 void open_startup_document(const std::string& path)
 {
-    if (is_library(path))
-        return;
-    if (file_hooks.open)
+    if (!is_library(path))
         file_hooks.open(path);
-    else
-        show_message_with(file_not_opened, path_to_spec(path).name);
 }
 
 // Asks before what was painted since the last save is lost.
@@ -275,8 +271,7 @@ bool close_document()
         set_current_document(nullptr);
     else
         switch_to_document(*static_cast<Picture*>(picture_list.prev));
-    if (selection_hooks.show_bounds)
-        selection_hooks.show_bounds();
+    selection_hooks.show_bounds();
     return true;
 }
 

@@ -38,6 +38,7 @@ struct LoopState {
     Window* last_window_under_mouse = nullptr;
     bool user_event_seen = false;
     uint32_t last_user_event_tick = 0;
+    bool paints_over_net = false;
     bool may_rest = false;              // nothing will change before the next input
 };
 LoopState loop;
@@ -250,7 +251,7 @@ static bool something_goes_on()
         if (object.wants_idle)
             return true;
     }
-    return playback_is_running() || poll_net_events || loop.sleep < longest_sleep || palette_hooks.takes_keys() ||
+    return playback_is_running() || loop.paints_over_net || loop.sleep < longest_sleep || palette_hooks.takes_keys() ||
            shape_hooks.text.active();
 }
 
@@ -273,8 +274,7 @@ static void after_quiet_wait(Event& event)
 static bool handle_null_event(Event& event)
 {
     loop.sleep = longest_sleep;
-    if (poll_net_events)
-        poll_net_events();
+    loop.paints_over_net = net_hooks.poll();
     if (playback_is_running()) {
         play_next_token();
         return false;

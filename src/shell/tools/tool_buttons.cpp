@@ -35,7 +35,7 @@ void tool_palette_action(Tool tool)
             double_click_view_tool(tool);
         break;
     case rectangle_selection_tool: case oval_selection_tool:
-        if (query_selection(current_picture) && selection_hooks.deselect)
+        if (query_selection(current_picture))
             selection_hooks.deselect(*current_picture);
         else if (current_picture)
             selection_hooks.select_visible();
@@ -81,7 +81,8 @@ void track_sub_tool_popup(Tool member, Point corner)
         return;
     PortScope port(strip);
     for (int i = 0; i < count; ++i) {
-        palette_hooks.draw_tool_icon(tools[size_t(i)], make_rect(i * cell_height + 1, 1, (i + 1) * cell_height + 1, strip_width - 1));
+        const Rect cell = make_rect(i * cell_height + 1, 1, (i + 1) * cell_height + 1, strip_width - 1);
+        palette_hooks.draw_tool_icon(tools[size_t(i)], cell);
         frame_cell(i, look::white);
     }
     int chosen = 0;

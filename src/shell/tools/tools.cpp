@@ -122,8 +122,7 @@ void follow_shape_selection_key(uint16_t modifiers)
 void restart_tool()
 {
     if (current_picture && (current_tool == magic_wand_tool || current_tool == crop_tool)) {
-        if (selection_hooks.deselect)
-            selection_hooks.deselect(*current_picture);
+        selection_hooks.deselect(*current_picture);
         if (query_selection(current_picture)) {
             deselect_all_floaters(*current_picture);
             record_command("deselect");

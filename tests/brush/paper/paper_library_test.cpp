@@ -149,7 +149,7 @@ TEST_F(Papers, OfDamagedAndOldLibraries)
     EXPECT_FALSE(set_paper_scale(4 * fixed_one)) << "too wide";
     room_maker = [](int64_t) { return false; };
     EXPECT_FALSE(set_paper_scale(2 * fixed_one));
-    room_maker = nullptr;
+    room_maker = [](int64_t) { return true; };
     EXPECT_EQ(Messages::told.size(), std::size(damaged) + 2);
     EXPECT_EQ(current_paper.width, 9000);
     EXPECT_EQ(paper_choice.scale, fixed_one);

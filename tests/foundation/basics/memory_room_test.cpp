@@ -28,6 +28,6 @@ TEST(MemoryRoom, LoadsAResourceOnlyWhenThereIsRoom)
     room = 0;
     EXPECT_TRUE(load_purged_handle(resource));
     EXPECT_FALSE(load_purged_handle(nullptr));
-    room_maker = nullptr;
+    room_maker = [](int64_t) { return true; };
     mtb_close_res_file(file);
 }

@@ -40,7 +40,7 @@ TEST(VlrHeap, FreedRecordsOfAChunkBecomeOneHoleAgain)
         ASSERT_TRUE(largest);
         VLRFREE(*heap, largest);
     }
-    room_maker = nullptr;
+    room_maker = [](int64_t) { return true; };
 }
 
 TEST(VlrHeap, SpaceStaysUntilTheLastUseEnds)

@@ -1,5 +1,6 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/net_hooks.h"
 #include "platform/base/bytes.h"
 #include "platform/desktop.h"
 #include "platform/files/resources.h"
@@ -26,7 +27,7 @@ struct Messages : testing::Test {
     {
         end_progress();
         alert_answer = nullptr;
-        poll_net_events = nullptr;
+        net_hooks = {};
         mtb_close_res_file(resources);
     }
     static int dialogs() { return int(window_list().size()); }
@@ -76,9 +77,10 @@ TEST_F(Messages, NetPaintingGoesOnWhileAnAlertWaits)
     alert_answer = nullptr;
     static int polls;
     polls = 0;
-    poll_net_events = [] {
+    net_hooks.poll = [] {
         if (++polls == 3)
             Desktop::key(key_return, char_return);
+        return true;
     };
     EXPECT_EQ(show_message(6), 1);
     EXPECT_GE(polls, 3);

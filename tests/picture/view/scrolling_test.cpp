@@ -1,7 +1,6 @@
 #include "picture/view/scrolling.h"
 
 #include "picture/document_window.h"
-#include "picture/feature_hooks.h"
 
 using namespace canvora;
 
@@ -74,19 +73,17 @@ TEST_F(Scrolling, KeepsWhatIsInvalidOutsideThePicture)
     EXPECT_TRUE(mtb_empty_region(missing));
 }
 
-TEST_F(Scrolling, RulersTakeRoomAndMoveOnlyWhereTheyCanBeDrawn)
+TEST_F(Scrolling, RulersTakeRoomAndMove)
 {
     constexpr Point in_ruler = {100, 5};
     const auto shown = [&](const Pixels& all) { return all[in_ruler.v * window_width + in_ruler.h]; };
-    document->rulers.shown = true;              // as its file says
     show_document(4);                           // the picture fills the window
     EXPECT_NE(shown(clean_redraw()), 0xFF00FFu);
 
-    ruler_hooks.draw_rulers = [](Picture&) {};
+    document->rulers.shown = true;
     EXPECT_EQ(shown(clean_redraw()), 0xFF00FFu);
     scroll_picture_by(*document, 0, 10);
     EXPECT_TRUE(mtb_point_in_region(in_ruler, window->update_region));
-    ruler_hooks.draw_rulers = nullptr;
 }
 
 TEST_F(Scrolling, StopsAtTheEdgeOfTheScrollSpace)

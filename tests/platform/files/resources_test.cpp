@@ -1,6 +1,7 @@
 #include "platform/files/resources.h"
 
 #include "platform/base/bytes.h"
+#include "platform/base/does_nothing.h"
 #include "platform/files/files.h"
 
 #include <csignal>
@@ -110,7 +111,7 @@ TEST(Resources, PassTheByteOrderOnlyOnTheirWayToAndFromTheDisk)
     mtb_release_resource(*line);
     EXPECT_EQ(mtb_get_resource(path_type, 128)->data, (std::vector<uint8_t>{9, 8}));
     mtb_close_res_file(file);
-    resource_byte_order = nullptr;
+    resource_byte_order = does_nothing;
 
     mtb_open_res_file(path, false);
     EXPECT_EQ(mtb_get_resource(path_type, 128)->data, (std::vector<uint8_t>{8, 9}));

@@ -130,9 +130,6 @@ TEST_F(DocumentView, TheFrameScrollsAndSwitches)
     EXPECT_FALSE(tracing_paper_on);                         // there is nothing to trace
     clone_source_picture = &source;
     click_cell(22);
-    EXPECT_FALSE(canvas_grid_shown);                        // nothing can draw it
-    ruler_hooks.draw_grid = [](const Rect&, int, uint32_t*, int) {};
-    click_cell(22);
     EXPECT_TRUE(canvas_grid_shown);
     click_cell(7);
     EXPECT_TRUE(is_traced(document) && !canvas_grid_shown);

@@ -149,13 +149,13 @@ TEST_F(Documents, TheTitleTellsNameAndZoom)
     EXPECT_EQ(document.window->title, "Waves (frame 3 of 12)");
 }
 
-TEST_F(Documents, FilesThatCantBeOpenedAreTold)
+TEST_F(Documents, LibrariesAreNotOpenedAsDocuments)
 {
-    open_startup_document("/nowhere/picture.rif");
-    EXPECT_EQ(message, "“picture.rif” could not be opened.");
-    message.clear();
+    static std::string opened;
+    file_hooks.open = [](const std::string& path) { opened += path; };
     const std::string library = user_data_folder() + "Wood.PAP";
     ASSERT_TRUE(mtb_create_res_file(library));
     open_startup_document(library);
-    EXPECT_EQ(message, "");
+    open_startup_document("/nowhere/picture.rif");
+    EXPECT_EQ(opened, "/nowhere/picture.rif");
 }

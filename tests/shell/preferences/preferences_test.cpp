@@ -2,6 +2,7 @@
 
 #include "foundation/files/byte_order.h"
 #include "foundation/files/program_files.h"
+#include "platform/base/does_nothing.h"
 #include "shell/menus.h"
 #include "picture/undo/undo.h"
 #include "platform/base/bytes.h"
@@ -43,7 +44,7 @@ struct Preferences : testing::Test {
     {
         end();
         alert_answer = nullptr;
-        resource_byte_order = nullptr;
+        resource_byte_order = does_nothing;
         host::close();
     }
 
