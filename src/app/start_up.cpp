@@ -5,6 +5,7 @@
 #include "brush/looks/look_library.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
+#include "brush/strokes/stroke_tokens.h"
 #include "fileio/movies/frame_navigation.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
@@ -230,7 +231,10 @@ bool start_program()
     // A document that opened now would get the script's steps.
     app_hooks.files_must_wait = [] { return playback_control.playing || frame_stack_busy(); };
     host::session_may_end = all_is_saved;
-    host::display_is_lost = store_recordings;
+    host::display_is_lost = [] {
+        record_waiting_points();
+        store_recordings();
+    };
     other_events = modal_event_filter;
     return machine_can_run_the_program() && init_application(preferences, damaged_preferences);
 }
