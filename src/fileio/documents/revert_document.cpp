@@ -5,6 +5,7 @@
 #include "fileio/movies/frame_stack.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
@@ -20,21 +21,6 @@
 namespace canvora {
 
 constexpr int16_t revert_alert = 34;
-
-static void exchange_objects(Group& a, Group& b)
-{
-    ListLink objects_of_a;
-    const auto move_all = [](ListLink& from, ListLink& to) {
-        while (!list_is_empty(from)) {
-            ListLink& object = *from.next;
-            list_unlink(object);
-            list_insert_after(*to.prev, object);
-        }
-    };
-    move_all(a.objects, objects_of_a);
-    move_all(b.objects, a.objects);
-    move_all(objects_of_a, b.objects);
-}
 
 // All but what belongs to the window: the view, its steps of undo and its place among the documents.
 static void exchange_contents(Picture& a, Picture& b)

@@ -2,6 +2,7 @@
 
 #include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/frame_stack.h"
+#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "platform/windows/cursors.h"
 
@@ -11,10 +12,23 @@ namespace canvora {
 
 constexpr int movie_depths_differ = 310, inserted_into_itself = 354, invalid_frame_range = 360;
 
-static bool begin_edit(FrameStack& stack)
+// Frames that move up take the current one with them, so another frame comes into its place. A new one must
+// be in the file before others can come behind it.
+static bool begin_insertion(FrameStack& stack, int position)
 {
     mtb_set_cursor(get_cursor(busy_cursor));
-    return commit_current_frame(stack);
+    return position <= stack.current ? commit_current_frame(stack)
+                                     : is_stored_frame(stack, stack.current) || save_current_frame(stack);
+}
+
+// A frame that stays keeps its pixels, objects and undo steps.
+static bool end_edit(FrameStack& stack, bool another_frame)
+{
+    if (another_frame)
+        return show_frame(stack, stack.current);
+    refresh_layer_slots(stack);
+    adjust_menus();
+    return true;
 }
 
 // The file grows first and the last frame moves first, so that a failure on the way loses no frame.
@@ -47,22 +61,23 @@ static bool write_blank_frames(FrameStack& stack, int first, int count, uint32_t
 
 bool add_frames(FrameStack& stack, int count, int position)
 {
-    if (!begin_edit(stack))
+    if (!begin_insertion(stack, position))
         return false;
     const bool added = open_gap(stack, position, count) && write_blank_frames(stack, position, count, blank_frame_pixel(stack));
-    return show_frame(stack, stack.current) && added;
+    return end_edit(stack, position <= stack.current) && added;
 }
 
-static bool copy_frames(FrameFile& from, FrameStack& to, int position)
+// `read(index)` gets each frame into the buffer of `from`.
+template <class Read> bool copy_frames(FrameFile& from, int count, Read&& read, FrameStack& to, int position)
 {
-    const std::span<uint8_t> read = buffered_frame(from), written = buffered_frame(to);
+    const std::span<uint8_t> copied = buffered_frame(from), written = buffered_frame(to);
     // Positions within a pixel are mirrored if the byte orders differ.
     const size_t mirror = from.header.big_endian == to.header.big_endian ? 0 : size_t(bytes_per_pixel(to.header.depth) - 1);
-    for (int i = 0; i < from.header.frames; ++i) {
-        if (!read_frame(from, i))
+    for (int i = 0; i < count; ++i) {
+        if (!read(i))
             return false;
-        for (size_t at = 0; at < read.size(); ++at)
-            written[at] = read[at ^ mirror];
+        for (size_t at = 0; at < copied.size(); ++at)
+            written[at] = copied[at ^ mirror];
         if (!write_frame(to, position + i))
             return false;
     }
@@ -75,20 +90,22 @@ bool insert_movie(FrameStack& stack, const FileSpec& other_file, int position)
         show_message(inserted_into_itself);
         return false;
     }
-    if (FrameStack* open = frame_stack_of_file(other_file); open && !commit_current_frame(*open))
+    FrameStack* open = frame_stack_of_file(other_file);
+    FrameFile closed;
+    if (!open && !open_frame_file(closed, other_file, false))
         return false;
-    FrameFile other;
-    if (!open_frame_file(other, other_file, false))
-        return false;
+    FrameFile& other = open ? *open : closed;
     const bool same_size = other.header.height == stack.header.height && other.header.width == stack.header.width;
     if (!same_size || other.header.depth != stack.header.depth) {
         show_message(same_size ? movie_depths_differ : movie_sizes_differ);
         return false;
     }
-    if (!begin_edit(stack))
+    const int count = open ? shown_frame_count(*open) : other.header.frames;
+    const auto read = [&](int index) { return open ? buffer_committed_frame(*open, index) : read_frame(other, index); };
+    if (!begin_insertion(stack, position))
         return false;
-    const bool inserted = open_gap(stack, position, other.header.frames) && copy_frames(other, stack, position);
-    return show_frame(stack, stack.current) && inserted;
+    const bool inserted = open_gap(stack, position, count) && copy_frames(other, count, read, stack, position);
+    return end_edit(stack, position <= stack.current) && inserted;
 }
 
 static bool is_range_of(const FrameStack& stack, int first, int count, int most)
@@ -101,16 +118,24 @@ static bool is_range_of(const FrameStack& stack, int first, int count, int most)
 
 bool delete_frames(FrameStack& stack, int first, int count)
 {
-    if (!is_range_of(stack, first, count, shown_frame_count(stack) - 1) || !begin_edit(stack))
+    if (!is_range_of(stack, first, count, shown_frame_count(stack) - 1))
         return false;
+    mtb_set_cursor(get_cursor(busy_cursor));
+    const int frames = stack.header.frames, stored = std::min(count, frames - first);      // a new one isn't in the file
     bool deleted = true;
-    for (int i = first + count; deleted && i < stack.header.frames; ++i)
-        deleted = read_frame(stack, i) && write_frame(stack, i - count);
-    deleted = deleted && set_frame_count(stack, stack.header.frames - count);
-    if (deleted && stack.current >= first)
-        stack.current = std::max(stack.current - count, first);
-    stack.current = std::min(stack.current, stack.header.frames - 1);
-    if (!show_frame(stack, stack.current))
+    for (int i = first + stored; deleted && i < frames; ++i)
+        deleted = read_frame(stack, i) && write_frame(stack, i - stored);
+    deleted = deleted && (stored == 0 || set_frame_count(stack, frames - stored));
+    if (!deleted && stack.header.frames == frames) {
+        refresh_layer_slots(stack);     // some frames may be there twice now
+        return false;
+    }
+    const bool current_is_deleted = stack.current >= first && stack.current < first + count;
+    if (current_is_deleted)
+        stack.current = std::min(first, stack.header.frames - 1);
+    else if (stack.current >= first)
+        stack.current -= count;
+    if (!end_edit(stack, current_is_deleted))
         return false;
     follow_with_clone_movie(stack);
     return deleted;
@@ -118,10 +143,14 @@ bool delete_frames(FrameStack& stack, int first, int count)
 
 bool erase_frames(FrameStack& stack, int first, int count)
 {
-    if (!is_range_of(stack, first, count, max_movie_frames) || !begin_edit(stack))
+    if (!is_range_of(stack, first, count, max_movie_frames))
+        return false;
+    mtb_set_cursor(get_cursor(busy_cursor));
+    const bool current_is_erased = stack.current >= first && stack.current < first + count;
+    if (current_is_erased && !commit_current_frame(stack))
         return false;
     const bool erased = write_blank_frames(stack, first, count, 0xFFFFFFFF);
-    return show_frame(stack, stack.current) && erased;
+    return end_edit(stack, current_is_erased) && erased;
 }
 
 }  // namespace canvora

@@ -1,7 +1,8 @@
 #pragma once
 
-// Adds, deletes, erases and inserts frames in the file of a movie. Each commits the current frame
-// first and shows a frame afterwards. None can be undone. False after a message, or on a cancel.
+// Adds, deletes, erases and inserts frames in the file of a movie. None of that can be undone. The current frame
+// keeps its pixels, objects and undo steps, unless another one comes into its place; then it is committed first.
+// False after a message, or on a cancel.
 
 namespace canvora {
 

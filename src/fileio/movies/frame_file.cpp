@@ -218,9 +218,9 @@ bool read_frame_row(FrameFile& movie, int index, int row, std::span<uint32_t> ou
     return true;
 }
 
-bool load_frame(FrameFile& movie, int index, Picture& picture)
+bool decode_buffered_frame(FrameFile& movie, Picture& picture)
 {
-    if (index < 0 || index >= movie.header.frames || !has_frame_size(movie.header, picture) || !read_frame(movie, index))
+    if (!has_frame_size(movie.header, picture))
         return false;
     const uint32_t earlier_failures = tile_failure_count;
     visit_tiles(whole_picture(picture), [&](int column, int row, const Rect& part) {
@@ -230,20 +230,33 @@ bool load_frame(FrameFile& movie, int index, Picture& picture)
         for (int y = part.top; tile && y < part.bottom; ++y)
             decode_buffered_run(movie, y, part.left, {tile->pixels + (y - part.top) * tile_side, width});
     });
-    picture.changed = false;
     return tile_failure_count == earlier_failures;
+}
+
+bool buffer_picture(FrameFile& movie, const Picture& picture)
+{
+    if (!has_frame_size(movie.header, picture))
+        return false;
+    const uint32_t earlier_failures = tile_failure_count;
+    flatten_into_buffer(movie, picture);
+    if (tile_failure_count == earlier_failures)
+        return true;
+    show_message(unreadable_pixels);
+    return false;
+}
+
+bool load_frame(FrameFile& movie, int index, Picture& picture)
+{
+    if (index < 0 || index >= movie.header.frames || !read_frame(movie, index) || !decode_buffered_frame(movie, picture))
+        return false;
+    picture.changed = false;
+    return true;
 }
 
 bool store_frame(FrameFile& movie, int index, Picture& picture)
 {
-    if (index < 0 || index > movie.header.frames || !has_frame_size(movie.header, picture))
+    if (index < 0 || index > movie.header.frames || !buffer_picture(movie, picture))
         return false;
-    const uint32_t earlier_failures = tile_failure_count;
-    flatten_into_buffer(movie, picture);
-    if (tile_failure_count != earlier_failures) {
-        show_message(unreadable_pixels);
-        return false;
-    }
     if (!(index == movie.header.frames ? append_frame(movie) : write_frame(movie, index)))
         return false;
     picture.changed = false;

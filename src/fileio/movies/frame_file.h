@@ -54,6 +54,11 @@ std::span<uint8_t> buffered_frame(FrameFile& movie);
 [[nodiscard]] bool read_frame(FrameFile& movie, int index);
 [[nodiscard]] bool write_frame(FrameFile& movie, int index);
 void decode_buffered_run(FrameFile& movie, int row, int column, std::span<uint32_t> out);
+
+// Between the buffer and a picture of the same size, which is flattened on its way in. Both may evict.
+[[nodiscard]] bool decode_buffered_frame(FrameFile& movie, Picture& picture);
+[[nodiscard]] bool buffer_picture(FrameFile& movie, const Picture& picture);
+
 // Straight from the file.
 [[nodiscard]] bool read_frame_row(FrameFile& movie, int index, int row, std::span<uint32_t> out);
 

@@ -3,10 +3,14 @@
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/frames_window.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/document/object_list.h"
 #include "picture/document/picture.h"
+#include "picture/document/picture_copy.h"
+#include "picture/undo/undo.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/base/time.h"
 #include "platform/windows/cursors.h"
+#include "shapes/text/text_tool.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/document_frame.h"
 #include "shell/documents/document_window.h"
@@ -15,6 +19,7 @@
 #include "shell/tools/clone_source.h"
 #include "shell/tools/tools.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace canvora {
@@ -56,8 +61,12 @@ bool follow_with_clone_movie(const FrameStack& stack)
     if (!source)
         return true;
     const int index = stack.current + movie_clone.offset;
-    if (index >= 0 && index < shown_frame_count(*source))
+    if (index == source->current)
+        return true;
+    if (index >= 0 && index < shown_frame_count(*source)) {
+        source->only_cloned = true;
         return go_to_frame(*source, index);
+    }
     show_message(clone_movie_has_no_frame);
     return false;
 }
@@ -66,9 +75,12 @@ bool follow_with_clone_movie(const FrameStack& stack)
 
 bool move_to_frame(FrameStack& stack, int index, bool fill_new)
 {
+    if (index == stack.current)
+        return true;
     fix_movie_clone_offset(stack);
     if (!go_to_frame(stack, index, fill_new))
         return false;
+    stack.only_cloned = false;
     follow_with_clone_movie(stack);
     return true;
 }
@@ -90,27 +102,48 @@ bool move_to_slot(FrameStack& stack, int slot)
     return false;
 }
 
-void reload_current_frame(FrameStack& stack) { go_to_frame(stack, stack.current); }
+void reload_current_frame(FrameStack& stack) { refresh_layer_slots(stack); }
+
+// Brings back what the user did to objects that were there before, as far as the steps reach.
+static void undo_back_to(const UndoRecord* last_step, Picture& document)
+{
+    const auto& steps = document.history.undo;
+    if (last_step && std::ranges::find(steps, last_step, &std::unique_ptr<UndoRecord>::get) == steps.end())
+        return;
+    while (newest_undo_record(&document) != last_step)
+        perform_undo(true);
+}
 
 // A new frame that was never stored is given up.
 void revert_current_frame(FrameStack& stack)
 {
     Picture& document = *stack.document;
     const FrameStackHeader& header = stack.header;
+    const int index = std::clamp(header.frames - 1, 0, stack.current);
+    FrameOrigin origin = std::exchange(stack.origin, {});
+    leave_text_insertion();
+    undo_back_to(origin.last_step, document);
+    finish_undo_step();
+    document.history = {};
     if (document.height != header.height || document.width != header.width) {
         if (!resize_current_picture(header.height, header.width, false))
             return;
         layout_document_scroll_bars(document);
     }
-    if (!show_frame(stack, std::clamp(header.frames - 1, 0, stack.current))) {
+    const bool returned = origin.canvas ? copy_picture_rect(*origin.canvas, whole_picture(document), document, {})
+                                        : index == header.frames || load_frame(stack, index, document);
+    document.changed = false;
+    if (!returned) {
         // The disk may be gone for good, and the movie must still let the user close it.
         stack.given_up = true;
-        document.changed = false;
         return;
     }
+    keep_known_objects(document, origin.objects);
     if (document.wet.holds_paint)
         clear_tiled_buffer(document.wet.plane);
     document.wet.holds_paint = false;
+    begin_frame(stack, index);
+    stack.origin.canvas = std::move(origin.canvas);
 }
 
 // Playback
@@ -162,40 +195,65 @@ static Stop wait_until(uint32_t tick)
     }
 }
 
-// Returns the frame to stay on.
-static int play_frames(FrameStack& stack)
+// All in a document that belongs to its frame.
+static void exchange_frames(Picture& a, Picture& b)
 {
-    const int old_frame = stack.current;
-    for (int index = 0;; index = (index + 1) % stack.header.frames) {
+    exchange_objects(a, b);
+    std::swap(a.current_cruiser, b.current_cruiser);
+    std::swap(a.image, b.image);
+    std::swap(a.wet, b.wet);
+    std::swap(a.selection, b.selection);
+}
+
+// Returns the frame to stay on. `current` is what the document holds otherwise: it may be newer than the file.
+static int play_frames(FrameStack& stack, const Picture& current)
+{
+    Picture& document = *stack.document;
+    for (int index = 0;; index = (index + 1) % shown_frame_count(stack)) {
         const uint32_t next_due = mtb_tick_count() + ticks_per_frame;
-        if (!load_frame(stack, index, *stack.document))
-            return old_frame;
-        stack.current = index;
+        if (!(index == stack.current ? buffer_picture(stack, current) : read_frame(stack, index))
+            || !decode_buffered_frame(stack, document))
+            return stack.current;
+        stack.played = index;
         update_current_frame_text(stack);
-        update_document_title(*stack.document);
-        invalidate_picture_rect(*stack.document, whole_picture(*stack.document));
-        redraw_document_now(*stack.document);
+        update_document_title(document);
+        invalidate_picture_rect(document, whole_picture(document));
+        redraw_document_now(document);
         present_screen();
         if (const Stop stop = wait_until(next_due); stop != Stop::no)
-            return stop == Stop::on_shown_frame ? index : old_frame;
+            return stop == Stop::on_shown_frame ? index : stack.current;
     }
 }
 
 void play_movie(FrameStack& stack)
 {
-    if (busy || !commit_current_frame(stack))
+    Picture& document = *stack.document;
+    if (busy)
         return;
+    const Owned<Picture> aside = new_picture(document.height, document.width);
+    if (!aside) {
+        show_message(not_enough_memory);
+        return;
+    }
+    fill_tile_margins(*aside);
     const BusyMovie playing;
     user_abort = false;
     hide_brush_cursor();
     mtb_init_cursor();
     show_movie_playing(true);
-    const bool traced = std::exchange(tracing_paper_on, false);
-    const int index = play_frames(stack);
+    const bool traced = std::exchange(tracing_paper_on, false), changed = document.changed;
+    exchange_frames(document, *aside);
+    const int index = play_frames(stack, *aside);
+    exchange_frames(document, *aside);
+    document.changed = changed;
     tracing_paper_on = traced;
+    stack.played = -1;
     show_movie_playing(false);
     mtb_flush_events(event_bit(mouse_down) | event_bit(mouse_up) | event_bit(key_down) | event_bit(auto_key), 0);
-    show_frame(stack, index);
+    update_current_frame_text(stack);
+    update_document_title(document);
+    invalidate_picture_rect(document, whole_picture(document));
+    move_to_frame(stack, index);
 }
 
 }  // namespace canvora

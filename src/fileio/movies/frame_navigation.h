@@ -6,7 +6,7 @@ namespace canvora {
 
 struct FrameStack;
 
-// All commit the current frame, and return false if the movie has not moved.
+// All commit the frame that they leave. They return false, after a message, if it can't be left.
 bool move_to_frame(FrameStack& stack, int index, bool fill_new = false);
 bool first_frame(FrameStack& stack);
 bool previous_frame(FrameStack& stack);
@@ -14,11 +14,12 @@ bool next_frame(FrameStack& stack, bool fill_new);      // after the last one co
 bool last_frame(FrameStack& stack);
 bool move_to_slot(FrameStack& stack, int slot);         // its frame becomes current, and stays in that slot
 
-void reload_current_frame(FrameStack& stack);           // keeps what was painted
-void revert_current_frame(FrameStack& stack);           // drops it; of the current document
+void reload_current_frame(FrameStack& stack);           // only its neighbors are read again
+void revert_current_frame(FrameStack& stack);           // drops what was done to it; of the current document
 
 constexpr int ticks_per_frame = 5;      // of playback and of a held button: 12 frames a second
-void play_movie(FrameStack& stack);     // round and round, until the user stops it
+// Round and round, until the user stops it. The current frame stays as it is, unless the user stays on another one.
+void play_movie(FrameStack& stack);
 
 // While one of these lives, a command has the events to itself: the menus are off, and the program doesn't quit.
 struct BusyMovie {

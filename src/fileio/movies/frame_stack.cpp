@@ -5,6 +5,7 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
+#include "picture/document/picture_copy.h"
 #include "picture/undo/undo.h"
 #include "picture/view/canvas_overlays.h"
 #include "selection/outlines/contour_cells.h"
@@ -159,10 +160,18 @@ void dispose_document_frame_stack(Picture& document)
     adjust_menus();
 }
 
+static bool needs_commit(const FrameStack& stack)
+{
+    const Picture& document = *stack.document;
+    if (document.changed || stack.given_up)
+        return document.changed;
+    return !is_stored_frame(stack, stack.current) || !(stack.only_cloned || list_is_empty(document.objects));
+}
+
 bool commit_current_frame(FrameStack& stack)
 {
     Picture& document = *stack.document;
-    if (!document.changed && (stack.given_up || (is_stored_frame(stack, stack.current) && list_is_empty(document.objects))))
+    if (!needs_commit(stack))
         return true;
     stack.given_up = false;
     if (document.wet.holds_paint) {
@@ -177,15 +186,38 @@ bool commit_current_frame(FrameStack& stack)
     return false;
 }
 
+bool buffer_committed_frame(FrameStack& stack, int index)
+{
+    return index == stack.current && needs_commit(stack) ? buffer_picture(stack, *stack.document) : read_frame(stack, index);
+}
+
+// The file now has the objects merged into the frame, beneath which they still lie in the window.
+static void remember_saved_frame(FrameStack& stack)
+{
+    Picture& document = *stack.document;
+    stack.origin = {};
+    stack.origin.last_step = newest_undo_record(&document);
+    if (list_is_empty(document.objects))
+        return;
+    Owned<Picture> canvas = new_picture(document.height, document.width);
+    // Without room for it, Revert brings back the merged frame, which looks the same.
+    if (!canvas || !copy_picture_rect(document, whole_picture(document), *canvas, {}))
+        return;
+    stack.origin.canvas = std::move(canvas);
+    stack.origin.objects = objects_above(document);
+}
+
 bool save_current_frame(FrameStack& stack)
 {
-    const bool was_changed = stack.document->changed;
+    const bool was_changed = stack.document->changed, stores = needs_commit(stack);
     if (!commit_current_frame(stack))
         return false;
     if (!flush_frame_file(stack)) {
         stack.document->changed = was_changed;
         return false;
     }
+    if (stores)
+        remember_saved_frame(stack);
     refresh_layer_slots(stack);
     adjust_menus();
     return true;
@@ -195,7 +227,8 @@ uint32_t blank_frame_pixel(const FrameStack& stack) { return uint32_t(stack.docu
 
 bool go_to_frame(FrameStack& stack, int index, bool fill_new)
 {
-    return can_hold_frames(index + 1) && commit_current_frame(stack) && show_frame(stack, index, fill_new);
+    return index == stack.current
+        || (can_hold_frames(index + 1) && commit_current_frame(stack) && show_frame(stack, index, fill_new));
 }
 
 bool show_frame(FrameStack& stack, int index, bool fill_new)
@@ -205,16 +238,24 @@ bool show_frame(FrameStack& stack, int index, bool fill_new)
         return false;
     if (index == stack.header.frames && fill_new && stack.clear_new_frames)
         fill_picture_rect(document, whole_picture(document), blank_frame_pixel(stack), true, false);
+    begin_frame(stack, index);
+    return true;
+}
+
+void begin_frame(FrameStack& stack, int index)
+{
+    Picture& document = *stack.document;
     stack.current = index;
     stack.given_up = false;
     finish_undo_step();
     document.history = {};
+    stack.origin = {};
+    stack.origin.objects = objects_above(document);
     take_selection_of_frame(document);
     refresh_layer_slots(stack);
     invalidate_picture_rect(document, whole_picture(document));
     rebuild_image_menus();
     adjust_menus();
-    return true;
 }
 
 void refresh_layer_slots(FrameStack& stack)

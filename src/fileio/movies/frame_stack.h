@@ -1,5 +1,6 @@
 #pragma once
 #include "fileio/movies/frame_file.h"
+#include "fileio/movies/frame_objects.h"
 #include "picture/document/cruiser.h"
 
 #include <array>
@@ -13,14 +14,27 @@
 
 namespace canvora {
 
+struct UndoRecord;
+
 constexpr int max_layer_count = 5;
 constexpr int thumb_box_height = 67, thumb_box_width = 89;
+
+// What Revert brings back: the current frame as it was when the user came to it, or saved it.
+struct FrameOrigin {
+    KnownObjects objects;
+    // What lay beneath the objects when they were saved with the frame. Null: the frame in the file.
+    Owned<Picture> canvas;
+    const UndoRecord* last_step = nullptr;      // the newest one at that time; never followed
+};
 
 struct FrameStack : FrameFile {
     Picture* document = nullptr;
     int current = 0;                    // equal to header.frames: a new frame that is not stored yet
     bool clear_new_frames = false;      // new frames begin as paper, not as a copy of the one before
     bool given_up = false;              // Revert couldn't read the frame: what the window shows need not be stored
+    bool only_cloned = false;           // the frame is shown for another movie, which clones from it
+    int played = -1;                    // the frame that playback shows, or -1; `current` waits for its end
+    FrameOrigin origin;
 
     int layer_count = 2, current_slot = 1;
     int thumb_height = 0, thumb_width = 0;
@@ -31,6 +45,7 @@ struct FrameStack : FrameFile {
 
 inline int frame_in_slot(const FrameStack& stack, int slot) { return stack.current + slot - stack.current_slot; }
 inline bool is_stored_frame(const FrameStack& stack, int index) { return index >= 0 && index < stack.header.frames; }
+inline int visible_frame(const FrameStack& stack) { return stack.played >= 0 ? stack.played : stack.current; }
 // As the user counts them: with a new frame.
 inline int shown_frame_count(const FrameStack& stack) { return std::max(stack.header.frames, stack.current + 1); }
 
@@ -46,15 +61,21 @@ std::unique_ptr<FrameStack> open_frame_stack(const FileSpec& spec, int layer_cou
 FrameStack& attach_frame_stack(std::unique_ptr<FrameStack> stack);
 void dispose_document_frame_stack(Picture& document);       // save_current_frame comes first
 
-// Stores the current frame if it is new or changed, or has objects above it. Dries its wet paint.
+// For a frame that the user leaves, since its objects become part of it: stores it if it is new or changed, or has
+// objects above it. One that was only cloned from must have changed. Dries its wet paint.
 [[nodiscard]] bool commit_current_frame(FrameStack& stack);
-[[nodiscard]] bool save_current_frame(FrameStack& stack);   // the same, and waits for the disk
+// For one that stays. Waits for the disk.
+[[nodiscard]] bool save_current_frame(FrameStack& stack);
+// Into the buffer, as commit_current_frame would store it. Changes nothing.
+[[nodiscard]] bool buffer_committed_frame(FrameStack& stack, int index);
 
-// Commits, then shows the frame. `index` may be that of a new frame; with `fill_new` and
-// clear_new_frames it begins as paper. Selection outlines and undo steps are dropped.
+// Commits, then shows the frame, unless it is the current one. `index` may be that of a new frame; with
+// `fill_new` and clear_new_frames it begins as paper. Selection outlines and undo steps are dropped.
 bool go_to_frame(FrameStack& stack, int index, bool fill_new = false);
-// The same without the commit: after the frames in the file were changed, moved or played.
+// The same without the commit: after the frames in the file were changed or moved.
 bool show_frame(FrameStack& stack, int index, bool fill_new = false);
+// The second half of it, when the document has the frame's pixels.
+void begin_frame(FrameStack& stack, int index);
 // Brings the thumbnails, the layer pictures, the Frames window and the title in step with the file.
 void refresh_layer_slots(FrameStack& stack);
 

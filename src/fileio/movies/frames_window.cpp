@@ -218,7 +218,7 @@ void update_frames_window_texts(const FrameStack& stack)
 void update_current_frame_text(const FrameStack& stack)
 {
     if (shown == &stack)
-        set_item_text_int(dialog(), current_item, stack.current + 1);
+        set_item_text_int(dialog(), current_item, visible_frame(stack) + 1);
 }
 
 void show_movie_playing(bool on)

@@ -256,7 +256,7 @@ void step_by_key(int key)
 MovieFrame describe_frame(const Picture& document)
 {
     const FrameStack& stack = *frame_stack_of(&document);
-    return {stack.spec.name, stack.current + 1, shown_frame_count(stack)};
+    return {stack.spec.name, visible_frame(stack) + 1, shown_frame_count(stack)};
 }
 
 int frames_to_trace(const Picture& document, const Picture* frames[4])

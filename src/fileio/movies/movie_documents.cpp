@@ -8,6 +8,7 @@
 #include "foundation/dialogs/file_dialogs.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
+#include "picture/undo/undo.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
 #include "shell/documents/document_scripts.h"
@@ -84,19 +85,30 @@ FrameStack* begin_movie_document(const NewMovie& movie, const NewDocument& wante
     return stack;
 }
 
+static bool append_paper_frames(FrameStack& stack, int frames)
+{
+    const Owned<Picture> paper = new_picture(stack.header.height, stack.header.width);
+    if (!paper) {
+        show_message(not_enough_memory);
+        return false;
+    }
+    fill_all_tiles(*paper, blank_frame_pixel(stack));
+    while (stack.header.frames < frames) {
+        if (!store_frame(stack, stack.header.frames, *paper))
+            return false;
+    }
+    refresh_layer_slots(stack);
+    return true;
+}
+
 // The document is the first frame; the others are paper.
 static bool store_first_frames(FrameStack& stack, int frames)
 {
-    Picture& document = *stack.document;
     stack.clear_new_frames = true;
     mtb_set_cursor(get_cursor(busy_cursor));
-    bool stored = commit_current_frame(stack);
-    if (stored) {
-        fill_picture_rect(document, whole_picture(document), blank_frame_pixel(stack), true, false);
-        while (stored && stack.header.frames < frames)
-            stored = store_frame(stack, stack.header.frames, document);
-        stored &= show_frame(stack, 0);
-    }
+    finish_undo_step();
+    stack.document->history = {};       // its steps may bring back another size
+    const bool stored = save_current_frame(stack) && (frames == 1 || append_paper_frames(stack, frames));
     mtb_init_cursor();
     return stored;
 }

@@ -95,8 +95,8 @@ bool copy_frames_to_sheet(FrameStack& stack, Picture& sheet)
     const FrameStackHeader& header = stack.header;
     const int columns = sheet.width / header.width;
     std::vector<uint32_t> row(size_t(header.width));
-    for (int index = 0; index < header.frames; ++index) {
-        if (!read_frame(stack, index))
+    for (int index = 0; index < shown_frame_count(stack); ++index) {
+        if (!buffer_committed_frame(stack, index))
             return false;
         for (int y = 0; y < header.height; ++y) {
             decode_buffered_run(stack, y, 0, row);
@@ -172,15 +172,14 @@ void apply_stroke_to_movie(FrameStack& stack)
 
 void make_nozzle_from_movie(FrameStack& stack)
 {
-    if (!commit_current_frame(stack))
-        return;
     const FrameStackHeader& header = stack.header;
-    if (header.frames > max_nozzle_rank_count) {
+    const int frames = shown_frame_count(stack);
+    if (frames > max_nozzle_rank_count) {
         show_message(too_many_elements);
         return;
     }
     mtb_set_cursor(get_cursor(busy_cursor));
-    NozzleGrid grid = {.counts = {header.frames, 1, 1}};
+    NozzleGrid grid = {.counts = {frames, 1, 1}};
     grid.element_height = header.height;
     grid.element_width = header.width;
     Owned<Picture> sheet = new_nozzle_sheet(grid);

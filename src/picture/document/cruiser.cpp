@@ -184,6 +184,21 @@ void compute_group_bounds(Group& group)
         group.bounds = bounds;
 }
 
+void exchange_objects(Group& a, Group& b)
+{
+    ListLink objects_of_a;
+    const auto move_all = [](ListLink& from, ListLink& to) {
+        while (!list_is_empty(from)) {
+            ListLink& object = *from.next;
+            list_unlink(object);
+            list_insert_after(*to.prev, object);
+        }
+    };
+    move_all(a.objects, objects_of_a);
+    move_all(b.objects, a.objects);
+    move_all(objects_of_a, b.objects);
+}
+
 static bool holds_only(const Cruiser& object, ObjectKind kind)
 {
     if (object.kind != ObjectKind::group)

@@ -65,6 +65,8 @@ inline void append_object(Group& group, Owned<Cruiser> object)      // on top
     list_insert_after(*group.objects.prev, *object.release());
 }
 
+void exchange_objects(Group& a, Group& b);      // all of the one for all of the other
+
 // A deep copy with its own pixels. Null when there is no room or the user cancelled.
 Owned<Cruiser> duplicate_cruiser(const Cruiser& object);
 // Copies the selected objects, at the same place and on top. One undo step each.

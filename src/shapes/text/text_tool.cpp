@@ -1,6 +1,7 @@
 #include "shapes/text/text_tool.h"
 
 #include "color/active_colors.h"
+#include "fileio/movies/frame_navigation.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/units.h"
 #include "palettes/rulers/snapping.h"
@@ -114,7 +115,7 @@ void set_caret(bool shown)
 
 void draw_caret()
 {
-    if (!is_typing() || mtb_empty_rect(insertion.caret))
+    if (!is_typing() || mtb_empty_rect(insertion.caret) || frame_stack_busy())
         return;
     const OutlinePen pen(*current_picture, pen_xor, solid_pattern);
     const Point top = picture_fixed_to_window_point(current_picture->view, insertion.caret_top);

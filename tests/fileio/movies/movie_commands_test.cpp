@@ -118,7 +118,7 @@ TEST_F(Movies, TheirStrokesStayOutOfOtherPicturesWhenTheSessionIsReplayed)
     std::vector<bool> changed;
     for (const Picture& document : list_items<Picture>(picture_list))
         changed.push_back(document.changed);
-    EXPECT_EQ(changed, std::vector<bool>({false, false, true, false, true, true}));
+    EXPECT_EQ(changed, std::vector<bool>({false, true, true, false, true, true}));
     EXPECT_EQ(bytes_of(path("a.frm")), stored_movie);
 }
 

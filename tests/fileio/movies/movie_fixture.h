@@ -1,5 +1,6 @@
 #pragma once
 #include "fileio/documents/open_document.h"
+#include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/frame_stack.h"
 #include "foundation/dialogs/number_fields.h"
 #include "shell/documents/documents.h"
@@ -64,6 +65,7 @@ struct MovieTest : WholeProgram {
             go_to_frame(stack, int(i));
             paint(colors[i]);
         }
+        EXPECT_TRUE(save_current_frame(stack));
         go_to_frame(stack, 0);
         return stack;
     }
@@ -76,6 +78,20 @@ struct MovieTest : WholeProgram {
     {
         fill_picture_rect(*current_picture, whole_picture(*current_picture), 0xFF000000 | color, true, false);
         current_picture->changed = true;
+    }
+
+    // Ctrl+. stops it on the old frame, Ctrl+, on the shown one. The clock moves only while playback waits.
+    static void play_for(int frames, char32_t key = '.')
+    {
+        static int ticks, last;
+        static char32_t stop;
+        ticks = 0, last = frames * ticks_per_frame - 1, stop = key;
+        set_tick_source([] { return uint32_t(ticks); }, [](uint32_t) {
+            if (++ticks == last)
+                Desktop::key(stop == '.' ? 0x2F : 0x2B, stop, host::control);
+        });
+        play_movie(movie());
+        set_tick_source([] { return Desktop::ms * 60 / 1000; });
     }
 
     // One pixel of each frame, as the file has it.

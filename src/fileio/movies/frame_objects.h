@@ -1,0 +1,23 @@
+#pragma once
+#include <vector>
+
+// The floaters and shapes above a movie's frames. They go along from frame to frame, so some were there
+// before the work on a frame began, and others are new.
+
+namespace canvora {
+
+struct Cruiser;
+struct Picture;
+
+struct KnownObject {
+    const Cruiser* object = nullptr;    // to compare with, never to follow: it may be gone by now
+    bool selected = false;
+};
+using KnownObjects = std::vector<KnownObject>;
+KnownObjects objects_above(Picture& document);      // and the members of groups
+
+// Disposes of all others, and selects what was selected. What was put into a new group comes out of it
+// again. The document must have no undo steps, since they refer to objects.
+void keep_known_objects(Picture& document, const KnownObjects& known);
+
+}  // namespace canvora
