@@ -59,4 +59,20 @@ void keep_known_objects(Picture& document, const KnownObjects& known)
         make_first_selected_current();
 }
 
+HiddenObjects::HiddenObjects(Picture& document, const KnownObjects& known)
+{
+    for_each_cruiser_and_group_in(document, [&](Cruiser& object) {
+        if (!(object.flags & object_hidden) && find_known(known, object)) {
+            object.flags |= object_hidden;
+            hidden.push_back(&object);
+        }
+    });
+}
+
+HiddenObjects::~HiddenObjects()
+{
+    for (Cruiser* object : hidden)
+        object->flags &= ~uint32_t(object_hidden);
+}
+
 }  // namespace canvora

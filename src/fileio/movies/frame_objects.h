@@ -20,4 +20,15 @@ KnownObjects objects_above(Picture& document);      // and the members of groups
 // again. The document must have no undo steps, since they refer to objects.
 void keep_known_objects(Picture& document, const KnownObjects& known);
 
+// While one lives, the known objects are hidden, so that a frame can be stored without them.
+struct HiddenObjects {
+    HiddenObjects(Picture& document, const KnownObjects& known);
+    ~HiddenObjects();
+    HiddenObjects(const HiddenObjects&) = delete;
+    HiddenObjects& operator=(const HiddenObjects&) = delete;
+
+private:
+    std::vector<Cruiser*> hidden;
+};
+
 }  // namespace canvora

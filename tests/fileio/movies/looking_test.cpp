@@ -169,6 +169,31 @@ TEST_F(Looking, ACloneSourceIsStoredOnlyWhereTheUserChangedIt)
     EXPECT_EQ(stored("source.frm"), changed);
 }
 
+TEST_F(Looking, AScriptDrawsOnceOnEachFrame)
+{
+    write("script.txt", std::string(half_black_shape));
+    auto script = create_recording_stream(SessionKind::script);
+    ASSERT_TRUE(play_text_script(file("script.txt"), *script));
+    const int number = store_recorded_session(std::move(script), "Script");
+
+    FrameStack& stack = movie_of({white, white, white});
+    apply_script_to_movie(stack, number);
+    EXPECT_EQ(stored(), Colors(3, half_black));
+    EXPECT_TRUE(list_is_empty(current_picture->objects));
+
+    movie_of({white, white, white}, "b.frm");
+    next_frame(movie(), false);
+    ASSERT_TRUE(play("make_shape type 101 top 0 left 0 bottom 20 right 30 flags 0\n"
+                     "set_shape_attr recordlist 1 0 0 0 0 0 0 1 1 1 0 0 0\n"
+                     "stroke 0\nfill 1\nfill_color red 0 green 0 blue 0\nfill_opacity 0.5\nend_shape_attributes"));
+    apply_script_to_movie(movie(), number);
+    EXPECT_EQ(list_count(current_picture->objects), 1);
+    EXPECT_EQ(pixel(10, 10), half_black);
+    last_frame(movie());
+    EXPECT_EQ(stored("b.frm"), Colors(3, half_black));
+    EXPECT_EQ(stored("b.frm", 10)[1], half_black);
+}
+
 // Deleting others makes the room that a new frame needs.
 TEST_F(Looking, FramesAreDeletedWhileANewOneDoesNotFit)
 {
