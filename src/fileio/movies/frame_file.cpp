@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 #include <vector>
 
 namespace canvora {
@@ -189,6 +190,43 @@ bool flush_frame_file(FrameFile& movie)
     if (movie.file.written && !was_written(mtb_pb_flush(movie.file.ref), movie.spec))
         return false;
     movie.file.written = false;
+    return true;
+}
+
+bool is_in_its_place(const FrameFile& movie)
+{
+    FileRef found = 0;
+    const FileResult result = mtb_pb_open(movie.spec, false, found);
+    if (result != file_good)
+        return result != file_not_found;
+    const bool same = same_open_file(found, movie.file.ref);
+    mtb_pb_close(found);
+    return same;
+}
+
+bool remake_frame_file(FrameFile& movie)
+{
+    FrameStackHeader header = movie.header;
+    header.header_size = FrameStackHeader().header_size;
+    std::unique_ptr<OpenFile> file;
+    FileResult result = create_typed_file(movie.spec, file);
+    if (result == file_good)
+        result = write_file_pb(*file, stored_header(header));
+    for (int i = 0; result == file_good && i < header.frames; ++i) {
+        if (!read_frame(movie, i))
+            return false;
+        result = write_file_pb(*file, buffered_frame(movie));
+    }
+    FileRef remade = 0;
+    if (result == file_good)
+        result = close_file_pb(std::move(file));
+    if (result == file_good)
+        result = mtb_pb_open(movie.spec, true, remade);
+    if (!was_written(result, movie.spec))
+        return false;
+    mtb_pb_close(std::exchange(movie.file.ref, remade));
+    movie.file.written = false;
+    movie.header = header;
     return true;
 }
 

@@ -117,7 +117,9 @@ FrameStack* current_frame_stack() { return frame_stack_of(current_picture); }
 
 FrameStack* frame_stack_of_file(const FileSpec& spec)
 {
-    const auto found = std::ranges::find_if(frame_stack_list, [&](const auto& stack) { return same_file(stack->spec, spec); });
+    const auto found = std::ranges::find_if(frame_stack_list, [&](const auto& stack) {
+        return stack->spec == spec || same_file(stack->spec, spec);     // its file may have been deleted
+    });
     return found == frame_stack_list.end() ? nullptr : found->get();
 }
 
@@ -212,7 +214,7 @@ bool save_current_frame(FrameStack& stack)
     const bool was_changed = stack.document->changed, stores = needs_commit(stack);
     if (!commit_current_frame(stack))
         return false;
-    if (!flush_frame_file(stack)) {
+    if (!(is_in_its_place(stack) ? flush_frame_file(stack) : remake_frame_file(stack))) {
         stack.document->changed = was_changed;
         return false;
     }

@@ -64,7 +64,7 @@ void dispose_document_frame_stack(Picture& document);       // save_current_fram
 // For a frame that the user leaves, since its objects become part of it: stores it if it is new or changed, or has
 // objects above it. One that was only cloned from must have changed. Dries its wet paint.
 [[nodiscard]] bool commit_current_frame(FrameStack& stack);
-// For one that stays. Waits for the disk.
+// For one that stays. Waits for the disk, and makes a file anew that was deleted meanwhile.
 [[nodiscard]] bool save_current_frame(FrameStack& stack);
 // Into the buffer, as commit_current_frame would store it. Changes nothing.
 [[nodiscard]] bool buffer_committed_frame(FrameStack& stack, int index);

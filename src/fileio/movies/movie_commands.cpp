@@ -253,6 +253,20 @@ void step_by_key(int key)
     }
 }
 
+// If the file is gone, so are all frames once the movie is closed. Perhaps the user wants that.
+bool store_before_close(Picture& document)
+{
+    constexpr int16_t save_changes_alert = 900;
+    enum { save_button = 1, discard_button = 3 };
+    FrameStack& stack = *frame_stack_of(&document);
+    if (!is_in_its_place(stack)) {
+        mtb_set_param_text(stack.spec.name);
+        if (const int answer = show_caution_alert(save_changes_alert); answer != save_button)
+            return answer == discard_button;
+    }
+    return save_current_frame(stack) || stack.given_up;
+}
+
 MovieFrame describe_frame(const Picture& document)
 {
     const FrameStack& stack = *frame_stack_of(&document);
@@ -288,10 +302,7 @@ void register_movie_commands()
         .make = new_movie_document,
         .is_movie = is_movie,
         .frame = describe_frame,
-        .store_frame = [](Picture& document) {
-            FrameStack& stack = *frame_stack_of(&document);
-            return save_current_frame(stack) || stack.given_up;
-        },
+        .store_frame = store_before_close,
         .reload_frame = [](Picture& document) { reload_current_frame(*frame_stack_of(&document)); },
         .close = dispose_document_frame_stack,
         .go_to_frame = step_by_key,

@@ -194,6 +194,30 @@ TEST_F(Looking, AScriptDrawsOnceOnEachFrame)
     EXPECT_EQ(stored("b.frm", 10)[1], half_black);
 }
 
+TEST_F(Looking, AFileThatWasDeletedIsMadeAnew)
+{
+    movie_of({red, green});
+    std::filesystem::remove(path("a.frm"));
+    draw_shape();
+    EXPECT_TRUE(save_document(*current_picture));
+    EXPECT_EQ(stored(), Colors({0x7F0000, green}));
+    last_frame(movie());
+    paint(blue);
+    EXPECT_TRUE(save_document(*current_picture));
+    EXPECT_EQ(stored()[1], 0x00007Fu);
+
+    std::filesystem::create_directory(path("folder"));
+    movie_of({red}, "folder/b.frm");
+    std::filesystem::remove_all(path("folder"));
+    EXPECT_FALSE(save_document(*current_picture));
+    expect_message("can't be written");
+    EXPECT_FALSE(close_document());                     // the alert's Cancel
+    expect_message("before closing");
+    answer_alert(3);
+    EXPECT_TRUE(close_document());
+    take_messages();
+}
+
 // Deleting others makes the room that a new frame needs.
 TEST_F(Looking, FramesAreDeletedWhileANewOneDoesNotFit)
 {
