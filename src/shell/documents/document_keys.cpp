@@ -30,6 +30,11 @@ bool developer_keys = false, pressure_clone_offset = false;
 
 // Text
 
+static bool moves_through_document(char32_t character)
+{
+    return character == char_home || character == char_end || character == char_page_up || character == char_page_down;
+}
+
 // All that waits is typed at once: drawing a text takes longer than pressing a key.
 static void type_text(const TypedText& text, Event event)
 {
@@ -44,7 +49,8 @@ static void type_text(const TypedText& text, Event event)
         default: text.add(character);
         }
         Event next;
-        if (typed == longest_batch || !mtb_event_available(keys, next) || next.modifiers & command_key)
+        if (typed == longest_batch || !mtb_event_available(keys, next) || next.modifiers & command_key
+            || moves_through_document(event_character(next)))
             return;
         mtb_get_next_event(keys, event);
     }
@@ -63,7 +69,7 @@ static bool text_takes(Event& event)
         return true;
     }
     const bool types = current_tool == text_tool && current_picture && character != char_enter &&
-                       shape_hooks.text.active();
+                       !moves_through_document(character) && shape_hooks.text.active();
     if (net_hooks.chat.active())
         type_text(net_hooks.chat, event);
     else if (types)

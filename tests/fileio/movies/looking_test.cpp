@@ -218,6 +218,21 @@ TEST_F(Looking, AFileThatWasDeletedIsMadeAnew)
     take_messages();
 }
 
+TEST_F(Looking, KeysStepWhileATextIsTyped)
+{
+    movie_of({white, white, white});
+    type(U"Hi");
+    page(key_page_up, char_page_up);
+    EXPECT_EQ(movie().current, 1);
+    page(key_end, char_end);
+    EXPECT_EQ(movie().current, 2);
+    const int count = list_count(current_picture->objects);
+    key(0, U'l');
+    EXPECT_EQ(list_count(current_picture->objects), count + 1);
+    page(key_home, char_home);
+    EXPECT_EQ(movie().current, 0);
+}
+
 // Deleting others makes the room that a new frame needs.
 TEST_F(Looking, FramesAreDeletedWhileANewOneDoesNotFit)
 {
