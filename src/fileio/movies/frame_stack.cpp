@@ -1,6 +1,7 @@
 #include "fileio/movies/frame_stack.h"
 
 #include "brush/paper/wet_layer.h"
+#include "brush/strokes/straight_lines.h"
 #include "fileio/movies/frames_window.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
@@ -254,6 +255,8 @@ void begin_frame(FrameStack& stack, int index)
     stack.origin = {};
     stack.origin.objects = objects_above(document);
     take_selection_of_frame(document);
+    if (&document == current_picture)
+        erase_brush_cursor_mark();      // straight lines don't go on from the last frame
     refresh_layer_slots(stack);
     invalidate_picture_rect(document, whole_picture(document));
     rebuild_image_menus();

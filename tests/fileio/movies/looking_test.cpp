@@ -233,6 +233,19 @@ TEST_F(Looking, KeysStepWhileATextIsTyped)
     EXPECT_EQ(movie().current, 0);
 }
 
+TEST_F(Looking, StraightLinesBeginAnewOnEachFrame)
+{
+    movie_of({white, white});
+    select_tool(brush_tool);
+    brush_draw_style = BrushDrawStyle::straight_lines;
+    click({10, 10});
+    next_frame(movie(), false);
+    click({100, 10});
+    EXPECT_EQ(pixel(50, 10), white);
+    click({20, 10});
+    EXPECT_NE(pixel(50, 10), white);
+}
+
 // Deleting others makes the room that a new frame needs.
 TEST_F(Looking, FramesAreDeletedWhileANewOneDoesNotFit)
 {
