@@ -89,10 +89,14 @@ bool fill_neighbor_slot(FrameStack& stack, int slot, bool readable)
     return !wanted;
 }
 
-// A frame brings its selected pixels with it, but no outlines.
-void take_selection_of_frame(Picture& document)
+// A frame brings its selected pixels with it, but no outlines. One of grays knows no selection, and its top bytes
+// would mean that everything is selected.
+void take_selection_of_frame(const FrameStack& stack)
 {
+    Picture& document = *stack.document;
     SelectionState& state = document.selection;
+    if (stack.header.depth == FrameDepth::gray)
+        clear_selection_rect(document, whole_picture(document));
     deactivate_friskets(document);
     free_object_paths(document);
     free_marquee_segments(document);
@@ -254,7 +258,7 @@ void begin_frame(FrameStack& stack, int index)
     document.history = {};
     stack.origin = {};
     stack.origin.objects = objects_above(document);
-    take_selection_of_frame(document);
+    take_selection_of_frame(stack);
     if (&document == current_picture)
         erase_brush_cursor_mark();      // straight lines don't go on from the last frame
     refresh_layer_slots(stack);

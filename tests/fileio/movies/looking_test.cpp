@@ -246,6 +246,15 @@ TEST_F(Looking, StraightLinesBeginAnewOnEachFrame)
     EXPECT_NE(pixel(50, 10), white);
 }
 
+TEST_F(Looking, AFrameOfGraysIsNotSelected)
+{
+    movie_of({white, white}, "a.frm", {10});
+    ASSERT_TRUE(play("rectangle_selection top 0 left 0 bottom 20 right 20 style 0\nexpress_in_image"));
+    next_frame(movie(), false);
+    EXPECT_FALSE(query_selection(current_picture));
+    EXPECT_FALSE(current_picture->selection.pixel_selection);
+}
+
 // Deleting others makes the room that a new frame needs.
 TEST_F(Looking, FramesAreDeletedWhileANewOneDoesNotFit)
 {
