@@ -16,6 +16,7 @@
 #include "shell/events/event_loop.h"
 #include "shell/tools/tools.h"
 
+#include "fileio/movies/movie_fixture.h"
 #include "mixed/document_sums.h"
 #include "mixed/random_lines.h"
 #include "mixed/screen_check.h"
@@ -273,17 +274,54 @@ struct RandomWorker : Worker {
         }
     }
 
-    // Scripts don't record the way through the frames, and each frame begins without a history. So this only must not crash.
+    static std::string all_of_the_movie()
+    {
+        return MovieTest::bytes_of(MovieTest::path("Random.frm")) + checksums() + state_in_words();
+    }
+
+    void look_at(FrameStack& movie)
+    {
+        const std::string before = all_of_the_movie();
+        const int frames = 1 + lines.below(5);
+        switch (lines.below(3)) {
+        case 0: step("play " + std::to_string(frames), [&] { MovieTest::play_for(frames); }); break;
+        case 1: step("Tracing Paper", [&] { run("Tracing Paper"); }); break;
+        case 2: step("this frame", [&] { move_to_frame(movie, movie.current); }); break;
+        }
+        EXPECT_TRUE(all_of_the_movie() == before) << "The movie has changed in step " << log.size() - 1;
+    }
+
+    void work_and_revert(FrameStack& movie)
+    {
+        if (lines.below(2))
+            step("another frame", [&] { movie.current > 0 ? previous_frame(movie) : next_frame(movie, false); });
+        else
+            step("Save", [&] { EXPECT_TRUE(save_document(*current_picture)); });
+        const std::string before = checksums();
+        bool comparable = true;
+        for (int i = 1 + lines.below(3); i > 0; --i) {
+            lines.below(2) ? play_lines_of(lines.any_step()) : use_a_tool();
+            comparable &= !changes_without_undo(log.back().text);
+        }
+        step("Revert", [&] { run("Revert"); });
+        if (comparable) {
+            EXPECT_EQ(checksums(), before) << "Revert in step " << log.size() - 1;
+        }
+    }
+
+    // Scripts don't record the way through the frames, so this isn't replayed.
     void work_on_a_movie()
     {
         static constexpr std::string_view commands[] = {"Add Frames", "Delete Frames", "Erase Frames", "Set Grain Position",
-            "Set Movie Clone Source", "Toggle Clear New Frames", "Tracing Paper", "Undo", "Undo", "Redo"};
-        const FileSpec file = path_to_spec(user_cache_folder() + "Random.frm");
+            "Set Movie Clone Source", "Toggle Clear New Frames", "Undo", "Undo", "Redo"};
+        const FileSpec file = path_to_spec(MovieTest::path("Random.frm"));
         FrameStack* movie = begin_movie_document({file, 2 + int(seed % 3)}, {.width = 150, .height = 130}, 3);
         ASSERT_NE(movie, nullptr);
         works_on_movie = true;
         handle_events();
-        for (int i = 0; i < steps_in_a_round * 2; ++i) {
+        for (int frame = 1; frame < 4; ++frame)
+            ASSERT_TRUE(go_to_frame(*movie, frame, true));
+        for (int i = 0; i < steps_in_a_round * 2 && !HasFailure(); ++i) {
             take_a_step();
             const int frame = lines.below(movie->header.frames + 1), choice = lines.below(4);
             const std::string_view command = commands[lines.below(int(std::size(commands)))];
@@ -291,6 +329,9 @@ struct RandomWorker : Worker {
                 step("frame " + std::to_string(frame), [&] { go_to_frame(*movie, frame, true); });
             else if (choice == 1 && is_enabled(command))
                 step(std::string(command), [&] { run(command); });
+            else if (choice == 2)
+                work_and_revert(*movie);
+            look_at(*movie);
         }
     }
 
