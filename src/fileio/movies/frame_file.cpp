@@ -195,6 +195,9 @@ bool flush_frame_file(FrameFile& movie)
 
 bool is_in_its_place(const FrameFile& movie)
 {
+    // Where its disk is gone, no file can be made anew from it either.
+    if (!same_open_file(movie.file.ref, movie.file.ref))
+        return true;
     FileRef found = 0;
     const FileResult result = mtb_pb_open(movie.spec, false, found);
     if (result != file_good)
