@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <dlfcn.h>
 #include <future>
+#include <memory>
 
 using namespace canvora;
 
@@ -157,8 +158,8 @@ TEST(HostCursor, PointsWithItsHotSpotAtEveryScale)
             host::Event event;
             while (host::next_event(event, 0)) {}
             host::set_cursor({pixels.data(), 48, 48, 48}, 11, 37);
-            const ShownCursor& shown = *call_x<ShownCursor*>("XFixesGetCursorImage");
-            return shown.width == 48 && shown.hot_x == 11 && shown.hot_y == 37;
+            const std::unique_ptr<ShownCursor, decltype(&free)> shown(call_x<ShownCursor*>("XFixesGetCursorImage"), free);
+            return shown->width == 48 && shown->hot_x == 11 && shown->hot_y == 37;
         }));
         host::close();
     }
