@@ -7,6 +7,7 @@
 #include "brush/settings/brush_choice.h"
 #include "brush/strokes/stroke_tokens.h"
 #include "fileio/movies/frame_navigation.h"
+#include "fileio/recovery/checkpoint.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/byte_order.h"
@@ -154,6 +155,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
         return false;
     if (has_scripts)
         start_live_session();
+    begin_checkpoints();
     before_menu_use = [] {
         adjust_menus();             // strokes and others don't tell what they change
         update_menus();
@@ -199,6 +201,7 @@ bool quit_application()
     if (!ask_save_changed_color_set() || !close_all_documents())
         return false;
     shut_down_scripts();
+    end_checkpoints();
     close_brush_library();
     save_preferences();
     close_swap_file();

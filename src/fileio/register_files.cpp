@@ -8,6 +8,7 @@
 #include "fileio/documents/revert_document.h"
 #include "fileio/documents/save_document.h"
 #include "fileio/movies/movie_commands.h"
+#include "fileio/recovery/checkpoint.h"
 #include "picture/document/picture.h"
 #include "picture/feature_hooks.h"
 #include "shell/commands/commands.h"
@@ -44,6 +45,7 @@ void register_file_commands()
     register_file_scripts();
     register_clipboard_commands();
     register_movie_commands();
+    register_checkpoints();
 }
 
 }  // namespace canvora

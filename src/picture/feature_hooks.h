@@ -25,6 +25,7 @@ struct DrawnShape;
 struct Event;
 struct NewDocument;
 struct Picture;
+struct PlaybackState;
 struct Recording;
 struct UndoRecord;
 enum class ShapePart;
@@ -163,6 +164,9 @@ struct FileHooks {
     bool (*save)(Picture& document) = does_nothing;
     // Opens a file that was given at the start or dropped on the program, and reports any failure.
     void (*open)(const std::string& path) = does_nothing;
+    // Opens the pictures of a run that crashed, and moves its playback to the steps after them. Returns false when
+    // the playback must end.
+    bool (*restore_checkpoint)(PlaybackState& playback) = [](PlaybackState&) { return true; };
 
     bool (*clipboard_holds_picture)() = does_nothing;
     // Takes in a picture that another program has copied, before it is needed.

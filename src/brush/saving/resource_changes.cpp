@@ -1,5 +1,7 @@
 #include "brush/saving/resource_changes.h"
 
+#include "script/recorder/resuming.h"
+
 namespace canvora {
 
 void ResourceChanges::remember(uint32_t type, int16_t id)
@@ -26,6 +28,7 @@ void ResourceChanges::remove(uint32_t type, int16_t id)
 
 bool ResourceChanges::write()
 {
+    checkpoint_wanted = true;           // a replay would paint earlier strokes with the new brush
     if (!failed && mtb_update_res_file(file))
         return true;
     for (; !before.empty(); before.pop_back()) {

@@ -7,6 +7,7 @@
 #include "palettes/pages/brush_drawer.h"
 #include "platform/base/bytes.h"
 #include "platform/drawing/drawing.h"
+#include "script/recorder/resuming.h"
 
 #include <algorithm>
 #include <span>
@@ -237,6 +238,7 @@ bool add_library_variant(const BrushName& name, std::vector<uint8_t> data)
     }
     if (has_variant(name))
         return true;
+    checkpoint_wanted = true;
     const std::vector<std::string> brushes = names_of(variant_type);
     if (std::ranges::find(brushes, name.brush) == brushes.end())
         add_blank_picture(name.brush);

@@ -74,7 +74,7 @@ void register_pen_ends()
         eraser_is_down = eraser;
         follow_pen_end();
     };
-    register_idle_step({false, [] {
+    register_idle_step({0, [] {
         follow_pen_end();
         return false;
     }});

@@ -15,6 +15,7 @@
 namespace canvora {
 
 Owned<Cruiser> clipboard_picture;
+uint32_t clipboard_changes = 0;
 
 constexpr int imported_name = 357;
 constexpr int64_t most_imported_pixels = 16'000'000;
@@ -85,6 +86,7 @@ bool copy_selection(Picture& document)
         copy_resolution(document, *image);
     take_clipboard_ownership();
     clipboard_picture = std::move(copy);
+    ++clipboard_changes;
     adjust_menus();
     return true;
 }
@@ -104,6 +106,7 @@ static Outcome fill_from_foreign(Picture& picture, const ClipboardPicture& forei
 bool import_system_clipboard(const ClipboardPicture& foreign)
 {
     clipboard_picture.reset();
+    ++clipboard_changes;
     adjust_menus();
     const int height = foreign.height, width = foreign.width;
     if (std::min(height, width) < 2 || std::max(height, width) > INT16_MAX || int64_t(height) * width > most_imported_pixels)

@@ -11,6 +11,7 @@ struct Picture;
 constexpr int no_room_for_clipboard = 133, pasting_title = 135;     // a message and the title of a progress
 
 extern Owned<Cruiser> clipboard_picture;        // pixels or any other object; null while it is empty
+extern uint32_t clipboard_changes;              // how often it got other contents
 
 // These return false when nothing was done. Neither records.
 bool copy_selection(Picture& document);         // a failure keeps the old contents

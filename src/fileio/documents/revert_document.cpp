@@ -9,6 +9,7 @@
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
+#include "script/recorder/resuming.h"
 #include "selection/wand/magic_wand.h"
 #include "shapes/text/text_tool.h"
 #include "shell/documents/document_frame.h"
@@ -90,6 +91,7 @@ void run_revert()
     const bool movie = is_movie(*current_picture);
     if (revert_document(*current_picture) && !movie)
         record_command("revert");
+    checkpoint_wanted = true;
 }
 
 }  // namespace canvora

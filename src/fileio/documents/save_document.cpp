@@ -11,6 +11,7 @@
 #include "platform/dialogs/file_panel.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
+#include "script/recorder/resuming.h"
 #include "shell/commands/menu_commands.h"
 #include "shell/documents/zoom.h"
 #include "shell/preferences/saved_folders.h"
@@ -105,6 +106,7 @@ static bool save_bitmap_copy(Picture& document, const FileSpec& spec)
     if (!write_with_progress(document, spec, bitmap_type))
         return false;
     take_file_from_others(document, spec);
+    checkpoint_wanted = true;       // the picture may have come from this file, which a replay would read as it is now
     return true;
 }
 

@@ -96,8 +96,13 @@ bool load_row(RowSource& source, int row)
     return true;
 }
 
+bool is_stopped(const LayerWriter& out)
+{
+    return out.stop(int(std::min(out.rows_written, out.rows_in_all) * 0xFFFF / out.rows_in_all));
+}
+
 // Some rows tell enough about all.
-SaveFailure count_differences(std::span<const LayerSection> sections, std::array<uint32_t, 256>& counts)
+SaveFailure count_differences(const LayerWriter& out, std::span<const LayerSection> sections, std::array<uint32_t, 256>& counts)
 {
     for (const LayerSection& section : sections) {
         RowSource source(section, false);
@@ -111,6 +116,8 @@ SaveFailure count_differences(std::span<const LayerSection> sections, std::array
             }
             for (uint8_t difference : differences)
                 ++counts[difference];
+            if (is_stopped(out))
+                return SaveFailure::cancelled;
         }
     }
     return SaveFailure::none;
@@ -131,7 +138,8 @@ SaveFailure write_section(LayerWriter& out, const LayerSection& section, bool ra
         const SaveFailure failure = append(out, raw ? source.bytes : block);
         if (failure != SaveFailure::none)
             return failure;
-        if (update_progress(int(std::min(++out.rows_written, out.rows_in_all) * 0xFFFF / out.rows_in_all)))
+        ++out.rows_written;
+        if (is_stopped(out))
             return SaveFailure::cancelled;
     }
     return SaveFailure::none;
@@ -201,7 +209,7 @@ SaveFailure write_layer(LayerWriter& out, LayerHeader header, std::span<const La
     const bool raw = header.flags & layer_raw_rows;
     if (!raw && !sections.empty()) {
         std::array<uint32_t, 256> counts = {};
-        const SaveFailure failure = count_differences(sections, counts);
+        const SaveFailure failure = count_differences(out, sections, counts);
         if (failure != SaveFailure::none)
             return failure;
         encoder = make_huffman_encoder(counts);

@@ -1,5 +1,6 @@
 #pragma once
 #include "fileio/native/layer_format.h"
+#include "foundation/dialogs/messages.h"
 #include "foundation/files/open_file.h"
 
 #include <cstdint>
@@ -32,12 +33,16 @@ struct LayerSection {
     uint32_t kept_bits = 0xFFFFFFFF;        // of each pixel; the others become 0
 };
 
+// Asked after each row, with what is done of 0xFFFF. True gives the file up.
+using StopWriting = bool (*)(int progress);
+
 struct LayerWriter {
     OpenFile* file = nullptr;
     std::vector<uint8_t> buffer;            // not written yet; ends at `position`
     int64_t position = 0;
     int64_t last_layer = -1;                // where it begins; -1: none yet
     int64_t rows_written = 0, rows_in_all = 1;      // for the progress dialog
+    StopWriting stop = update_progress;
 };
 
 // Appends a layer. What the header says of sections, tree and offsets is filled in. The

@@ -165,9 +165,10 @@ int64_t count_rows(const Group& owner)
 
 }  // namespace
 
-SaveFailure write_native_document(const Picture& document, OpenFile& file)
+SaveFailure write_native_document(const Picture& document, OpenFile& file, StopWriting stop)
 {
     LayerWriter out;
+    out.stop = stop;
     out.file = &file;
     out.rows_in_all = document.height + count_rows(document);
     SaveFailure failure = write_canvas(out, document);

@@ -3,6 +3,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/byte_order.h"
 #include "platform/base/bytes.h"
+#include "script/recorder/resuming.h"
 
 #include <algorithm>
 
@@ -106,6 +107,7 @@ bool change_item(const ItemFile& library, int16_t id, auto change)
         if (const Resource* resource = mtb_get_resource(types[i], id))
             before[i] = *resource;
     if (res_file_writable(library.file)) {
+        checkpoint_wanted = true;       // a replay would use the new item in earlier steps
         if (change() && mtb_update_res_file(library.file))
             return true;
         for (int i = 0; i < 2; ++i) {

@@ -1,5 +1,7 @@
 #include "materials/records/attr_file.h"
 
+#include "script/recorder/resuming.h"
+
 #include <algorithm>
 #include <array>
 #include <utility>
@@ -254,6 +256,7 @@ bool begin_attr_changes(AttrFile& file)
         mtb_pb_close(std::exchange(file.file, copy));
         file.borrowed = false;
     }
+    checkpoint_wanted = true;           // a replay would use the new item in earlier steps
     return !file.read_only;
 }
 

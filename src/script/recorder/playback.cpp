@@ -25,7 +25,7 @@ ScriptOptions script_options;
 void (*token_watcher)(const Token&, TokenOutcome) = nullptr;
 
 static constexpr int script_needs_document = 173, not_on_movie_frames = 307, not_while_on_movies = 404;
-static constexpr int still_recording = 609, undo_past_save = 661;
+static constexpr int still_recording = 609, undo_past_save = 661, last_steps_missing = 666;
 
 static std::unique_ptr<PlaybackState> innermost;
 static bool stopping = false;
@@ -97,6 +97,10 @@ bool play_script(int number)
     }
     if (!start_session_playback(number, SessionKind::script))
         return false;
+    if (!on_movie() && !file_hooks.restore_checkpoint(*innermost)) {
+        stop_script_playback(true);
+        return false;
+    }
     resume_playback(false);
     return true;
 }
@@ -151,6 +155,13 @@ static bool execute_command(const ScriptCommand& command, const PlayedToken& tok
     return good && failures == tile_failure_count;
 }
 
+// The step was possible when it was recorded, so that the ones after it would go wrong.
+static TokenOutcome fail_after_checkpoint()
+{
+    abort_with(last_steps_missing);
+    return TokenOutcome::failed;
+}
+
 static TokenOutcome play_token(PlaybackState& playback, const Token& token)
 {
     const ScriptCommand* command = command_of(token);
@@ -167,6 +178,10 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
     }
     warn_of_undo_past_save(token);
     if (!requirements_met(*command))
+        return playback.after_checkpoint ? fail_after_checkpoint() : TokenOutcome::skipped;
+    // Which frame of a movie the user went to was not recorded.
+    if (playback.after_checkpoint && command->rules & needs_document && !(command->rules & refused_on_movies)
+        && movie_hooks.is_movie(*current_picture))
         return TokenOutcome::skipped;
     if (command->rules & refused_on_movies && (playback.kind == SessionKind::movie_script || on_movie())) {
         abort_with(playback.kind == SessionKind::movie_script ? not_on_movie_frames : not_while_on_movies);

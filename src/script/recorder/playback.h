@@ -18,6 +18,7 @@ struct PlaybackState {
     std::unique_ptr<SessionStream> stream;
     SessionKind kind = SessionKind::script;
     int script_version = 0;             // 0: made before versions were recorded
+    bool after_checkpoint = false;      // its pictures are back already, and only the last steps are played
 
     // Set when the script was recorded on an area of another size, so its coordinates need mapping.
     bool maps_coordinates = false;

@@ -5,6 +5,7 @@
 #include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/register_scripts.h"
+#include "script/recorder/resuming.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
 #include "script/tokens/command_registry.h"
@@ -12,6 +13,8 @@
 #include "shell/events/idle_steps.h"
 
 namespace canvora {
+
+bool checkpoint_wanted = false;
 
 static ListLink recordings;             // the newest first
 static int pauses = 0;
@@ -153,7 +156,7 @@ void store_recordings()
 void register_recording()
 {
     // A crash costs what was done since the last idle moment.
-    register_idle_step({false, [] { store_recordings(); return false; }});
+    register_idle_step({0, [] { store_recordings(); return false; }});
     add_condition_source([](Conditions& now) {
         now[Condition::script_recording] = script_recording != nullptr;
         now[Condition::scripts_can_be_edited] = script_library.sessions != nullptr;

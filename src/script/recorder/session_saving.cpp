@@ -9,6 +9,7 @@
 #include "picture/feature_hooks.h"
 #include "platform/base/time.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/resuming.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
 
@@ -23,7 +24,6 @@ std::string artist_name;
 int session_keep_days = 1;
 std::unique_ptr<Recording> live_recording, script_recording;
 
-static constexpr int current_script_version = 5;
 static constexpr int script_in_use = 583;
 static constexpr int16_t script_name_dialog = 58, replace_script_alert = 83, look_name_dialog = 94, replace_look_alert = 95;
 static constexpr int16_t texts = 1, untitled_text = 6;
@@ -43,6 +43,13 @@ static void put_time(Recording& recording, TokenName name)
     put_command(recording, name, {now.year, now.month, now.day, now.hour, now.minute, now.second, now.weekday});
 }
 
+void put_initial_state(Recording& recording)
+{
+    put_command(recording, "start_random", {random_seed()});
+    brush_hooks.put_state(recording);
+    color_hooks.put_colors(recording);
+}
+
 std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
 {
     auto recording = create_recording_stream(SessionKind::script);
@@ -58,11 +65,8 @@ std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
         const Rect& bounds = current_picture->selection.target_rect;
         put_command(*recording, "playback_reference_rectangle", {bounds.top, bounds.left, bounds.bottom, bounds.right});
     }
-    if (with_initial_state) {
-        put_command(*recording, "start_random", {random_seed()});
-        brush_hooks.put_state(*recording);
-        color_hooks.put_colors(*recording);
-    }
+    if (with_initial_state)
+        put_initial_state(*recording);
     return recording;
 }
 

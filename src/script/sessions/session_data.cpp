@@ -189,6 +189,8 @@ bool replace_in_session(SessionFile& file, int slot, int64_t offset, int64_t cou
         return false;
     if (takes_data(entry) && !store_session(file, slot))
         return false;
+    entry->flags |= edited_session;
+    file.changed = true;
     if (int64_t(bytes.size()) == count)
         return overwrite(file, *entry, offset, bytes);
 

@@ -23,6 +23,8 @@ constexpr int session_thumbnail_pixels = session_thumbnail_side * session_thumbn
 enum SessionFlag : uint16_t {
     automatic_session = 1,              // deleted after session_keep_days
     session_in_recording = 0x100,
+    crashed_session = 0x200,            // of a run that didn't end by Quit
+    edited_session = 0x400,             // its steps don't lie any more where they were recorded
 };
 
 struct SessionBlock {

@@ -10,6 +10,7 @@
 #include "picture/undo/undo.h"
 #include "platform/windows/windows.h"
 #include "script/recorder/recording.h"
+#include "script/recorder/resuming.h"
 #include "selection/floating/floating.h"
 #include "selection/floating/floating_commands.h"
 #include "selection/floating/object_picking.h"
@@ -160,6 +161,7 @@ void offer_to_library(Picture& document, bool copied)
     if (copied && newest_undo_record(&document)) {
         perform_undo(true);
         record_command("undo");
+        checkpoint_wanted = true;
     } else if (answer == LibraryAnswer::stored) {
         clear_selected_flags(document);
         pick_floater(document, floater, false, false);

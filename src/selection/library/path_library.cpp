@@ -4,6 +4,7 @@
 #include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
 #include "palettes/pages/path_page.h"
+#include "script/recorder/resuming.h"
 #include "selection/outlines/packed_friskets.h"
 #include "shell/commands/announcements.h"
 #include "shell/preferences/preferences.h"
@@ -93,6 +94,7 @@ bool write_path(std::string_view name, std::vector<uint8_t> data, bool replace)
     const Resource* path = id < INT16_MAX || old ? mtb_add_resource(std::move(data), path_type, id, name) : nullptr;
     if (path)
         make_path_preview(*path);
+    checkpoint_wanted = true;
     return path && mtb_update_res_file(path->file);
 }
 

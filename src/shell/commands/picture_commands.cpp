@@ -7,6 +7,7 @@
 #include "picture/undo/undo.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/recorder/resuming.h"
 #include "script/tokens/command_registry.h"
 #include "shell/commands/commands.h"
 
@@ -69,14 +70,18 @@ static bool play_create_floater(const PlayedToken& token)
 
 void run_undo()
 {
-    if (perform_undo())
+    if (perform_undo()) {
         record_command("undo");
+        checkpoint_wanted = true;
+    }
 }
 
 void run_redo()
 {
-    if (perform_redo())
+    if (perform_redo()) {
         record_command("redo");
+        checkpoint_wanted = true;
+    }
 }
 
 static constexpr int16_t x_label = 188, y_label = 189, width_label = 325, height_label = 326;

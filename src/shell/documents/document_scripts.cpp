@@ -86,7 +86,10 @@ static bool play_new_3(const PlayedToken& token)
 
 Picture* find_document_for_script(std::string_view name, int skip)
 {
+    const bool after_crash = current_playback() && current_playback()->after_checkpoint;     // the user's are none of its business
     for (const bool only_own : {true, false}) {
+        if (after_crash && !only_own)
+            break;
         int left = skip;
         for (Picture& document : list_items<Picture>(picture_list)) {
             if ((document.made_by_script || !only_own) && equal_ignoring_case(document.file.spec.name, name) && left-- == 0)

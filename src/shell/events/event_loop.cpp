@@ -25,8 +25,8 @@ namespace canvora {
 
 bool in_foreground = true;
 bool quit_in_progress = false;
+uint32_t user_events_seen = 0;
 
-static constexpr uint32_t quiet_ticks = 150;    // without input, before unsaved tiles are written
 static constexpr uint32_t longest_sleep = 30;   // ticks
 
 namespace {
@@ -260,14 +260,14 @@ static void after_quiet_wait(Event& event)
     loop.sleep = longest_sleep;
     if (!quit_in_progress && in_foreground)
         loop.sleep = std::min<uint32_t>(loop.sleep, uint32_t(adjust_cursor(event)));
-    const bool long_quiet = !in_foreground || mtb_tick_count() - loop.last_user_event_tick > quiet_ticks;
-    const bool more_steps = run_idle_steps(long_quiet);
+    const uint32_t quiet_ticks = in_foreground ? mtb_tick_count() - loop.last_user_event_tick : UINT32_MAX;
+    const bool more_steps = run_idle_steps(quiet_ticks);
     if (more_steps && in_foreground)
         loop.sleep = 0;
     palette_hooks.blink_caret();
     if (!quit_in_progress && loop.sleep > 0)
         shape_hooks.blink_caret();
-    loop.may_rest = long_quiet && !more_steps && !something_goes_on();
+    loop.may_rest = quiet_ticks >= long_quiet && !more_steps && !something_goes_on();
 }
 
 // True when the loop should wait for the rest of the last sleep instead of starting anew.
@@ -295,6 +295,9 @@ static bool dispatch_event(Event& event)
 {
     const bool local_playback = playback_is_running() && !current_playback()->from_net;
 
+    constexpr uint16_t input_events = event_bit(mouse_down) | event_bit(mouse_up) | event_bit(key_down) | event_bit(auto_key)
+                                    | event_bit(wheel_event);
+    user_events_seen += (event_bit(EventKind(event.kind)) & input_events) != 0;
     const bool by_user = event.kind != null_event && event.kind != os_event;
     if (by_user || loop.user_event_seen)
         loop.last_user_event_tick = mtb_tick_count();

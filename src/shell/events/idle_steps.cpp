@@ -12,11 +12,11 @@ static std::vector<IdleStep>& steps()
 
 void register_idle_step(IdleStep step) { steps().push_back(step); }
 
-bool run_idle_steps(bool quiet)
+bool run_idle_steps(uint32_t quiet_ticks)
 {
     bool more = false;
     for (const IdleStep& step : steps()) {
-        if (quiet || !step.only_when_quiet)
+        if (quiet_ticks >= step.quiet_ticks)
             more |= step.run();
     }
     return more;

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 
 // Small work that fits between events when nothing else is going on: tiles that are
 // written to disk, script data that is saved, failures that are told once.
@@ -6,11 +7,15 @@
 namespace canvora {
 
 struct IdleStep {
-    bool only_when_quiet;       // waits until the user has been away for a while
+    uint32_t quiet_ticks;       // so long the user must have done nothing
     bool (*run)();              // one short step; true: more is waiting
 };
 
+constexpr uint32_t long_quiet = 150;    // after this the program rests until the next input, if no step has more to do
+
+extern uint32_t user_events_seen;       // counts clicks and keys
+
 void register_idle_step(IdleStep step);
-bool run_idle_steps(bool quiet);        // true when a step has more to do
+bool run_idle_steps(uint32_t quiet_ticks);      // true when a step has more to do
 
 }  // namespace canvora

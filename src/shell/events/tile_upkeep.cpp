@@ -25,8 +25,8 @@ void report_tile_errors()
 
 void register_tile_upkeep()
 {
-    register_idle_step({false, [] { report_tile_errors(); return false; }});
-    register_idle_step({true, [] { return !general_prefs.no_idle_writes && write_oldest_dirty_tile(); }});
+    register_idle_step({0, [] { report_tile_errors(); return false; }});
+    register_idle_step({long_quiet, [] { return !general_prefs.no_idle_writes && write_oldest_dirty_tile(); }});
 }
 
 }  // namespace canvora

@@ -1,0 +1,305 @@
+#include "fileio/recovery/checkpoint.h"
+
+#include "fileio/clipboard/clipboard.h"
+#include "fileio/movies/frame_stack.h"
+#include "fileio/native/native_writer.h"
+#include "fileio/recovery/checkpoint_files.h"
+#include "fileio/recovery/document_state.h"
+#include "fileio/recovery/flushing.h"
+#include "foundation/files/volumes.h"
+#include "picture/compositing/sampling.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
+#include "picture/feature_hooks.h"
+#include "picture/tiles/swap_file.h"
+#include "picture/tiles/tile_pool.h"
+#include "platform/files/resources.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
+#include "script/recorder/resuming.h"
+#include "script/sessions/session_file.h"
+#include "shell/documents/documents.h"
+#include "shell/events/event_loop.h"
+#include "shell/events/idle_steps.h"
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <map>
+
+namespace canvora {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+struct Checkpoints {
+    std::string folder;                 // empty: none are made
+    uint32_t last_number = 0;           // of a file
+    const Picture* front = nullptr;     // the current document: its copy is never up to date
+    std::map<const Picture*, uint32_t> copies;      // of those documents that didn't come to the front since
+    uint32_t clipboard = 0;             // its copy; 0: it was empty
+    uint32_t clipboard_changes = 0;     // as they were then
+    std::string interrupted;            // a copy that gave way to the user
+
+    // What tells that the newest checkpoint is out of date.
+    int64_t position = -1;              // of the session
+    uint32_t user_events = 0;
+    int documents = 0;
+
+    Clock::time_point next_try;         // after a failure
+    Clock::time_point next;             // so that it takes little of the time
+};
+Checkpoints state;
+
+// Looking costs more than coding a row.
+bool input_waits(int)
+{
+    static Clock::time_point last;
+    const Clock::time_point now = Clock::now();
+    if (now - last < 1ms)
+        return false;
+    last = now;
+    return !mtb_get_event_queue().empty();
+}
+
+// The swap file must be able to grow, and the copies are smaller than the tiles.
+bool disk_has_room()
+{
+    const int64_t tiles = count_virtual_tiles() * swap_slot_size;
+    return volume_free_bytes(path_to_spec(state.folder).volume) > (swap_file_is_open() ? tiles : 2 * tiles);
+}
+
+SaveFailure write_copy(const Picture& document, const std::string& path, StopWriting stop)
+{
+    const FileSpec spec = path_to_spec(path);
+    const std::unique_ptr<OpenFile> file = mtb_pb_create(spec, true) == file_good ? open_file_pb(spec, true) : nullptr;
+    const SaveFailure failure = file ? write_native_document(document, *file, stop) : SaveFailure::disk_error;
+    const bool closed = file && mtb_pb_close(std::exchange(file->ref, 0)) == file_good;
+    return failure == SaveFailure::none && !closed ? SaveFailure::disk_error : failure;
+}
+
+// Sets `number` when it succeeds.
+SaveFailure copy_document(Picture& document, uint32_t& number, StopWriting stop)
+{
+    // Deleting a large file takes longer than an artist may wait, so that one stayed until now.
+    std::error_code error;
+    std::filesystem::remove(std::exchange(state.interrupted, {}), error);
+
+    const std::string path = copy_path(state.folder, ++state.last_number);
+    const bool incomplete = document.file.incomplete, was_pending = disk_error_pending;
+    const SaveFailure failure = write_copy(document, path, stop);
+    if (failure == SaveFailure::none) {
+        number = state.last_number;
+    } else if (failure == SaveFailure::cancelled) {
+        state.interrupted = path;
+    } else {
+        std::filesystem::remove(path, error);
+        // What can't be read now is told when the user needs it.
+        document.file.incomplete = incomplete;
+        disk_error_pending = was_pending;
+        user_abort = false;
+    }
+    return failure;
+}
+
+// The object lies in a document of one pixel while it is written.
+SaveFailure copy_clipboard(StopWriting stop)
+{
+    const Owned<Picture> holder = new_picture(1, 1);
+    if (!holder)
+        return SaveFailure::unreadable_pixels;
+    append_object(*holder, std::move(clipboard_picture));
+    struct GiveBack {                   // also after a failed allocation
+        Cruiser& object;
+        ~GiveBack()
+        {
+            list_unlink(object);
+            clipboard_picture.reset(&object);
+        }
+    } const give_back{*static_cast<Cruiser*>(holder->objects.next)};
+    return copy_document(*holder, state.clipboard, stop);
+}
+
+SaveFailure copy_what_changed(StopWriting stop)
+{
+    SaveFailure failure = SaveFailure::none;
+    state.copies.erase(current_picture);
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        if (!state.copies.contains(&document) && failure == SaveFailure::none) {
+            uint32_t number = 0;
+            failure = copy_document(document, number, stop);
+            if (failure == SaveFailure::none)
+                state.copies[&document] = number;
+        }
+    }
+    if (failure == SaveFailure::none && state.clipboard_changes != clipboard_changes) {
+        state.clipboard = 0;
+        failure = clipboard_picture ? copy_clipboard(stop) : SaveFailure::none;
+        if (failure == SaveFailure::none)
+            state.clipboard_changes = clipboard_changes;
+    }
+    return failure;
+}
+
+StoredPicture describe(Picture& document)
+{
+    StoredPicture stored;
+    stored.copy = state.copies[&document];
+    const DocumentFile& file = document.file;
+    stored.path = file_path(file.spec);
+    if (stored.path.empty())
+        stored.path = file.spec.name;
+    const FrameStack* movie = frame_stack_of(&document);
+    stored.file_time = file.on_disk && !movie ? file_time(stored.path) : 0;
+    stored.changed = document.changed;
+    stored.incomplete = file.incomplete;
+    stored.format = file.format;
+    if (movie) {
+        stored.movie = file_path(movie->spec);
+        stored.movie_time = file_time(stored.movie);
+        stored.frame = movie->current;
+        stored.movie_layers = uint8_t(movie->layer_count);
+    }
+    ByteWriter out;
+    write_document_state(out, document);
+    stored.state = std::move(out.bytes);
+    return stored;
+}
+
+Checkpoint describe_all(int64_t position)
+{
+    Checkpoint checkpoint;
+    checkpoint.position = position;
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        const int32_t index = int32_t(checkpoint.pictures.size());
+        checkpoint.current = &document == current_picture ? index : checkpoint.current;
+        checkpoint.clone_source = &document == clone_source_picture ? index : checkpoint.clone_source;
+        checkpoint.pictures.push_back(describe(document));
+    }
+    const auto settings = create_memory_recording();
+    put_initial_state(*settings);
+    checkpoint.settings = settings->tokens;
+    checkpoint.clipboard = state.clipboard;
+    return checkpoint;
+}
+
+std::vector<std::string> files_of(const Checkpoint& checkpoint, uint32_t number)
+{
+    std::vector<std::string> files = {list_path(state.folder, number)};
+    for (const StoredPicture& picture : checkpoint.pictures)
+        files.push_back(copy_path(state.folder, picture.copy));
+    if (checkpoint.clipboard)
+        files.push_back(copy_path(state.folder, checkpoint.clipboard));
+    return files;
+}
+
+void delete_other_files(const std::vector<std::string>& newest)
+{
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator(state.folder, error)) {
+        if (const std::string path = entry.path(); !std::ranges::count(newest, path) && !is_kept_for_power_cuts(path))
+            std::filesystem::remove(path, error);
+    }
+}
+
+// The copies come first, then the session, then the list that names both: a crash at any point leaves one that is whole.
+bool store(StopWriting stop)
+{
+    const Clock::time_point start = Clock::now();
+    const uint32_t user_events = user_events_seen;
+    state.next_try = start + 1min;
+    if (!disk_has_room())
+        return false;
+    if (const SaveFailure failure = copy_what_changed(stop); failure != SaveFailure::none) {
+        if (failure == SaveFailure::cancelled)
+            state.next_try = {};
+        return false;
+    }
+    SessionFile& library = *live_recording->file;
+    (void)store_session(library, live_recording->slot);     // when a full disk has ended it, nothing follows the checkpoint
+    SessionEntry& session = *get_session_entry(library, live_recording->slot);
+    const Checkpoint checkpoint = describe_all(session.length);
+    const uint32_t number = ++state.last_number;
+    if (!write_checkpoint(state.folder, number, checkpoint))
+        return false;
+    session.flags &= uint16_t(~edited_session);
+    const std::vector<std::string> files = files_of(checkpoint, number);
+    flush_when_due(files);
+    delete_other_files(files);
+
+    state.position = checkpoint.position;
+    state.user_events = user_events;
+    state.documents = int(checkpoint.pictures.size());
+    checkpoint_wanted = false;
+    state.next_try = {};
+    state.next = Clock::now() + 49 * (Clock::now() - start);
+    return true;
+}
+
+bool can_store() { return !state.folder.empty() && live_recording && !quit_in_progress && Clock::now() >= state.next_try; }
+
+bool store_at_once()
+{
+    if (can_store() && (checkpoint_wanted || state.documents != list_count(picture_list)))
+        store(input_waits);
+    return false;
+}
+
+bool store_if_changed()
+{
+    if (!can_store())
+        return false;
+    const SessionEntry* session = get_session_entry(*live_recording->file, live_recording->slot);
+    if (state.user_events != user_events_seen || state.position != session->length)
+        store(input_waits);
+    return false;
+}
+
+}  // namespace
+
+bool make_checkpoint() { return !state.folder.empty() && live_recording && store([](int) { return false; }); }
+
+void register_checkpoints()
+{
+    constexpr uint32_t a_second = 60;
+    register_idle_step({0, store_at_once});
+    register_idle_step({a_second, [] { return Clock::now() >= state.next && store_if_changed(); }});
+    register_idle_step({long_quiet, store_if_changed});
+    add_document_listener([](Picture* document_or_null) {
+        state.copies.erase(state.front);
+        state.front = document_or_null;
+    });
+    file_hooks.restore_checkpoint = restore_checkpoint;
+}
+
+void begin_checkpoints()
+{
+    if (!live_recording || !live_recording->file)
+        return;
+    SessionFile& library = *live_recording->file;
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator(checkpoints_of_library(library), error)) {
+        const int slot = std::atoi(entry.path().filename().c_str());
+        SessionEntry* session = get_session_entry(library, slot);
+        if (session && slot != live_recording->slot && session->flags & automatic_session) {
+            session->flags |= crashed_session;
+            library.changed = true;
+        } else {
+            std::filesystem::remove_all(entry.path(), error);
+        }
+    }
+    state.folder = checkpoint_folder(library, live_recording->slot);
+    std::filesystem::create_directories(state.folder, error);
+    std::filesystem::permissions(state.folder, std::filesystem::perms::owner_all, error);
+}
+
+void end_checkpoints()
+{
+    std::error_code error;
+    if (!state.folder.empty())
+        std::filesystem::remove_all(std::exchange(state.folder, {}), error);
+}
+
+}  // namespace canvora

@@ -1,0 +1,16 @@
+#pragma once
+
+// For sessions that are played from somewhere in their middle, where copies of the pictures were made (fileio/recovery).
+
+namespace canvora {
+
+struct Recording;
+
+constexpr int current_script_version = 5;
+void put_initial_state(Recording& recording);       // brush, colors and what else the next steps depend on
+
+// Set it after a step that a replay can't repeat for sure, since it needs undo steps, files or libraries as they were.
+// The pictures are then copied in the next idle moment.
+extern bool checkpoint_wanted;
+
+}  // namespace canvora
