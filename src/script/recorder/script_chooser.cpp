@@ -19,7 +19,7 @@ namespace canvora {
 namespace {
 
 constexpr int16_t chooser_dialog = 57, texts = 1;
-constexpr int untitled_text = 6, live_session_text = 533;
+constexpr int untitled_text = 6, live_session_text = 533, crashed_session_text = 768;
 constexpr int library_prompt = 179, export_prompt = 231, import_prompt = 240;
 constexpr uint32_t text_type = type_code("TEXT");
 
@@ -38,6 +38,12 @@ bool is_live_session(int number)
 {
     return script_library.sessions && live_recording && live_recording->file == script_library.sessions
         && live_recording->slot == number;
+}
+
+bool ended_by_crash(int number)
+{
+    const SessionEntry* entry = script_library.sessions ? get_session_entry(*script_library.sessions, number) : nullptr;
+    return entry && entry->flags & crashed_session;
 }
 
 // Bytes above 127 first.
@@ -75,6 +81,8 @@ void show_library(Chooser& chooser)
     for (ScriptName& script : chooser.scripts) {
         if (is_live_session(script.number))
             script.name = mtb_get_indexed_string(texts, live_session_text);
+        else if (ended_by_crash(script.number))
+            script.name = fill_format(mtb_get_indexed_string(texts, crashed_session_text), {script.name});
     }
     std::stable_sort(chooser.scripts.begin(), chooser.scripts.end(), name_comes_before);
     ListBox& list = *dialog_item(chooser.dialog, list_item).list;
