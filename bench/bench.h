@@ -30,6 +30,7 @@ template <class Work> double seconds_of(Work&& work)
 
 // In a window of 1600 x 1000 without a display. Close the picture's window afterwards.
 void show_document(Picture& picture, int zoom_index, int degrees);
+void paint_all_over(Picture& picture);                          // with soft strokes
 void show_rulers_and_guides(Picture& picture, int count);       // the guides lie around its middle
 
 // The program as the user starts it, with its palettes, in a data folder of its own.
@@ -44,6 +45,7 @@ std::span<const Workload> blend_workloads();
 std::span<const Workload> screen_workloads();
 std::span<const Workload> file_workloads();
 std::span<const Workload> document_workloads();
+std::span<const Workload> checkpoint_workloads();
 std::span<const Workload> other_format_workloads();
 std::span<const Workload> movie_workloads();
 std::span<const Workload> tile_workloads();

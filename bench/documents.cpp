@@ -25,18 +25,35 @@ static std::string path;
 static uint32_t next_random(uint32_t& seed) { return (seed = seed * 1664525 + 1013904223) >> 8; }
 
 // Soft to the edge, as an airbrush.
-static void paint_dab(std::vector<uint32_t>& pixels, int x, int y, int radius, uint32_t color)
+static void paint_dab(std::vector<uint32_t>& pixels, int height, int width, int x, int y, int radius, uint32_t color)
 {
     for (int v = std::max(y - radius, 0); v < std::min(y + radius, height); ++v) {
         for (int h = std::max(x - radius, 0); h < std::min(x + radius, width); ++h) {
             const int distance = (v - y) * (v - y) + (h - x) * (h - x);
             if (distance < radius * radius) {
-                uint32_t& pixel = pixels[size_t(v) * width + h];
+                uint32_t& pixel = pixels[size_t(v) * size_t(width) + size_t(h)];
                 pixel = 0xFF000000 |
                         (mix_pixels(color, pixel, uint16_t(0x6000 - 0x6000LL * distance / (radius * radius))) & 0xFFFFFF);
             }
         }
     }
+}
+
+void paint_all_over(Picture& picture)
+{
+    const int height = picture.height, width = picture.width;
+    std::vector<uint32_t> pixels(size_t(height) * width, 0xFFFFFFFF);
+    uint32_t seed = 1;
+    for (int stroke = 0; stroke < 700; ++stroke) {
+        int x = int(next_random(seed) % width), y = int(next_random(seed) % height);
+        const int dx = int(next_random(seed) % 41) - 20, dy = int(next_random(seed) % 41) - 20;
+        const int radius = 30 + int(next_random(seed) % 90);
+        const uint32_t color = next_random(seed) & 0xFFFFFF;
+        for (int dab = 0; dab < 60; ++dab, x += dx, y += dy)
+            paint_dab(pixels, height, width, x, y, radius, color);
+    }
+    for (int y = 0; y < height; ++y)
+        write_tiled_row(picture.image, y, 0, std::span(pixels).subspan(size_t(y) * size_t(width), size_t(width)));
 }
 
 static bool paint_document()
@@ -46,18 +63,7 @@ static bool paint_document()
     document = init_tile_pool(false) ? new_document_picture(height, width, {}) : nullptr;
     if (!document)
         return false;
-    std::vector<uint32_t> pixels(size_t(height) * width, 0xFFFFFFFF);
-    uint32_t seed = 1;
-    for (int stroke = 0; stroke < 700; ++stroke) {
-        int x = int(next_random(seed) % width), y = int(next_random(seed) % height);
-        const int dx = int(next_random(seed) % 41) - 20, dy = int(next_random(seed) % 41) - 20;
-        const int radius = 30 + int(next_random(seed) % 90);
-        const uint32_t color = next_random(seed) & 0xFFFFFF;
-        for (int dab = 0; dab < 60; ++dab, x += dx, y += dy)
-            paint_dab(pixels, x, y, radius, color);
-    }
-    for (int y = 0; y < height; ++y)
-        write_tiled_row(document->image, y, 0, std::span(pixels).subspan(size_t(y) * width, width));
+    paint_all_over(*document);
     path = (std::filesystem::temp_directory_path() / ("canvora_bench." + std::to_string(getpid()) + ".rif")).string();
     return true;
 }

@@ -23,6 +23,7 @@ static constexpr std::span<const Workload> (*tables[])() = {
     screen_workloads,
     file_workloads,
     document_workloads,
+    checkpoint_workloads,
     other_format_workloads,
     movie_workloads,
     tile_workloads,
