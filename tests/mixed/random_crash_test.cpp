@@ -1,0 +1,262 @@
+#include "brush/saving/library_commands.h"
+#include "fileio/documents/file_scripts.h"
+#include "fileio/documents/open_document.h"
+#include "fileio/documents/save_document.h"
+#include "fileio/movies/frame_stack.h"
+#include "fileio/movies/movie_documents.h"
+#include "foundation/dialogs/messages.h"
+#include "picture/undo/undo.h"
+#include "picture/view/canvas_redraw.h"
+#include "shell/documents/document_frame.h"
+#include "shell/documents/document_scripts.h"
+#include "shell/documents/documents.h"
+#include "shell/documents/zoom.h"
+#include "shell/events/idle_steps.h"
+#include "shell/tools/clone_source.h"
+#include "shell/tools/tools.h"
+
+#include "fileio/recovery/crashed_run.h"
+#include "mixed/document_sums.h"
+#include "mixed/random_lines.h"
+
+#include <filesystem>
+#include <fstream>
+#include <iomanip>
+#include <map>
+
+// Random work on several pictures, a kill, a changed world, and the way back by Playback Script. Each picture must be
+// there as it was after some step since the last rest. tools/fuzz/crash tries other seeds; SEED=n repeats one.
+
+using namespace canvora;
+
+namespace {
+
+constexpr int most_pictures = 6;
+
+// By name; of pictures with the same name, the later ones get a mark.
+std::map<std::string, std::string> all_pictures()
+{
+    std::map<std::string, std::string> all;
+    Picture* front = current_picture;
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        std::string name = document.file.spec.name;
+        while (all.contains(name))
+            name += '\'';
+        current_picture = &document;
+        all[name] = checksums() + (is_movie(document) ? " movie" : "");
+    }
+    current_picture = front;
+    return all;
+}
+
+struct Worker : Program {
+    RandomLines lines;
+    std::string folder;
+    std::ofstream log;
+    int step = 0, last_rest = 0;
+
+    Worker(uint32_t seed, std::string place) : lines(seed), folder(std::move(place)), log(folder + "log")
+    {
+        alert_answer = [](int16_t alert, const std::string&) { return alert == 900 ? 3 : 1; };     // 900: save changes? No.
+    }
+
+    static int count() { return list_count(picture_list); }
+    static Picture& nth(int index)
+    {
+        const ListLink* link = picture_list.next;
+        while (index-- > 0)
+            link = link->next;
+        return *const_cast<Picture*>(static_cast<const Picture*>(link));
+    }
+    static void new_picture(int width, int height)
+    {
+        answer_dialog([=](Dialog* dialog) {
+            mtb_set_dialog_item_text(dialog, 3, std::to_string(width));
+            mtb_set_dialog_item_text(dialog, 4, std::to_string(height));
+            return 1;
+        });
+        run("New File");
+    }
+    std::string any_file() { return folder + (lines.below(2) ? "a/S" : "b/S") + std::to_string(lines.below(3)) + ".RIF"; }
+
+    // At the zoom of the moment, which a replay must know.
+    static void draw_a_path()
+    {
+        select_tool(pen_tool);
+        const Rect seen = window_rect_to_picture_rect(current_picture->view, picture_area(*current_picture));
+        const double x = std::max<int>(seen.left, 0) + 4, y = std::max<int>(seen.top, 0) + 4;
+        for (const auto& [dx, dy] : {std::pair(0, 0), {3, 0}, {3, 3}, {0, 3}, {0, 0}})
+            click({x + dx, y + dy});
+        select_tool(brush_tool);
+    }
+    void work_on_a_movie()
+    {
+        if (FrameStack* movie = current_frame_stack())
+            return void(go_to_frame(*movie, lines.below(movie->header.frames + 1), true));
+        const FileSpec file = path_to_spec(folder + "a/Movie" + std::to_string(step) + ".FRM");
+        if (count() < most_pictures && begin_movie_document({file, 2}, {.width = 60, .height = 50}, 3))
+            record_stand_in();
+    }
+
+    std::string take_a_step()
+    {
+        const bool room = count() < most_pictures;
+        const std::string file = any_file();
+        const auto run_if_enabled = [](const char* command) {
+            if (is_enabled(command))
+                run(command);
+            return std::string(command);
+        };
+        switch (const int kind = lines.below(32)) {
+        case 0:
+            if (room)
+                lines.below(8) ? new_picture(90, 70) : new_picture(1500, 1300);
+            return "new";
+        case 1:
+            return room ? run_if_enabled("Clone") : "";
+        case 2:
+            if (room && play("rectangle_selection top 5 left 5 bottom 60 right 70 style " + std::to_string(lines.below(2)) + "\ncopy"))
+                return run_if_enabled("Paste In New Image");
+            return "";
+        case 3: case 4: case 5:
+            activate_document(nth(lines.below(count())));
+            return "to " + current_picture->file.spec.name;
+        case 6:
+            if (count() > 1)
+                run("Close");
+            return "close";
+        case 7:
+            set_clone_source_image(&nth(lines.below(count())));
+            return "clone source";
+        case 8: case 9:
+            return (void)save_document_to(*current_picture, path_to_spec(file)), "save " + file;
+        case 10:
+            return run_if_enabled("Revert");
+        case 11: case 12:
+            if (room && std::filesystem::exists(file) && open_document_file(path_to_spec(file)) == Opening::opened)
+                record_opened_document();
+            return "open " + file;
+        case 13: case 14:
+            set_document_zoom(lines.below(7) - 2);
+            return "zoom";
+        case 15: case 16:
+            return draw_a_path(), "path";
+        case 17: case 18:
+            return run_if_enabled("Undo");
+        case 19:
+            return run_if_enabled("Redo");
+        case 20:
+            return (void)save_pen_pack(), "save the brush anew";
+        case 21:
+            return work_on_a_movie(), "movie";
+        case 22:
+            return (void)play("copy"), "copy";
+        default: {
+            const std::string text = kind == 23 ? lines.any_variant() : lines.any_step();
+            (void)play("script_version_number version 5\n" + text);
+            return text;
+        }
+        }
+    }
+
+    // A killed run has stored what it did before its last idle moment.
+    void work()
+    {
+        new_picture(90, 70);
+        for (const int steps = 20 + lines.below(15); step < steps; ++step) {
+            if (!current_picture)
+                new_picture(90, 70);
+            const std::string text = take_a_step();
+            handle_events();
+            if (lines.below(5) == 0) {
+                run_idle_steps(long_quiet);
+                last_rest = step;
+            }
+            run_idle_steps(0);
+            take_messages();
+            if (getenv("SEED"))
+                std::printf("%d%s %s\n", step, last_rest == step ? " (rest)" : "", text.c_str());
+            for (const auto& [name, sums] : all_pictures())
+                log << step << ' ' << last_rest << ' ' << std::quoted(name) << std::quoted(sums) << std::endl;
+        }
+    }
+};
+
+struct Logged {
+    int step = 0, last_rest = 0;
+    std::string name, sums;
+};
+
+std::vector<Logged> read_log(const std::string& path)
+{
+    std::vector<Logged> all;
+    std::ifstream in(path);
+    for (Logged line; in >> line.step >> line.last_rest >> std::quoted(line.name) >> std::quoted(line.sums);)
+        all.push_back(line);
+    return all;
+}
+
+std::vector<uint32_t> seeds()
+{
+    const char* seed = getenv("SEED");
+    return seed ? std::vector{uint32_t(std::atoi(seed))} : std::vector<uint32_t>{1, 2, 3, 4};
+}
+
+}  // namespace
+
+using RandomCrash = testing::TestWithParam<uint32_t>;
+
+TEST_P(RandomCrash, TakesNoMoreThanTheStepsSinceTheLastRest)
+{
+    const std::string folder = std::filesystem::temp_directory_path().string() + '/';
+    for (const char* name : {"a", "b"})
+        std::filesystem::create_directory(folder + name);
+    std::fflush(stdout);
+    if (const pid_t child = fork()) {
+        int status = 0;
+        ASSERT_TRUE(waitpid(child, &status, 0) == child && WIFSIGNALED(status));
+    } else {
+        Worker(GetParam(), folder).work();
+        std::fflush(stdout);
+        kill(getpid(), SIGKILL);
+    }
+    std::filesystem::remove(folder + "a/S0.RIF");
+
+    const Program next;
+    alert_answer = [](int16_t, const std::string&) { return 1; };
+    Worker::new_picture(40, 30);
+    ASSERT_TRUE(next.play("fill_3 with 0"));
+    const Picture* own = current_picture;
+    const std::string own_sums = checksums();
+    EXPECT_TRUE(recover(crashed_run()));
+    next.take_messages();
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        if (&document == own) {
+            switch_to_document(document);
+            EXPECT_EQ(checksums(), own_sums) << "The user's own picture was changed.";
+            document.file.spec.name = "(own)";
+        }
+    }
+
+    const auto found = all_pictures();
+    const std::vector<Logged> log = read_log(folder + "log");
+    ASSERT_FALSE(log.empty());
+    std::map<std::string, std::vector<std::string>> possible;       // since the last rest
+    for (const Logged& line : log) {
+        if (line.step >= log.back().last_rest)
+            possible[line.name].push_back(line.sums);
+    }
+    for (const Logged& line : log) {
+        if (line.step != log.back().step)
+            continue;
+        const auto picture = found.find(line.name);
+        if (picture == found.end())
+            ADD_FAILURE() << "Lost: " << line.name;
+        else if (!std::ranges::count(possible[line.name], picture->second))
+            ADD_FAILURE() << "Wrong: " << line.name << "\n had " << line.sums << "\n got " << picture->second;
+        else if (picture->second != line.sums)
+            std::printf("Behind: %s\n", line.name.c_str());
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomCrash, testing::ValuesIn(seeds()));
