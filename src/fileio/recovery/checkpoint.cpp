@@ -238,7 +238,10 @@ bool store(StopWriting stop)
     return true;
 }
 
-bool can_store() { return !state.folder.empty() && live_recording && !quit_in_progress && Clock::now() >= state.next_try; }
+// Without a folder or a session on the disk there is nothing to come back to.
+bool is_possible() { return !state.folder.empty() && live_recording && live_recording->file; }
+
+bool can_store() { return is_possible() && !quit_in_progress && Clock::now() >= state.next_try; }
 
 bool store_at_once()
 {
@@ -259,7 +262,7 @@ bool store_if_changed()
 
 }  // namespace
 
-bool make_checkpoint() { return !state.folder.empty() && live_recording && store([](int) { return false; }); }
+bool make_checkpoint() { return is_possible() && store([](int) { return false; }); }
 
 void register_checkpoints()
 {
