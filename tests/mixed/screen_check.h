@@ -13,7 +13,7 @@
 namespace canvora {
 
 // Announces all that palettes show, and draws every window anew. Returns what of the screen was out of date before, or
-// nothing.
+// nothing. With SCREENS set, both screens are written into that folder.
 inline std::string stale_part_of_screen()
 {
     if (current_tool == crop_tool)      // its marquee is drawn only when it moves on
