@@ -68,7 +68,10 @@ bool clone_document()
     if (!flatten_into(source, *copy))
         return false;
     clone_from(source);
-    return open_document_window(copy.release());
+    if (!open_document_window(copy.release()))
+        return false;
+    current_picture->changed = true;        // no file holds it
+    return true;
 }
 
 bool open_as_clone(const FileSpec& file)

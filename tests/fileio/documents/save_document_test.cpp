@@ -276,7 +276,7 @@ TEST_F(DocumentFiles, CloneIsFlatAndOpaque)
     EXPECT_EQ(current_picture->window->title, "Clone of Sea @ 100%");
     EXPECT_EQ(current_picture->resolution, 200);
     EXPECT_TRUE(list_is_empty(current_picture->objects));
-    EXPECT_FALSE(current_picture->file.on_disk);
+    EXPECT_TRUE(!current_picture->file.on_disk && current_picture->changed) << "closing it must ask";
     const struct { int x, y; uint32_t color; } points[] = {{0, 0, 0xFFFFFFFF}, {20, 10, 0xFF3060F0}, {129, 119, 0xFF204060}};
     for (const auto& point : points) {
         uint32_t pixel = 0;
