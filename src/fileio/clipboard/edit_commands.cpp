@@ -206,7 +206,7 @@ bool paste_in_new_image()
     if (!from.pixel_selection)
         clear_selection_rect(document, whole_picture(document));
     copy_resolution(*source, document);
-    document.paper_color = int32_t(new_picture_choice.document.paper_color & 0xFFFFFF);
+    document.paper_color = int32_t(usual_paper_color());
     {
         const RecordingPause pause;
         if (!open_document_window(owned.release()))

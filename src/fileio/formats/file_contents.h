@@ -3,12 +3,15 @@
 #include "picture/document/frisket.h"
 
 #include <optional>
+#include <string_view>
 
 // What a reader finds in a file. It changes nothing outside of this record: whoever opens the file
 // decides what becomes of the parts that are no part of the picture.
 
 namespace canvora {
 
+struct BufferedReader;
+struct FileSpec;
 struct Picture;
 
 // What its header alone tells.
@@ -26,5 +29,8 @@ struct FileContents {
     FrisketList paths = {};                 // those that the file doesn't declare to be its selection
     std::optional<GridSpacing> grid = {};   // for the layout grid, which lies over all documents
 };
+
+// Shows why the file wasn't opened: `message`, unless the disk failed.
+void report_unread_file(const FileSpec& spec, const BufferedReader& reader, int message, std::string_view detail = {});
 
 }  // namespace canvora

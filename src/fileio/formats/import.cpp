@@ -1,12 +1,43 @@
 #include "fileio/formats/import.h"
 
+#include "fileio/formats/top_bytes.h"
 #include "foundation/dialogs/messages.h"
 #include "platform/files/resources.h"
 #include "selection/outlines/contour_cells.h"
 
 namespace canvora {
 
-constexpr Outcome disk_failed = 19;
+// A picture whose pixels are all selected, or none of them, has no selection.
+static Outcome settle_selection(Picture& document)
+{
+    TopBytes top_bytes;
+    std::vector<uint32_t> row(size_t(document.width));
+    for (int y = 0; y < document.height; ++y) {
+        read_tiled_row(document.image, y, 0, row);
+        note_top_bytes(top_bytes, row);
+    }
+    if (top_bytes.tell_selection()) {
+        document.selection.selection_bounds = find_selection_bounds(document.image, whole_picture(document));
+        return read_well;
+    }
+    document.selection.pixel_selection = document.selection.marquee_shown = false;
+    for (int y = 0; y < document.height; ++y) {
+        read_tiled_row(document.image, y, 0, row);
+        set_top_bytes(row, unselected);
+        if (!write_tiled_row(document.image, y, 0, row))
+            return no_memory_for_picture;
+    }
+    return read_well;
+}
+
+void report_unread_file(const FileSpec& spec, const BufferedReader& reader, int message, std::string_view detail)
+{
+    constexpr int disk_failed = 690;
+    if (reader.error == file_io_error)
+        show_message_with(disk_failed, spec.name);
+    else
+        show_message_with(message, detail);
+}
 
 FileContents import_picture(const FileSpec& spec, FileRef file, int progress_title, Outcome (*read)(Import&))
 {
@@ -14,20 +45,19 @@ FileContents import_picture(const FileSpec& spec, FileRef file, int progress_tit
     import.spec = spec;
     import.reader = reader_at(file);
     begin_progress(mtb_get_indexed_string(general_strings, progress_title));
-    const Outcome outcome = read(import);
+    Outcome outcome = read(import);
+    if (outcome == read_well && import.document->selection.pixel_selection)
+        outcome = settle_selection(*import.document);
     end_progress();
     if (outcome == ends_quietly)
         user_abort = false;
     else if (outcome != read_well)
-        show_message_with(import.reader.error == file_io_error ? disk_failed : outcome, import.detail);
+        report_unread_file(spec, import.reader, outcome, import.detail);
     else if (import.caution)
         show_caution_message(import.caution);
     if (outcome != read_well)
         return {};
-    Picture& document = *import.document;
-    if (document.selection.pixel_selection)
-        document.selection.selection_bounds = find_selection_bounds(document.image, whole_picture(document));
-    return std::move(import);
+    return FileContents(std::move(import));
 }
 
 BufferedReader reader_at(FileRef file, int64_t position)
@@ -40,7 +70,7 @@ BufferedReader reader_at(FileRef file, int64_t position)
 Outcome make_document(Import& import, int64_t height, int64_t width, bool long_enough, Outcome too_short)
 {
     if (std::max(height, width) > longest_picture_side)
-        return no_memory_for_picture;
+        return picture_too_large;
     if (!long_enough || std::min(height, width) < 1)
         return too_short;
     import.document = new_document_picture(int(height), int(width), import.spec);

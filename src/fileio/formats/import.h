@@ -14,7 +14,7 @@ namespace canvora {
 using Outcome = int;
 constexpr Outcome read_well = 0;
 constexpr Outcome ends_quietly = -1;        // the user cancelled, or has been told
-constexpr Outcome damaged_file = 17;
+constexpr Outcome damaged_file = 17, picture_too_large = 20;
 
 struct Import : FileContents {
     FileSpec spec;
@@ -35,7 +35,7 @@ Outcome make_document(Import& import, int64_t height, int64_t width, bool long_e
 
 // Adds a stored mask that is not shown. Null after a message.
 MaskPlane* add_stored_mask(Picture& document, std::string_view name = {});
-// Declares the top bytes of the image to be its selection. They may be read later.
+// Declares the top bytes of the image to be its selection, unless they turn out to be all alike. They may be read later.
 void select_by_top_bytes(Picture& document);
 
 // Where rows go. What lies outside the picture is dropped. Rows that don't cover all of the

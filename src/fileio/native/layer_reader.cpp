@@ -67,7 +67,6 @@ bool open_layer_header(LayerReader& layer, BufferedReader& file, int64_t base)
 {
     layer.file = &file;
     layer.base = base;
-    layer.damaged_tree = false;
     std::array<uint8_t, layer_header_size> bytes;
     seek_buffered(file, base);
     if (!read_exactly(layer, bytes))
@@ -83,8 +82,7 @@ bool open_layer_header(LayerReader& layer, BufferedReader& file, int64_t base)
         return true;
     if (!(header.flags & layer_no_level_table))
         skip_buffered(file, header.levels * (header.pixel_format == 1 ? 4 : 1));
-    layer.damaged_tree = !load_huffman_tree(layer);
-    return !layer.damaged_tree;
+    return load_huffman_tree(layer);
 }
 
 // Of a section from the directory; 0 when there is none.

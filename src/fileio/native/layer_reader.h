@@ -22,7 +22,6 @@ struct LayerReader {
     int16_t pixel_format = 0;
     int rows_read = 0;
     int longest_block = 0;              // bytes that a coded row may take
-    bool damaged_tree = false;          // why opening failed
 
     HuffmanDecoder decoder;
     std::vector<uint8_t> levels;        // maps stored bytes to 256 levels; empty if they need no mapping

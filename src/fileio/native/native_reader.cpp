@@ -1,6 +1,7 @@
 #include "fileio/native/native_reader.h"
 
 #include "fileio/formats/file_contents.h"
+#include "fileio/formats/top_bytes.h"
 #include "fileio/native/document_chunks.h"
 #include "fileio/native/layer_reader.h"
 #include "fileio/native/selection_chunks.h"
@@ -20,7 +21,7 @@ namespace {
 
 // What ends the reading: the message that tells why, or these.
 enum Failure : int16_t {
-    none = 0, stopped_by_user = -1, no_memory = not_enough_memory, damaged_rows = 17, no_room_for_picture = 73,
+    none = 0, stopped_by_user = -1, damaged_rows = 17, no_room_for_picture = 73,
     unknown_pixels = 210, no_room_for_object = 249,
 };
 enum LeftOut : int16_t {
@@ -69,30 +70,6 @@ Failure read_plane(Reading& reading, Section section, TiledBuffer& plane, Point 
     return none;
 }
 
-// Whether the top bytes of a canvas tell selected pixels from others. Files of documents
-// without a selection hold 0, in memory that is 255.
-struct SelectionSearch {
-    uint32_t all = 0xFF000000, any = 0;
-    bool seen() const { return any != 0; }
-    bool tells_something() const { return any != 0 && all != 0xFF000000; }
-};
-
-void note_selection(SelectionSearch& search, std::span<const uint32_t> row)
-{
-    uint32_t all = search.all, any = search.any;
-    for (uint32_t pixel : row) {
-        all &= pixel;
-        any |= pixel;
-    }
-    search = {all & 0xFF000000, any & 0xFF000000};
-}
-
-void set_top_bytes(std::span<uint32_t> row, uint32_t value)
-{
-    for (uint32_t& pixel : row)
-        pixel = (pixel & 0x00FFFFFF) | value;
-}
-
 // The rows above the first one with a selection were taken for those of a document without.
 bool clear_top_bytes(TiledBuffer& image, int rows, std::span<uint32_t> row)
 {
@@ -111,13 +88,13 @@ Failure read_canvas(Reading& reading, bool has_selection)
     if (!seek_layer_section(reading.layer, section_image))
         return damaged_rows;
     std::vector<uint32_t> row(document.width), other(document.width);
-    SelectionSearch search;
+    TopBytes top_bytes;         // files of documents without a selection hold 0, in memory that is 255
     for (int y = 0; y < document.height; ++y) {
         if (!read_layer_row(reading.layer, row))
             return damaged_rows;
-        const bool seen_before = search.seen() || has_selection;
-        note_selection(search, row);
-        if (!seen_before && !search.seen())
+        const bool seen_before = top_bytes.seen() || has_selection;
+        note_top_bytes(top_bytes, row);
+        if (!seen_before && !top_bytes.seen())
             set_top_bytes(row, 0xFF000000);
         else if (!seen_before && !clear_top_bytes(document.image, y, other))
             return no_room_for_picture;
@@ -126,7 +103,7 @@ Failure read_canvas(Reading& reading, bool has_selection)
         if (show_reading_progress(reading))
             return stopped_by_user;
     }
-    document.selection.pixel_selection = document.selection.marquee_shown = has_selection || search.tells_something();
+    document.selection.pixel_selection = document.selection.marquee_shown = has_selection || top_bytes.tell_selection();
     return none;
 }
 
@@ -200,9 +177,7 @@ std::vector<StoredChunk> read_good_chunks(Reading& reading)
 
 Failure open_next_layer(Reading& reading, int64_t base)
 {
-    if (open_layer_header(reading.layer, reading.file, base))
-        return none;
-    return reading.layer.damaged_tree ? no_memory : damaged_rows;
+    return open_layer_header(reading.layer, reading.file, base) ? none : damaged_rows;
 }
 
 Failure read_document_layer(Reading& reading, const FileSpec& spec)
@@ -417,7 +392,7 @@ FileContents read_native_document(const FileSpec& spec, FileRef file)
         failure = read_objects(reading);
     end_progress();
     if (failure > none)
-        show_message(failure);
+        report_unread_file(spec, reading.file, failure);
     if (failure == stopped_by_user)
         user_abort = false;
     if (failure != none)

@@ -22,6 +22,9 @@ constexpr struct { uint32_t key; CompositeMethod method; } blend_keys[] = {
     {type_code("colr"), composite_color},          {type_code("lum "), composite_luminosity},
 };
 
+// A folder is stored as a layer behind its members, and a mark in front of the first of them.
+enum SectionType : uint32_t { no_section = 0, open_folder = 1, closed_folder = 2, folder_start = 3 };
+
 // Records
 
 struct LayerRecord {
@@ -32,6 +35,7 @@ struct LayerRecord {
     };
     std::vector<ChannelSize> channels;
     bool mask_in_use = false;
+    uint32_t section = no_section;
 };
 
 LayerArea read_area(ByteReader& in)
@@ -40,22 +44,77 @@ LayerArea read_area(ByteReader& in)
     return bottom > top && right > left ? LayerArea{top, left, bottom - top, right - left} : LayerArea{};
 }
 
-// The mask, the blending ranges and the name. Whatever follows them is not needed.
-void read_extra_data(ByteReader in, LayerRecord& record)
+void read_layer_mask(ByteReader in, LayerRecord& record)
 {
     constexpr int mask_switched_off = 2;
-    ByteReader mask{read_bytes(in, read_u32(in))};
-    record.layer.mask_area = read_area(mask);
-    record.layer.clear_outside_mask = read_u8(mask) == 0;
-    record.mask_in_use = !(read_u8(mask) & mask_switched_off) && !mask.failed;
-    skip_bytes(in, read_u32(in));
-    record.layer.name = cut_text(text_from_stored(read_bytes(in, read_u8(in))), max_object_name);
+    record.layer.mask_area = read_area(in);
+    record.layer.clear_outside_mask = read_u8(in) == 0;
+    record.mask_in_use = !(read_u8(in) & mask_switched_off) && !in.failed;
+}
+
+// The characters as UTF-16, after their number.
+std::string read_unicode_name(ByteReader in)
+{
+    std::string name;
+    for (uint32_t left = read_u32(in); left > 0 && !in.rest.empty(); --left) {
+        char32_t character = read_u16(in);
+        if (character >= 0xD800 && character < 0xDC00 && left > 1) {
+            character = 0x10000 + ((character & 0x3FF) << 10 | (read_u16(in) & 0x3FF));
+            --left;
+        }
+        if (character != 0)             // some programs count a zero at the end
+            append_utf8(name, character);
+    }
+    return name;
+}
+
+// The first bytes of the next `size`, all of which are passed over.
+std::vector<uint8_t> take_start(BufferedReader& file, int64_t size)
+{
+    constexpr int64_t most_needed = 1024;
+    const size_t count = size_t(std::min(size, most_needed));
+    const std::span<const uint8_t> next = peek_buffered(file, count);
+    std::vector<uint8_t> bytes(next.begin(), next.begin() + std::ptrdiff_t(std::min(next.size(), count)));
+    skip_buffered(file, size);
+    return bytes;
+}
+
+int64_t read_size(BufferedReader& file)
+{
+    ByteReader in{take_buffered(file, 4)};
+    return read_u32(in);
+}
+
+// The mask, the blending ranges, the short name, and blocks of which only two are needed. Some that
+// come first may be long.
+void read_extra_data(BufferedReader& file, int64_t end, LayerRecord& record)
+{
+    read_layer_mask({take_start(file, read_size(file))}, record);
+    skip_buffered(file, read_size(file));
+    ByteReader name_size{take_buffered(file, 1)};
+    const int64_t size = read_u8(name_size);
+    record.layer.name = text_from_stored(take_start(file, size));
+    skip_buffered(file, 3 - size % 4);      // with its length byte a multiple of 4
+    constexpr int64_t head_size = 12;
+    while (end - buffered_position(file) >= head_size) {
+        ByteReader head{take_buffered(file, head_size)};
+        const uint32_t signature = read_u32(head), key = read_u32(head);
+        const int64_t length = read_u32(head);
+        if (signature != type_code("8BIM") && signature != type_code("8B64"))
+            break;
+        const std::vector<uint8_t> data = take_start(file, length + length % 2);
+        ByteReader in{data};
+        if (key == type_code("luni"))
+            record.layer.name = read_unicode_name(in);
+        else if (key == type_code("lsct"))
+            record.section = read_u32(in);
+    }
+    record.layer.name = cut_text(record.layer.name, max_object_name);
 }
 
 bool read_record(BufferedReader& file, LayerRecord& record)
 {
     constexpr int hidden_flag = 2;
-    constexpr size_t most_extra_read = 4096;
     Layer& layer = record.layer;
     ByteReader head{take_buffered(file, 18)};
     layer.area = read_area(head);
@@ -70,15 +129,32 @@ bool read_record(BufferedReader& file, LayerRecord& record)
     }
     const uint32_t signature = read_u32(in);
     layer.blend_key = read_u32(in);
-    layer.opacity = read_u8(in);
+    layer.opacity = uint16_t(read_u8(in) * 257);
     skip_bytes(in, 1);
     layer.hidden = read_u8(in) & hidden_flag;
     skip_bytes(in, 1);
-    const size_t extra_size = read_u32(in);
-    const std::span<const uint8_t> extra = peek_buffered(file, std::min(extra_size, most_extra_read));
-    read_extra_data({extra.first(std::min(extra.size(), extra_size))}, record);
-    skip_buffered(file, int64_t(extra_size));
+    const int64_t end = buffered_position(file) + read_u32(in);
+    read_extra_data(file, end, record);
+    seek_buffered(file, end);
     return signature == type_code("8BIM");
+}
+
+// What hides or fades a folder does so to all layers in it.
+void apply_folders(std::span<LayerRecord> records)
+{
+    std::vector<size_t> starts;
+    for (size_t i = 0; i < records.size(); ++i) {
+        const LayerRecord& record = records[i];
+        if (record.section == folder_start)
+            starts.push_back(i);
+        if ((record.section != open_folder && record.section != closed_folder) || starts.empty())
+            continue;
+        for (LayerRecord& member : records.subspan(starts.back(), i - starts.back())) {
+            member.layer.hidden |= record.layer.hidden;
+            member.layer.opacity = uint16_t((member.layer.opacity * uint64_t(record.layer.opacity) + 0x7FFF) / 0xFFFF);
+        }
+        starts.pop_back();
+    }
 }
 
 // Leaves the reader behind the layer's data.
@@ -97,7 +173,7 @@ Outcome find_layer_channels(BufferedReader& file, int64_t end, int colors, Layer
                                       : id >= 0 && id < colors ? &layer.colors[id] : nullptr;
         if (place && area.height > 0 && layer.area.height > 0) {
             if (std::max(layer.area.height, layer.area.width) > longest_picture_side)
-                return no_memory_for_picture;
+                return picture_too_large;
             std::vector<Channel> found;
             if (const Outcome failure = find_channels(file, channel_end, 1, area.height, area.width, found))
                 return failure;
@@ -154,7 +230,7 @@ Outcome read_pixels(FileRef file, const Layer& layer, int colors, const RowTarge
     return fill_rows(target, [&](std::span<uint32_t> row) {
         if (!read_color_row(std::span(color_readers).first(size_t(colors)), row))
             return damaged_photoshop;
-        if (layer.background || (!layer.transparency && !layer.masked))
+        if (layer.background)
             return read_well;
         if (!read_transparency(transparency, opacities) || (layer.masked && !apply_mask(layer, mask, y++, mask_y, opacities)))
             return damaged_photoshop;
@@ -174,7 +250,7 @@ void describe_floater(const Layer& layer, int number, Picture& floater)
     if (layer.hidden)
         floater.flags |= object_hidden;
     floater.look.floater_mask_on = layer.transparency || layer.masked;
-    floater.look.opacity = uint16_t(layer.opacity * 257);
+    floater.look.opacity = layer.opacity;
     for (const auto& [key, method] : blend_keys) {
         if (key == layer.blend_key)
             floater.look.method = method;
@@ -198,11 +274,13 @@ Outcome find_layers(BufferedReader& file, int64_t end, int colors, Layers& layer
         if (!read_record(file, records.emplace_back()) || buffered_position(file) > end)
             return damaged_photoshop;
     }
+    apply_folders(records);
     for (LayerRecord& record : records) {
         if (const Outcome failure = find_layer_channels(file, end, colors, record))
             return failure;
         Layer& layer = record.layer;
-        layer.background = &record == &records[0] && !layer.transparency;
+        layer.background = &record == &records[0] && !layer.transparency && !layer.masked && !layer.hidden
+                        && layer.opacity == 0xFFFF;
         if (layer.colors[0] || layer.colors[1] || layer.colors[2] || layer.transparency)
             layers.with_pixels.push_back(std::move(layer));
     }
@@ -216,7 +294,7 @@ Outcome read_layers(Import& import, std::span<const Layer> layers, int colors)
         const Layer& layer = layers[i];
         const auto [top, left, height, width] = layer.area;
         if (std::min(top, left) < -longest_picture_side || std::max(top + height, left + width) > longest_picture_side)
-            return no_memory_for_picture;
+            return picture_too_large;
         Owned<Picture> floater = layer.background ? nullptr : new_picture(int(height), int(width));
         if (!floater && !layer.background)
             return not_enough_memory;

@@ -17,9 +17,9 @@ struct Layer {
     bool masked = false;            // has a mask, even one without pixels
     bool clear_outside_mask = false;
     bool background = false;        // belongs in the canvas
-    bool hidden = false;
+    bool hidden = false;            // itself, or a folder that it is in
     uint32_t blend_key = 0;
-    uint8_t opacity = 255;
+    uint16_t opacity = 0xFFFF;      // times that of its folders
     std::string name;
 };
 

@@ -53,7 +53,7 @@ Outcome read_structure(BufferedReader& reader, PhotoshopFile& file)
     if (!read_header(reader, file))
         return damaged_photoshop;
     if (std::max(file.height, file.width) > longest_picture_side)
-        return no_memory_for_picture;
+        return picture_too_large;
     const int64_t color_data_end = read_section_end(reader);
     seek_buffered(reader, color_data_end);
     const int64_t resources_end = read_section_end(reader);
@@ -161,7 +161,7 @@ Outcome read_document(Import& import)
     Picture& document = *import.document;
     const std::vector<Layer>& layers = file.layers.with_pixels;
     if (!layers.empty() && !covers_canvas(layers[0], file))
-        fill_all_tiles(document, unselected | new_picture_choice.document.paper_color);
+        fill_all_tiles(document, unselected | usual_paper_color());
     if (const Outcome failure = layers.empty() ? read_composite(import, file) : read_layers(import, layers, color_count(file)))
         return failure;
     if (const Outcome failure = read_extra_channels(import, file))

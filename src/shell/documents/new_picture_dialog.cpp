@@ -201,6 +201,13 @@ void take_item(Dialog* dialog, int item)
 
 }  // namespace
 
+uint32_t usual_paper_color()
+{
+    NewDocument document = new_picture_choice.document;
+    load_stored_choice(document);
+    return document.paper_color;
+}
+
 bool new_picture_dialog()
 {
     edited = new_picture_choice;

@@ -11,6 +11,9 @@ struct NewPictureChoice {
 };
 extern NewPictureChoice new_picture_choice;
 
+// The paper that the user chose last, also in an earlier run: for pictures whose file tells none.
+uint32_t usual_paper_color();
+
 bool new_picture_dialog();              // false: cancelled
 void run_new_file();                    // "New File"
 // Makes what is chosen: a picture, or a movie where there are movies.

@@ -233,7 +233,7 @@ TEST_F(ForeignDocument, TakesChunksThatAreWholeOnly)
 // What is wrong, and what the user reads; 0: it opens, but never to be saved over its file.
 TEST_F(ForeignDocument, RefusesDamage)
 {
-    constexpr int rows = 17, memory = 11, format = 210;
+    constexpr int rows = 17, format = 210;
     const struct { const char* what; int message; std::function<void(std::vector<Layer>&)> damage; } cases[] = {
         {"no pixels", rows, [](auto& layers) { layers[0].header.height = layers[0].header.width = 0; }},
         {"negative height", rows, [](auto& layers) { layers[0].header.height = -2; }},
@@ -242,8 +242,8 @@ TEST_F(ForeignDocument, RefusesDamage)
         {"unknown pixels", format, [](auto& layers) { layers[0].header.pixel_format = 5; }},
         {"higher than the file", rows, [](auto& layers) { layers[0].header.height = 32767; }},
         {"rows outside the file", rows, [](auto& layers) { layers[0].header.sections[0] = 0xFFFFFFF0; }},
-        {"coded without a tree", memory, [](auto& layers) { layers[0].header.flags = layer_no_level_table; }},
-        {"too large a tree", memory,
+        {"coded without a tree", rows, [](auto& layers) { layers[0].header.flags = layer_no_level_table; }},
+        {"too large a tree", rows,
          [](auto& layers) {
              layers[0].header.flags = layer_no_level_table;
              layers[0].header.tree_nodes = 512;

@@ -16,7 +16,7 @@ struct Photoshop : ImportedFiles {
         std::vector<std::pair<int, Bytes>> channels;
         const char* key = "norm";
         uint8_t opacity = 255, flags = 0;
-        Bytes mask = {};
+        Bytes mask = {}, blocks = {};
     };
     static Bytes sized(const Bytes& bytes) { return big(4, {std::ssize(bytes)}) + bytes; }
     static Bytes rect(const Rect& r) { return big(4, {r.top, r.left, r.bottom, r.right}); }
@@ -34,7 +34,8 @@ struct Photoshop : ImportedFiles {
                 data = data + Bytes(2) + bytes;
             }
             records = records + text("8BIM") + text(layer.key) + Bytes{layer.opacity, 0, layer.flags, 0}
-                    + sized(sized(layer.mask) + sized(Bytes(8)) + text("\3Sky") + text("8BIMlyid") + sized(Bytes(4)));
+                    + sized(sized(layer.mask) + sized(Bytes(8)) + text("\3Sky") + text("8BIMlyid") + sized(Bytes(4))
+                            + layer.blocks);
         }
         return text("8BPS") + big(2, {1, 0, 0, 0, 1 + std::ssize(extra_channels) / 8}) + big(4, {2, 4})
              + big(2, {8, 1}) + sized({})
@@ -55,6 +56,11 @@ struct Photoshop : ImportedFiles {
         for (Cruiser& object : list_items<Cruiser>(document.objects))
             floaters.push_back(image_of(&object));
         return floaters;
+    }
+    static Bytes block(const char* key, const Bytes& data) { return text("8BIM") + text(key) + sized(data); }
+    static Layer mark(uint8_t section, uint8_t opacity = 255, uint8_t flags = 0)
+    {
+        return {{}, {}, "pass", opacity, flags, {}, block("lsct", {0, 0, 0, section})};
     }
     const Layer folder = {{}, {{-1, {}}, {0, {}}}};
 };
@@ -86,6 +92,47 @@ TEST_F(Photoshop, LayersBecomeFloatersOverAClippedBackground)
     EXPECT_EQ(floaters[1]->look.method, composite_normal);
     EXPECT_EQ(row_of(*floaters[1], 0), (Pixels{0x030303, 0x030303, 0x030303, 0xFF030303}));
     EXPECT_EQ(row_of(*floaters[2], 0), grays({3, 3, 3, 3}, 0)) << "its mask is switched off";
+}
+
+TEST_F(Photoshop, AFolderHidesAndFadesWhatIsInIt)
+{
+    constexpr uint8_t start = 3, open = 1, closed = 2, hidden = 2;
+    const auto layer = [](uint8_t opacity, char16_t name) {
+        const Bytes long_block = block("PlLd", Bytes(5000));        // comes before the name
+        return Layer{{0, 0, 2, 4}, {{-1, Bytes(8, 255)}, {0, Bytes(8, 3)}}, "norm", opacity, 0, {},
+                     long_block + block("luni", big(4, {3}) + big(2, {name, 0xD83C, 0xDFA8}))};
+    };
+    const Owned<Picture> document = import("psd", file({}, {
+        mark(start), layer(255, u'ä'), mark(start), layer(102, u'é'), mark(open, 128), mark(closed, 51), layer(255, u'я'),
+        mark(start), layer(255, u'λ'), mark(open, 255, hidden),
+    }));
+    ASSERT_TRUE(document && texts.empty());
+    const struct { const char* name; int opacity; bool hidden; } expected[] = {
+        {"ä🎨", 0x3333, false}, {"é🎨", 2632, false}, {"я🎨", 0xFFFF, false}, {"λ🎨", 0xFFFF, true}};
+    const std::vector<Picture*> floaters = floaters_of(*document);
+    ASSERT_EQ(floaters.size(), std::size(expected));
+    for (size_t i = 0; i < floaters.size(); ++i) {
+        EXPECT_EQ(floaters[i]->name, expected[i].name);
+        EXPECT_NEAR(floaters[i]->look.opacity, expected[i].opacity, 1);
+        EXPECT_EQ(bool(floaters[i]->flags & object_hidden), expected[i].hidden);
+    }
+}
+
+TEST_F(Photoshop, OnlyAVisibleOpaqueLayerIsTheCanvas)
+{
+    new_picture_choice.document.paper_color = 0x555555;
+    const Rect all = {0, 0, 2, 4};
+    const Layer cases[] = {
+        {all, {{0, Bytes(8, 3)}}, "norm", 255, 2},
+        {all, {{0, Bytes(8, 3)}}, "norm", 128},
+        {all, {{0, Bytes(8, 3)}, {-2, Bytes(8, 255)}}, "norm", 255, 0, rect(all) + Bytes{0, 0, 0, 0}},
+    };
+    for (const Layer& layer : cases) {
+        const Owned<Picture> document = import("psd", file({}, {layer}));
+        EXPECT_EQ(row_of(*document, 0), grays({0x55, 0x55, 0x55, 0x55}));
+        ASSERT_EQ(floaters_of(*document).size(), 1u);
+        EXPECT_EQ(row_of(*floaters_of(*document)[0], 0), grays({3, 3, 3, 3}, 0));
+    }
 }
 
 TEST_F(Photoshop, WithoutLayersOfPixelsTheCompositeIsRead)
@@ -171,7 +218,7 @@ TEST_F(Photoshop, RefusesWhatItCannotRead)
         {"CMYK", changed(plain, 25, {4}), 33},
         {"16 bits", changed(plain, 23, {16}), 33},
         {"compression 2", changed(plain, 39, {2}), 209},
-        {"too wide", changed(plain, 20, {0x80}), 73},
+        {"too wide", changed(plain, 20, {0x80}), 20},
         {"more rows than bytes", changed(plain, 16, {0x7F}), 31},
         {"more guides than bytes", file(resource(1032, big(4, {1, 0, 0, 1 << 30})), {}), 31},
         {"a knot without a subpath", file(resource(2000, big(2, {1}) + Bytes(24)), {}), 31},
