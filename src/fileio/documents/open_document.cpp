@@ -27,6 +27,7 @@
 #include "shell/preferences/saved_folders.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 
 namespace canvora {
@@ -130,15 +131,28 @@ bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
     return true;
 }
 
+// Pictures from the web often have the extension of another kind.
+static bool is_foreign_kind(FileRef file)
+{
+    constexpr struct { size_t offset; std::string_view signature; } kinds[] = {
+        {0, "\x89PNG"}, {8, "WEBP"}, {4, "ftyp"}, {0, "gimp xcf"}, {0, "PK\3\4"}, {0, "%PDF"},
+    };
+    std::array<uint8_t, 12> bytes{};
+    int64_t count = 0;
+    mtb_pb_read(file, 0, bytes, count);
+    const std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    return std::ranges::any_of(kinds, [&](const auto& kind) { return start.substr(kind.offset).starts_with(kind.signature); });
+}
+
 static FileContents read_file(const FileSpec& spec)
 {
     FileRef file;
     if (!open_file_or_tell(spec, false, file))
         return {};
-    const FileFormat* format = format_of_file(spec);
+    const FileFormat* format = is_foreign_kind(file) ? nullptr : format_of_file(spec);
     if (!format) {
         mtb_pb_close(file);
-        show_message(unknown_type);
+        show_message_with(unknown_type, spec.name);
         return {};
     }
     mtb_set_cursor(get_cursor(busy_cursor));
@@ -149,7 +163,7 @@ static FileContents read_file(const FileSpec& spec)
         document->file.on_disk = true;
         document->file.format = format->number;
         if (format->number != native_format)
-            document->paper_color = int32_t(new_picture_choice.document.paper_color);
+            document->paper_color = int32_t(usual_paper_color());
         if (document->resolution < 0.2f)
             document->resolution = 72;
     }

@@ -35,7 +35,7 @@ Outcome read_image(Import& import)
     host::JpegInfo info;
     const int error = host::read_jpeg_header(*decoder, info);
     if (std::max(info.height, info.width) > longest_picture_side)
-        return no_memory_for_picture;
+        return picture_too_large;
     if (error != 0)
         return outcome_of(error);
     if (info.components != 1 && info.components != 3)

@@ -66,6 +66,8 @@ void choose_palette(BufferedReader& file, PcxHeader& header)
         const std::span<const uint8_t> bytes = take_buffered(file, end_palette_size);
         if (!bytes.empty() && bytes[0] == end_palette_mark)
             read_rgb_palette(bytes.subspan(1), header.palette);
+    } else if (header.bits * header.planes == 1 && header.palette[0] == header.palette[1]) {
+        header.palette = gray_palette(2);       // some programs leave the colors of black-and-white pictures out
     }
 }
 

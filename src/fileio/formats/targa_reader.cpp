@@ -17,7 +17,7 @@ struct TargaHeader {
     int type = 0;                   // without run_length_coded
     bool coded = false, has_map = false;
     uint32_t first_index = 0, map_length = 0;
-    size_t identification_bytes = 0, entry_bytes = 0, pixel_bytes = 0;
+    size_t identification_bytes = 0, entry_bytes = 0, pixel_bytes = 0;      // no pixel is smaller than a byte
     int height = 0, width = 0, descriptor = 0;
 };
 
@@ -35,7 +35,7 @@ bool read_header(BufferedReader& file, TargaHeader& header)
     header.entry_bytes = size_t(bytes[7] + 7) / 8;
     header.width = int(little_u16(&bytes[12]));
     header.height = int(little_u16(&bytes[14]));
-    header.pixel_bytes = size_t(bytes[16] + 7) / 8;
+    header.pixel_bytes = bytes[16] < 8 ? 0 : size_t(bytes[16] + 7) / 8;
     header.descriptor = bytes[17];
     return true;
 }

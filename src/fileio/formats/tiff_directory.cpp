@@ -36,7 +36,7 @@ static bool read_entries(BufferedReader& file, TiffDirectory& directory)
         entry.count = int64_t(number_at(directory, &bytes[4], 4)) * (type == rational ? 2 : 1);
         const bool in_entry = entry.count * entry.value_size <= 4;
         entry.position = in_entry ? buffered_position(file) - 4 : number_at(directory, &bytes[8], 4);
-        if (tag >= tag_new_subfile_type && tag <= tag_color_map)
+        if (tag >= tag_new_subfile_type && tag <= tag_tile_width)
             directory.entries[uint16_t(tag)] = entry;
     }
     return !directory.entries.empty();

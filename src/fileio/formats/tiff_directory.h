@@ -9,9 +9,9 @@ namespace canvora {
 
 enum TiffTag : uint16_t {
     tag_new_subfile_type = 254, tag_subfile_type = 255, tag_width = 256, tag_height = 257, tag_bits_per_sample = 258,
-    tag_compression = 259, tag_photometric = 262, tag_strip_offsets = 273, tag_samples_per_pixel = 277,
+    tag_compression = 259, tag_photometric = 262, tag_fill_order = 266, tag_strip_offsets = 273, tag_samples_per_pixel = 277,
     tag_rows_per_strip = 278, tag_strip_byte_counts = 279, tag_x_resolution = 282, tag_planar_configuration = 284,
-    tag_resolution_unit = 296, tag_predictor = 317, tag_color_map = 320,
+    tag_resolution_unit = 296, tag_predictor = 317, tag_color_map = 320, tag_tile_width = 322,
 };
 
 struct TiffDirectory {

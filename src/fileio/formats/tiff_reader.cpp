@@ -59,13 +59,23 @@ Outcome read_kind(Import& import, const TiffDirectory& directory, TiffImage& ima
         return unknown_depth;
     const uint32_t configuration = value(tag_planar_configuration, 1);
     image.planar = configuration == 2;
-    if (configuration != 1 && !(image.planar && colored))
+    constexpr uint32_t lowest_bit_first = 2;
+    const bool tiled = directory.entries.contains(tag_tile_width), reversed = value(tag_fill_order, 1) == lowest_bit_first;
+    if ((configuration != 1 && !(image.planar && colored)) || tiled || reversed)
         return unknown_planes;
     if (image.samples > 4)
         import.caution = extra_samples_ignored;
     image.step = image.planar ? 1 : image.samples;
     image.row_bytes = size_t(image.width * bits + 7) / 8 * image.step;
     return read_well;
+}
+
+// Programs before 1992 wrote the codes with their lowest bit first. Each strip begins with the code 256 of 9 bits.
+bool is_old_lzw(BufferedReader& file, int64_t strip_offset)
+{
+    seek_buffered(file, strip_offset);
+    const std::span<const uint8_t> start = take_buffered(file, 2);
+    return !start.empty() && start[0] == 0 && (start[1] & 1);
 }
 
 Outcome read_strips(BufferedReader& file, const TiffDirectory& directory, TiffImage& image)
@@ -78,6 +88,8 @@ Outcome read_strips(BufferedReader& file, const TiffDirectory& directory, TiffIm
     image.strips_per_plane = image.strip_offsets.size() / (image.planar ? image.samples : 1);
     if (image.strips_per_plane == 0 || image.height == 0 || image.width == 0)
         return damaged_tiff;
+    if (image.compression == lzw && is_old_lzw(file, image.strip_offsets[0]))
+        return unknown_compression;
     const bool too_large = image.compression == lzw && int64_t(image.row_bytes) > largest_lzw_strip / image.rows_per_strip;
     return too_large && std::max(image.height, image.width) <= longest_picture_side ? unknown_compression : read_well;
 }

@@ -2,7 +2,7 @@
 
 #include "brush/settings/method_choice.h"
 #include "fileio/documents/open_document.h"
-#include "fileio/formats/file_contents.h"
+#include "fileio/formats/import.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
 #include "foundation/basics/memory_room.h"
@@ -45,7 +45,7 @@ int open_avi(const FileSpec& spec, AviFile& avi)
     case host::VideoResult::unsupported: return video_not_decoded;
     }
     if (std::max(avi.info.height, avi.info.width) > longest_picture_side)
-        return no_memory_for_picture;
+        return picture_too_large;
     // A few bytes must not ask for a huge picture.
     return int64_t(avi.info.height) * avi.info.width > 4096 * 4096 + 512 * size ? damaged_movie : 0;
 }
@@ -65,11 +65,14 @@ void convert_row(const host::VideoFrame& frame, int y, std::span<uint32_t> out)
 }
 
 // A frame that is smaller than the movie shrinks the area that it and all later ones are written to.
-void store_video_frames(AviFile& avi, FrameStack& stack)
+// Returns false if not one frame could be decoded.
+bool store_video_frames(AviFile& avi, FrameStack& stack)
 {
     int height = avi.info.height;
     std::vector<uint32_t> row(size_t(avi.info.width));
+    bool decodes = false;
     for (host::VideoFrame frame; host::read_video_frame(*avi.video, frame);) {
+        decodes = true;
         height = std::min(height, frame.height);
         row.resize(std::min(row.size(), size_t(frame.width)));
         for (int y = 0; y < height; ++y) {
@@ -78,8 +81,9 @@ void store_video_frames(AviFile& avi, FrameStack& stack)
         }
         if (!store_frame(stack, stack.header.frames, *stack.document)
             || update_progress(int(0xFFFF * int64_t(stack.header.frames) / avi.info.frames)))
-            return;
+            break;
     }
+    return decodes;
 }
 
 }  // namespace
@@ -108,10 +112,10 @@ bool import_avi_movie(const FileSpec& spec)
     FrameStack* stack = begin_movie_document(movie, {.width = avi.info.width, .height = avi.info.height}, 1);
     if (!stack)
         return false;
-    const bool decodes = host::start_video_decoder(*avi.video);
+    bool decodes = host::start_video_decoder(*avi.video);
     if (decodes) {
         begin_progress(mtb_get_indexed_string(general_strings, avi_title));
-        store_video_frames(avi, *stack);
+        decodes = store_video_frames(avi, *stack);
         end_progress();
         user_abort = false;
     }

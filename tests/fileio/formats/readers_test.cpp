@@ -97,6 +97,7 @@ TEST_F(Readers, ReadRareLayouts)
          4, grays({0x11, 0x22, 0x22, 0x11, 0x22})},
         {"ramp of 1 bit.pcx", pcx(3, 1, 1, 3, 2, 1) + Bytes{0, 0xA0}, 1, grays({255, 0, 255})},
         {"ramp of 2 bits, empty run.pcx", pcx(3, 2, 1, 4, 2, 1) + Bytes{0xC0, 9, 0x1B, 0}, 0, grays({0, 85, 170, 255})},
+        {"colors left out.pcx", pcx(5, 1, 1, 3, 2, 1) + Bytes{0, 0xA0}, 1, grays({255, 0, 255})},
         {"three planes of bits.pcx", pcx(3, 1, 3, 2, 2, 1) + Bytes{0x80, 0x40, 0x40, 0, 0, 0}, 0, {0xFF0000FF, 0xFFFFFF00}},
         {"run over two row ends.pcx", pcx(5, 8, 1, 2, 3, 2) + Bytes{0xC5, 99, 20}, 2, grays({99, 20})},
         {"packet over rows, bottom up.tga", targa(11, 8, 0) + Bytes{0x80 + 21, 7, 2, 1, 2, 3}, 0, grays({7, 7, 1, 2, 3})},
@@ -133,6 +134,11 @@ TEST_F(Readers, TurnTransparencyIntoASelection)
     picture = import("tga", targa(10, 32, 0) + Bytes{0x80 + 24, 1, 2, 3, 4});
     EXPECT_EQ(row_of(*picture, 0), Pixels(5, 0x04030201));
     EXPECT_TRUE(query_selection(picture.get()));
+    for (const uint8_t alpha : {255, 0}) {          // says nothing if all pixels have it
+        picture = import("tga", targa(10, 32, 0) + Bytes{0x80 + 24, 1, 2, 3, alpha});
+        EXPECT_EQ(row_of(*picture, 0), Pixels(5, 0xFF030201));
+        EXPECT_FALSE(query_selection(picture.get()));
+    }
 }
 
 TEST_F(Readers, TakeTheResolution)
@@ -153,12 +159,13 @@ TEST_F(Readers, RefuseWithOneMessageAndWithoutTakingMemory)
         {"narrow.bmp", bmp(4, 5, 24), 144},
         {"top down.bmp", bmp(5, -5, 24), 144},
         {"32 bits.bmp", bmp(5, 5, 32), 147},
-        {"width beyond 16 bits.bmp", bmp(0x10005, 5, 4) + Bytes(20), 73},
+        {"width beyond 16 bits.bmp", bmp(0x10005, 5, 4) + Bytes(20), 20},
         {"huge.bmp", bmp(32767, 32767, 4), 17},
         {"4 bits.pcx", pcx(5, 4, 1, 2, 2, 2) + Bytes(4), 145},
         {"short lines.pcx", pcx(5, 8, 1, 9, 2, 2) + Bytes(4), 145},
         {"huge.pcx", pcx(5, 8, 1, 32767, 32767, 32768) + Bytes(400, 0xFF), 17},
         {"type 0.tga", targa(0, 8, 0) + Bytes(25), 146},
+        {"1 bit.tga", targa(3, 1, 0) + Bytes(25), 146},
         {"huge.tga", targa(10, 24, 0, 32767) + Bytes(400, 0xFF), 17},
         {"version.gif", changed(gif({}, 4, 1), 4, {'8'}), 409},
         {"unknown block.gif", gif({0x3B}, 4, 1), 408},
@@ -172,6 +179,11 @@ TEST_F(Readers, RefuseWithOneMessageAndWithoutTakingMemory)
         {"cmyk.tif", tiff({{262, 5}, {258, 16}}, {}), 211},
         {"gray and alpha.tif", tiff({{277, 2}}, {}), 38},
         {"gray planes.tif", tiff({{284, 2}}, {}), 39},
+        {"tiles.tif", tiff({{322, 16}}, {}), 39},
+        {"lowest bit first.tif", tiff({{266, 2}}, {}), 39},
+        {"old codes.tif", tiff({{259, 5}}, {0, 1, 2, 3, 4, 5}), 37},
+        {"camera.heic", text({"\0\0\0\x18""ftypheic", 12}), 19},
+        {"really a PNG.jpg", text("\x89PNG\r\n"), 19},
         {"no color map.tif", tiff({{262, 3}}, {}), 42},
         {"huge.tif", tiff({{256, 32767}, {257, 32767}, {278, 1}}, {}), 42},
         {"cmyk.jpg", sample("cmyk.jpg"), 453},

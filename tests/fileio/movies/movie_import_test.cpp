@@ -113,6 +113,7 @@ TEST_F(MovieImport, DamagedAviFilesKeepWhatCanBeRead)
     close_document();
 
     import(whole.substr(0, first_frame));
+    expect_message("decoded");
     EXPECT_EQ(movie().current, 0);
     paint(red);
     close_document();
