@@ -99,6 +99,26 @@ TEST_F(DesktopHabits, RightEntersASubmenuThatThePointerOpened)
     EXPECT_EQ(mtb_popup_menu_select(menu, 100, 100, 1), (MenuChoice{palettes_menu, 1}));
 }
 
+TEST_F(DesktopHabits, CtrlCountsAlsoWhenItIsPressedInTheOpenMenu)
+{
+    for (const uint8_t held : {uint8_t(0), uint8_t(host::control)}) {
+        const Picture& document = new_document(60, 40);
+        handle_events();
+        ASSERT_TRUE(is_enabled("Clone"));
+        Desktop::key(key_f10);
+        Desktop::key(key_right, char_right);        // to File
+        for (int i = 0; i < 2; ++i) {               // past Close
+            Desktop::ms += 10;                      // else it counts as a held key
+            Desktop::key(0x08, 'c');
+        }
+        Desktop::key(key_return, char_return, held);
+        if (held)
+            answer_dialog(2);                       // which file?
+        handle_events();
+        EXPECT_EQ(current_picture == &document, held != 0);
+    }
+}
+
 TEST_F(DesktopHabits, WindowsIgnoreATapAndShrinkWithTheFrame)
 {
     const Picture& document = new_document(960, 640);

@@ -124,9 +124,11 @@ void dispatch_mouse_down(Event& event)
         mtb_init_cursor();
         prepare_for_menus();
         const MenuChoice choice = mtb_menu_select(event.where);
+        // A key counts whether it was held when the menu opened, or at the choice.
+        const uint16_t modifiers = event.modifiers | current_modifiers();
         constexpr uint16_t tear_off = command_key | shift_key;
-        if ((event.modifiers & tear_off) != tear_off)
-            do_menu_command(choice, event.modifiers);
+        if ((modifiers & tear_off) != tear_off)
+            do_menu_command(choice, modifiers);
         else if (choice.menu)
             palette_hooks.tear_off_menu_item(choice);
         return;
@@ -199,7 +201,8 @@ static void handle_key(Event& event, bool local_playback)
     const uint8_t code = event_key_code(event);
     if (event.kind == key_down && (code == key_option || code == key_f10)) {
         prepare_for_menus();
-        do_menu_command(menu_select_by_keyboard(), 0);
+        const MenuChoice choice = menu_select_by_keyboard();
+        do_menu_command(choice, current_modifiers());
         return;
     }
     document_key_down(event);
