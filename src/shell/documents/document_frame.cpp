@@ -48,6 +48,9 @@ static Cells cells_of(const Rect& port)
     return {at_bottom(1), at_bottom(18), at_right(0), at_right(15), at_right(30)};
 }
 
+// The signs above the vertical scroll bar. That of the preview is there only if something can preview.
+static int height_of_signs() { return plugin_hooks.has_output_preview() ? 44 : 29; }
+
 static Control* vertical_bar(const Window& window) { return window.controls[0]; }
 static Control* horizontal_bar(const Window& window) { return window.controls[1]; }
 
@@ -63,7 +66,7 @@ void layout_document_scroll_bars(Picture& document)
     const Rect port = window.port_rect;
     const int bars = in_screen_mode() ? 0 : strip;
     // The outer line of each bar lies under the outline of the window.
-    move_control(vertical_bar(window), make_rect(port.top + 44, port.right - strip, port.bottom - 14, port.right + 1));
+    move_control(vertical_bar(window), make_rect(port.top + height_of_signs(), port.right - strip, port.bottom - 14, port.right + 1));
     move_control(horizontal_bar(window), make_rect(port.bottom - strip, port.left + 34, port.bottom + 1, port.right - 14));
     PictureView& view = document.view;
     view.content = make_rect(0, 0, rect_height(port) - bars, rect_width(port) - bars);
@@ -97,13 +100,14 @@ static void draw_cells(const Picture& document, const Rect& port)
 {
     const Cells cells = cells_of(port);
     const int left = port.right - strip, top = port.bottom - strip;
-    fill_rect(make_rect(port.top, left + 1, port.top + 44, port.right), look::panel);
+    fill_rect(make_rect(port.top, left + 1, port.top + height_of_signs(), port.right), look::panel);
     fill_rect(make_rect(top + 1, port.left, port.bottom, port.left + 34), look::panel);
     draw_cell(cells.mask, int16_t(mask_off_sign + int(frisket_draw_mode_value(&document))));
     draw_cell(cells.size, size_sign);
     draw_cell(cells.tracing, tracing_sign);
     draw_cell(cells.grid, grid_sign);
-    draw_cell(cells.preview, document.output_preview && plugin_hooks.has_output_preview() ? preview_on_sign : preview_off_sign);
+    if (plugin_hooks.has_output_preview())
+        draw_cell(cells.preview, document.output_preview ? preview_on_sign : preview_off_sign);
     fill_rect(make_rect(top, port.left + 17, port.bottom, port.left + 18), look::edge);
     for (const int line : {14, 29})
         fill_rect(make_rect(port.top + line, left, port.top + line + 1, port.right), look::edge);
