@@ -26,7 +26,6 @@ namespace {
 
 constexpr std::string_view binding = "Script List";
 constexpr int script_list_page = 3;
-constexpr int16_t token_labels = 22, stroke_label = 1;
 constexpr uint32_t row_color = 0xAFC1AF;
 constexpr int level_width = 16;
 
@@ -131,8 +130,7 @@ std::string script_row_text(int index)
     const ScriptRow& row = shown_script.rows[size_t(index)];
     if (!row.is_token())
         return field_row_text(field_of_row(shown_script, row), value_of_row(shown_script, row));
-    return is_closed_stroke(shown_script, row) ? mtb_get_indexed_string(token_labels, stroke_label)
-                                               : token_label(token_of_row(shown_script, row));
+    return token_label(token_of_row(shown_script, row));
 }
 
 void refresh_script_list()

@@ -5,7 +5,7 @@
 
 namespace canvora {
 
-static constexpr int16_t token_labels = 22, field_labels = 24;
+static constexpr int16_t token_labels = 22, slider_labels = 23, second_token_labels = 26, field_labels = 24;
 static constexpr size_t longest_label = 63;
 
 static std::string label_of(const FieldRow& shown)
@@ -65,9 +65,14 @@ bool describe_token(const Token& token, DescribeRows& out)
 
 std::string token_label(const Token& token)
 {
-    std::string label(keyword_of(token));
-    if (label.empty())
-        return mtb_get_indexed_string(token_labels, token.code);
+    const std::string_view keyword = keyword_of(token);
+    const bool slider = token.code == slider_code || token.code == short_slider_code;
+    const bool second = keyword != keyword_of({token.code, 0, {}});
+    std::string label = slider ? mtb_get_indexed_string(slider_labels, token.sub_code & 0xFF)
+                               : mtb_get_indexed_string(second ? second_token_labels : token_labels, token.code);
+    if (!label.empty() || keyword.empty())
+        return label;
+    label = keyword;
     for (char& c : label)
         c = c == '_' ? ' ' : c;
     if (label[0] >= 'a' && label[0] <= 'z')

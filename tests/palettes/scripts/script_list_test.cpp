@@ -55,12 +55,12 @@ struct ScriptList : ScriptHand {
 TEST_F(ScriptList, GroupsStrokesWithoutNesting)
 {
     const int number = show("stroke_end\nstroke_start\nposterize levels 4\n" + stroke(20) + "stroke_start\nnegative\n");
-    EXPECT_EQ(rows(), (Texts{"Stroke end", "Brush Stroke", "Brush Stroke", "Brush Stroke"}));
+    EXPECT_EQ(rows(), (Texts{"End of the Stroke", "Brush Stroke", "Brush Stroke", "Brush Stroke"}));
     toggle_row(2);
     toggle_row(1);
     click_row(2, 24);
-    const Texts open = {"Stroke end", "Stroke start", " Posterize", "  Levels: 4", "Stroke start",
-                        " Points", " Stroke end", "Brush Stroke"};
+    const Texts open = {"End of the Stroke", "Brush Stroke", " Posterize", "  Levels: 4", "Brush Stroke",
+                        " Points", " End of the Stroke", "Brush Stroke"};
     run("Close Script");
     EXPECT_FALSE(is_enabled("Close Script"));
     show_script_in_list(number);
@@ -152,9 +152,9 @@ TEST_F(ScriptList, EditsFields)
     edit_row(7);
     answer_dialog(2);
     edit_row(5);
-    EXPECT_EQ(rows(), (Texts{"Artist name", " Artist: \"Joanna\"", "Color", " Color: red 1, green 200, blue 3",
+    EXPECT_EQ(rows(), (Texts{"Artist name", " Artist: \"Joanna\"", "Main Color", " Color: red 1, green 200, blue 3",
                              "Posterize", " Levels: 9",
-                             "Grain inverted", " Inverted: on"}));
+                             "Invert Grain", " Inverted: on"}));
     EXPECT_EQ(text_of(number),
               "artist_name \"Joanna\"\ncolor red 1 green 200 blue 3\nposterize levels 9\ngrain_inverted checked\n");
 }
@@ -224,7 +224,7 @@ TEST_F(ScriptList, ChangesNothingWhenTheLibraryCannotBeWritten)
     click_row(2);
     script_library.sessions->writable = true;
     EXPECT_EQ(take_messages(), Texts(2, message(script_not_saved)));
-    EXPECT_EQ(rows(), (Texts{"Negative", "Dry*", "Undo", "Redo"}));
+    EXPECT_EQ(rows(), (Texts{"Negative", "Dry Canvas*", "Undo", "Redo"}));
     EXPECT_EQ(text_of(number), four_steps);
 }
 
@@ -262,7 +262,7 @@ TEST_F(ScriptList, EditsTheSessionThatIsBeingRecorded)
     select_script_rows(shown_script, last - 1, last - 1, true);
     run("Clear Script List Item");
     record_command("redo");
-    EXPECT_EQ(rows().back(), "Dry");
+    EXPECT_EQ(rows().back(), "Dry Canvas");
     const std::string text = text_of(live_recording->slot);
     EXPECT_TRUE(text.ends_with("dry\nundo\nredo\n") && text.find("negative") == text.npos) << text;
 }

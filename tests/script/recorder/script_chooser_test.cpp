@@ -75,7 +75,7 @@ TEST_F(Chooser, OffersScriptsByNameAndWhatCanBeDoneWithThem)
     start_live_session();
     steps = {
         [](Dialog* dialog) {
-            EXPECT_EQ(dialog_item(dialog, 6).list->rows, (std::vector<std::string>{"(What is done now)", "ab", "abc", "b"}));
+            EXPECT_EQ(dialog_item(dialog, 6).list->rows, (std::vector<std::string>{"(This run)", "ab", "abc", "b"}));
             EXPECT_EQ(buttons_that_are_on(dialog), "----");
             choose(dialog, 0);
         },

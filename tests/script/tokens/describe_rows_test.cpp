@@ -34,5 +34,5 @@ TEST_F(Scripts, ShowTheFieldsOfTheirTokens)
     EXPECT_EQ(shown.rows.back().offset, 4u);
     EXPECT_EQ(shown.rows.back().size, body.bytes.size() - 4);
     EXPECT_FALSE(describe_token({commands[1].name.code, 0, {}}, shown));
-    EXPECT_EQ(token_label({commands[1].name.code, 0, {}}), "Path body");
+    EXPECT_EQ(token_label({commands[1].name.code, 0, {}}), "Path, Its Points");
 }

@@ -114,7 +114,7 @@ TEST_F(DocumentView, TheFrameScrollsAndSwitches)
     const Rect port = document.window->port_rect;
     const auto top = [&] { return document.view.visible_scroll_rect.top; };
     int before = top();
-    click(document, port.right - 8, port.top + 50);         // the upper arrow
+    click(document, port.right - 8, port.top + 35);         // the upper arrow
     EXPECT_EQ(top(), before - 8);
     click(document, port.right - 8, port.bottom - 40);      // below the thumb: half a page
     EXPECT_EQ(top(), before - 8 + 200);
