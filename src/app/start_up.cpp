@@ -244,7 +244,7 @@ bool start_program()
 
 int app_main(const std::vector<std::string>& documents)
 {
-    const Claim claim = claim_program(documents);
+    const Claim claim = claim_program(user_data_folder(), documents);
     if (claim != Claim::first)
         return claim == Claim::handed_over ? 0 : 1;
     const bool ready = start_program();

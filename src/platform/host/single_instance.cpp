@@ -2,7 +2,7 @@
 
 #include "platform/host/host.h"
 
-#include <cctype>
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <climits>
@@ -31,46 +31,25 @@ constexpr size_t most_documents = 10000;
 constexpr auto patience = std::chrono::seconds(20);
 
 int folder = -1, lock_file = -1, listener = -1;
-std::string base_name;
 std::map<int, std::vector<std::string>> visitors;   // documents received so far, by socket
 
-// Only a folder that belongs to the user alone may hold the socket.
-int open_own_folder(const std::string& path, mode_t forbidden)
+// For whoever starts the program again, perhaps on another screen or machine.
+void say_where_it_runs()
 {
-    const int descriptor = open(path.c_str(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
-    struct stat info = {};
-    if (descriptor >= 0 && fstat(descriptor, &info) == 0 && info.st_uid == geteuid() && !(info.st_mode & forbidden))
-        return descriptor;
-    if (descriptor >= 0)
-        close(descriptor);
-    return -1;
+    char text[256] = {}, host_name[65] = {};
+    gethostname(host_name, sizeof host_name - 1);
+    const char* wayland = getenv("WAYLAND_DISPLAY");
+    const char* x11 = getenv("DISPLAY");
+    const int length = snprintf(text, sizeof text, "process %d on %s, display%s%s%s%s", int(getpid()), host_name,
+                                wayland ? " " : "", wayland ? wayland : "", x11 ? " " : "", x11 ? x11 : "");
+    if (ftruncate(lock_file, 0) != 0 || pwrite(lock_file, text, std::min(size_t(length), sizeof text - 1), 0) < 0)
+        perror("Canvora: its lock file can't be written");
 }
 
-int open_runtime_folder()
+std::string where_it_runs()
 {
-    if (const char* given = getenv("XDG_RUNTIME_DIR"); given && *given == '/') {
-        if (const int descriptor = open_own_folder(given, 022); descriptor >= 0)
-            return descriptor;
-    }
-    const char* temporary = getenv("TMPDIR");
-    const std::string path = std::string(temporary && *temporary == '/' ? temporary : "/tmp") + "/canvora-"
-                             + std::to_string(geteuid());
-    mkdir(path.c_str(), 0700);
-    return open_own_folder(path, 077);
-}
-
-std::string name_for_display()
-{
-    std::string name = "canvora";
-    for (const char* variable : {"WAYLAND_DISPLAY", "DISPLAY"}) {
-        const char* display = getenv(variable);
-        if (!display || !*display)
-            continue;
-        name += '-';
-        for (const char* c = display; *c; ++c)
-            name += isalnum(uint8_t(*c)) ? *c : '_';
-    }
-    return name.substr(0, 60);      // has to fit a socket's address
+    char text[256] = {};
+    return pread(lock_file, text, sizeof text - 1, 0) > 0 ? text : "just starting";
 }
 
 // Through the open folder, because a socket's address is too short for long paths.
@@ -78,7 +57,7 @@ sockaddr_un socket_address()
 {
     sockaddr_un address = {};
     address.sun_family = AF_UNIX;
-    snprintf(address.sun_path, sizeof address.sun_path, "/proc/self/fd/%d/%s.socket", folder, base_name.c_str());
+    snprintf(address.sun_path, sizeof address.sun_path, "/proc/self/fd/%d/.running.socket", folder);
     return address;
 }
 
@@ -185,26 +164,27 @@ std::vector<std::string> absolute_paths(std::span<const std::string> documents)
 
 }  // namespace
 
-Claim claim_program(std::span<const std::string> documents)
+Claim claim_program(const std::string& settings_folder, std::span<const std::string> documents)
 {
-    base_name = name_for_display();
-    folder = open_runtime_folder();
+    folder = open(settings_folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC);
     if (folder >= 0)
-        lock_file = openat(folder, (base_name + ".lock").c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
+        lock_file = openat(folder, ".running.lock", O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
     if (lock_file < 0)
-        return Claim::first;        // nowhere to meet: run alone
+        return Claim::first;        // nothing can be stored there, so there is nothing to protect
     const std::vector<std::string> paths = absolute_paths(documents);
     const auto end = std::chrono::steady_clock::now() + patience;
-    // The first copy may just be starting, or ending: then this one takes over.
-    while (flock(lock_file, LOCK_EX | LOCK_NB) != 0) {
-        if (hand_over(paths))
-            return Claim::handed_over;
-        if (std::chrono::steady_clock::now() > end) {
-            fputs("Canvora is running already but doesn't answer.\n", stderr);
-            return Claim::failed;
+    // The first copy may just be starting, or ending: then this one takes over. A file system
+    // without locks gives another error, and can't tell of others.
+    while (flock(lock_file, LOCK_EX | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EINTR)) {
+        const bool good = hand_over(paths);
+        const bool late = std::chrono::steady_clock::now() > end;
+        if (good || late) {
+            fprintf(stderr, "Canvora is running already%s: %s\n", good ? "" : " but doesn't answer", where_it_runs().c_str());
+            return good ? Claim::handed_over : Claim::failed;
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
+    say_where_it_runs();
     listen_for_visitors();
     return Claim::first;
 }

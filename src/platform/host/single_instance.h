@@ -2,9 +2,10 @@
 #include <span>
 #include <string>
 
-// One copy of the program runs for each user and display. A lock file tells who is first;
-// the system frees it when that copy ends, however it ends. A later start gives its
-// documents to the first through a socket beside the lock, and is done.
+// One copy of the program runs for each folder of settings and libraries, whatever display it
+// is on: each writes these files whole from what it has in memory. A lock in that folder tells
+// who is first; the system frees it when that copy ends, however it ends. A later start gives
+// its documents to the first through a socket beside the lock, says where that runs, and is done.
 
 namespace canvora {
 
@@ -15,7 +16,7 @@ enum class Claim {
 };
 
 // Before the frame opens. Relative paths are read from the current folder.
-Claim claim_program(std::span<const std::string> documents);
+Claim claim_program(const std::string& settings_folder, std::span<const std::string> documents);
 void release_program();
 
 }  // namespace canvora

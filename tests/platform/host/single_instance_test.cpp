@@ -12,12 +12,17 @@
 
 using namespace canvora;
 
-// A later start of the program. Its end status tells what became of the claim.
+static std::string settings_folder() { return getenv("XDG_DATA_HOME"); }
+
+// A later start of the program, from another screen and another login. Its end status tells
+// what became of the claim.
 static pid_t start_copy(const std::vector<std::string>& documents, bool stay = false)
 {
     const pid_t child = fork();
     if (child == 0) {
-        const Claim claim = claim_program(documents);
+        setenv("DISPLAY", ":77.0", 1);
+        setenv("XDG_RUNTIME_DIR", "/", 1);
+        const Claim claim = claim_program(settings_folder(), documents);
         if (stay)
             pause();
         _exit(int(claim));
@@ -41,8 +46,7 @@ static void send_packets(const std::vector<std::string>& packets)
 {
     sockaddr_un address = {};
     address.sun_family = AF_UNIX;
-    const std::filesystem::path folder = getenv("XDG_RUNTIME_DIR");
-    for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+    for (const auto& entry : std::filesystem::directory_iterator(settings_folder())) {
         if (entry.path().extension() == ".socket")
             entry.path().string().copy(address.sun_path, sizeof address.sun_path - 1);
     }
@@ -61,7 +65,7 @@ TEST(SingleInstance, LaterStartsHandTheirDocumentsOver)
     kill(crashed, SIGKILL);
     waitpid(crashed, nullptr, 0);
 
-    ASSERT_EQ(claim_program({}), Claim::first);
+    ASSERT_EQ(claim_program(settings_folder(), {}), Claim::first);
     ASSERT_TRUE(host::open({0, 0, 400, 300}, "Test"));
     std::vector<host::Event> received;
     const std::string long_name = "/tmp/" + std::string(3000, 'x') + ".rif";
