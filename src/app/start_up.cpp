@@ -39,6 +39,7 @@
 #include "shell/commands/menu_commands.h"
 #include "shell/commands/program_menu.h"
 #include "shell/documents/document_scripts.h"
+#include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/screen_mode.h"
 #include "shell/events/event_loop.h"
@@ -87,6 +88,8 @@ static void open_documents(const std::vector<std::string>& paths)
 
 static void close_frame()
 {
+    if (document_tool_is_dragging())    // its release would go to the question about unsaved work
+        return;
     if (quit_application())
         quit_requested = true;
 }
@@ -231,8 +234,10 @@ bool start_program()
     if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, program_title).c_str()))
         return false;
     app_hooks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
-    // A document that opened now would get the script's steps.
-    app_hooks.files_must_wait = [] { return playback_control.playing || frame_stack_busy(); };
+    // A document that opened now would get the script's steps, or the rest of a drag.
+    app_hooks.files_must_wait = [] {
+        return playback_control.playing || frame_stack_busy() || document_tool_is_dragging();
+    };
     host::session_may_end = all_is_saved;
     host::display_is_lost = [] {
         record_waiting_points();
