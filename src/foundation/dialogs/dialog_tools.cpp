@@ -1,5 +1,6 @@
 #include "foundation/dialogs/dialog_tools.h"
 
+#include "platform/controls/look.h"
 #include "platform/windows/cursors.h"
 
 namespace canvora {
@@ -10,9 +11,9 @@ Dialog* open_dialog_at(int16_t id, Window* behind, int percent)
     if (!dialog)
         return nullptr;
     const Rect screen = screen_rect(), port = dialog->port_rect;
-    const int free_height = rect_height(screen) - menu_bar_height() - rect_height(port);
+    const int free_height = rect_height(screen) - look::menu_bar_height - rect_height(port);
     mtb_move_window(dialog, screen.left + (rect_width(screen) - rect_width(port)) / 2,
-                    screen.top + menu_bar_height() + percent * free_height / 100, false);
+                    screen.top + look::menu_bar_height + percent * free_height / 100, false);
     return dialog;
 }
 

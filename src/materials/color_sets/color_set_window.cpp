@@ -150,7 +150,7 @@ void layout_color_set_palette()
     const Rect screen = screen_rect();
     const int columns =
         std::max(std::min(set.columns, (rect_width(screen) - screen_margin - look::scroll_bar_width) / cell_width), 1);
-    const int rows = std::max(std::min({set.rows, (rect_height(screen) - menu_bar_height() - screen_margin) / cell_height,
+    const int rows = std::max(std::min({set.rows, (rect_height(screen) - look::menu_bar_height - screen_margin) / cell_height,
                                         (count + columns - 1) / columns}), 1);
     const Rect bounds = make_rect(0, 0, rows * cell_height + frame, columns * cell_width + look::scroll_bar_width + frame);
 

@@ -11,6 +11,7 @@
 #include "palettes/kit/palette_format.h"
 #include "palettes/windows/free_places.h"
 #include "palettes/windows/palette_window.h"
+#include "platform/controls/look.h"
 
 #include <algorithm>
 
@@ -147,7 +148,7 @@ PaletteRecord* import_custom_palette(const FileSpec& spec)
     if (!palette)
         return nullptr;
     size_palette_window(*palette);
-    mtb_move_window(palette->window, screen_rect().left, screen_rect().top + menu_bar_height() + below_menu_bar, false);
+    mtb_move_window(palette->window, screen_rect().left, screen_rect().top + look::menu_bar_height + below_menu_bar, false);
     move_clear_of_palettes(*palette->window);
     toggle_palette(palette);
     return palette;

@@ -71,7 +71,7 @@ void run_clean_up_palettes()
         y += look::palette_title_height;
         if (y + height + 1 > rect_height(screen)) {
             ++column;
-            y = menu_bar_height() + look::palette_title_height;
+            y = look::menu_bar_height + look::palette_title_height;
         }
         move_and_show(palette->window_object, screen.right - (palette->width + margin) * column, y);
         y += height + 1;

@@ -383,16 +383,14 @@ MenuChoice menu_select_by_keyboard()
     if (menu_bar_menus().empty())
         return {};
     before_menu_use();
-    show_menu_bar(true);
+    mtb_draw_menu_bar();
     const std::vector<StripTitle> titles = bar_titles();
     Tracking t;
     t.titles = titles;
     t.highlight = highlight_in_bar;
     open_title(t, menu_bar_menus().front());
     step_item(t.open[0], 1);
-    const MenuChoice choice = track(t);
-    mtb_draw_menu_bar();
-    return choice;
+    return track(t);
 }
 
 MenuChoice mtb_popup_menu_select(Menu* menu, int top, int left, int item)

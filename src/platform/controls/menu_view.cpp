@@ -66,7 +66,7 @@ OpenMenu open_menu(Menu* menu, int top, int left, int item)
 {
     mtb_calc_menu_size(menu);
     const Rect screen = screen_rect();
-    const int upper = menu_bar_height() - 1;    // the outline may lie on the bar's last row
+    const int upper = look::menu_bar_height - 1;    // the outline may lie on the bar's last row
     const int room = std::max(row_height * 2, screen.bottom - upper - outline - shadow);
     const int height = std::min(menu->height, room);
     const int width = menu->width + outline + shadow;
@@ -225,17 +225,13 @@ Menu* menu_title_at(Point global)
     return nullptr;
 }
 
-void show_menu_bar(bool in_full_screen)
+void mtb_draw_menu_bar()
 {
-    const Rect screen = screen_rect();
-    const bool shown = in_full_screen || menu_bar_height() > 0;
-    const Rect place = make_rect(0, 0, shown ? look::menu_bar_height : 0, screen.right);
-    if (mtb_empty_rect(place) || (bar && bar->place != place)) {
+    const Rect place = make_rect(0, 0, look::menu_bar_height, screen_rect().right);
+    if (bar && bar->place != place) {
         delete bar;
         bar = nullptr;
     }
-    if (mtb_empty_rect(place))
-        return;
     if (!bar)
         bar = new ScreenLayer(place);
     const PortScope scope(bar);
@@ -252,17 +248,12 @@ void show_menu_bar(bool in_full_screen)
     fill_rect(make_rect(last_row, 0, last_row + 1, place.right), look::line);
 }
 
-void mtb_draw_menu_bar()
-{
-    show_menu_bar(false);
-}
-
 void mtb_highlight_menu(int16_t id)
 {
     if (id == highlighted_menu)
         return;
     highlighted_menu = id;
-    show_menu_bar(bar != nullptr);
+    mtb_draw_menu_bar();
 }
 
 }  // namespace canvora

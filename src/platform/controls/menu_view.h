@@ -31,6 +31,5 @@ void scroll_menu(OpenMenu& open, int units);
 // The bar.
 Rect menu_title_rect(const Menu* menu);
 Menu* menu_title_at(Point global);
-void show_menu_bar(bool in_full_screen);
 
 }  // namespace canvora

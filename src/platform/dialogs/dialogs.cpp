@@ -93,7 +93,7 @@ Dialog* new_dialog_from_plan(DialogPlan plan, Window* behind)
         rects = place_parts(plan);
     }
     const Rect screen = screen_rect();
-    const int top = screen.top + menu_bar_height() + (rect_height(screen) - menu_bar_height() - plan.height) / 2;
+    const int top = screen.top + look::menu_bar_height + (rect_height(screen) - look::menu_bar_height - plan.height) / 2;
     const int left = screen.left + (rect_width(screen) - plan.width) / 2;
     auto* dialog = static_cast<Dialog*>(mtb_new_window(make_rect(top, left, top + plan.height, left + plan.width),
                                                        plan.title, false, plan.proc, behind,

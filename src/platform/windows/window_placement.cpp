@@ -21,16 +21,11 @@ Window* full_screen_window()
     return full_screen;
 }
 
-int menu_bar_height()
-{
-    return full_screen ? 0 : look::menu_bar_height;
-}
-
 Region mtb_get_desktop_region()
 {
     const Rect screen = screen_rect();
     Region region;
-    mtb_set_rect_region(region, screen.left, screen.top + menu_bar_height(), screen.right, screen.bottom);
+    mtb_set_rect_region(region, screen.left, screen.top + look::menu_bar_height, screen.right, screen.bottom);
     return region;
 }
 
@@ -110,7 +105,7 @@ void set_full_screen(Window* window)
         frame_before_full_screen = content_rect(*window);
         full_screen = window;
         mtb_bring_to_front(window);
-        place_content(window, screen_rect());
+        place_content(window, mtb_get_desktop_region().bounds);
     }
     host::set_full_screen(window != nullptr);
     refresh_screen();
@@ -164,7 +159,7 @@ void screen_was_resized()
             draw_title_bar(*window);
         }
         if (window == full_screen) {
-            place_content(window, screen_rect());
+            place_content(window, mtb_get_desktop_region().bounds);
             continue;
         }
         if (window->proc == document_proc && !window->floating)

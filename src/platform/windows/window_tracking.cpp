@@ -46,7 +46,7 @@ static int part_under(const Window& window, Point global)
 int mtb_find_window(Point global, Window*& out)
 {
     out = nullptr;
-    if (global.v >= 0 && global.v < menu_bar_height())
+    if (global.v >= 0 && global.v < look::menu_bar_height)
         return in_menu_bar;
     for (Window* window : window_list()) {
         if (window->visible && mtb_point_in_rect(global, window_frame(window))) {

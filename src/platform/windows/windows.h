@@ -98,13 +98,12 @@ void mtb_invalidate_rect(const Rect& local);    // of the current port's window
 void invalidate_window(Window* window);
 
 Rect window_frame(const Window* window);        // with title bar and outlines, global
-// The window fills the whole screen, without frame or menu bar, until null brings all back.
+// The window fills the whole display below the menu bar, without a frame, until null brings all back.
 void set_full_screen(Window* window);
 Window* full_screen_window();
 
 Rect screen_rect();                             // the frame window's inside, global
 Region mtb_get_desktop_region();                // the same, without the menu bar
-int menu_bar_height();                          // 0 in full screen
 
 // What document windows are filled with before the program draws into them.
 extern uint32_t desk_color;

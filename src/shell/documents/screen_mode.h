@@ -1,7 +1,7 @@
 #pragma once
 
-// In screen mode the current document fills the whole screen, without frame or menu bar.
-// Palettes stay.
+// In screen mode the frame fills the display, and the current document all of it below the menu
+// bar, without a frame. Palettes stay.
 
 namespace canvora {
 

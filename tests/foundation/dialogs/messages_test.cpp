@@ -2,6 +2,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/net_hooks.h"
 #include "platform/base/bytes.h"
+#include "platform/controls/look.h"
 #include "platform/desktop.h"
 #include "platform/files/resources.h"
 
@@ -149,8 +150,8 @@ TEST_F(Messages, DialogsOpenAtTheirPlace)
     const struct { int percent, free_above; } cases[] = {{0, 0}, {25, 25}, {100, 100}};
     for (const auto& c : cases) {
         Dialog* dialog = open_dialog_at(99, nullptr, c.percent);
-        const int room = 600 - menu_bar_height() - rect_height(dialog->port_rect);
-        EXPECT_EQ(dialog->origin.v, menu_bar_height() + room * c.free_above / 100);
+        const int room = 600 - look::menu_bar_height - rect_height(dialog->port_rect);
+        EXPECT_EQ(dialog->origin.v, look::menu_bar_height + room * c.free_above / 100);
         EXPECT_EQ(dialog->origin.h, (800 - rect_width(dialog->port_rect)) / 2);
         mtb_dispose_dialog(dialog);
     }

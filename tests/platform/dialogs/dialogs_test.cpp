@@ -1,5 +1,6 @@
 #include "platform/desktop.h"
 #include "platform/base/bytes.h"
+#include "platform/controls/look.h"
 #include "platform/dialogs/dialog_plan.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
@@ -187,7 +188,7 @@ TEST_F(Dialogs, KeepTheirTitleInReachOnASmallScreen)
     plan.height = 500;
     Dialog* dialog = new_dialog_from_plan(plan, nullptr);
     mtb_show_window(dialog);
-    EXPECT_EQ(window_frame(dialog).top, menu_bar_height());
+    EXPECT_EQ(window_frame(dialog).top, look::menu_bar_height);
 }
 
 TEST_F(Dialogs, RefuseDamagedResources)

@@ -1,4 +1,5 @@
 #include "platform/desktop.h"
+#include "platform/controls/look.h"
 
 #include <gtest/gtest.h>
 
@@ -203,8 +204,7 @@ TEST(Windows, GrowWithinLimitsAndZoomBack)
     EXPECT_EQ(window->port_rect, make_rect(0, 0, 100, 200));
 
     set_full_screen(window);
-    EXPECT_EQ(window_frame(window), screen_rect());
-    EXPECT_EQ(menu_bar_height(), 0);
+    EXPECT_EQ(window->port_rect, make_rect(0, 0, 600 - look::menu_bar_height, 800)) << "without a frame";
     set_full_screen(nullptr);
     EXPECT_EQ(window->port_rect, make_rect(0, 0, 100, 200));
 }

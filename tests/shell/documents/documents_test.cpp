@@ -114,8 +114,8 @@ TEST_F(Documents, ScreenModeEndsBeforeAnythingElse)
     Picture& first = open(300, 200);
     const Rect port = first.window->port_rect;
     run_toggle_screen_mode();
-    EXPECT_EQ(first.window->port_rect, screen_rect());
-    EXPECT_EQ(first.view.content, screen_rect());   // no scroll bars
+    EXPECT_EQ(window_frame(first.window), mtb_get_desktop_region().bounds) << "below the menu bar";
+    EXPECT_EQ(first.view.content, first.window->port_rect) << "no scroll bars";
     Picture& second = open(100, 100);
     EXPECT_FALSE(in_screen_mode());
     EXPECT_EQ(first.window->port_rect, port);
