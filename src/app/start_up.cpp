@@ -16,6 +16,7 @@
 #include "materials/register_materials.h"
 #include "palettes/appearance.h"
 #include "palettes/register_palettes.h"
+#include "palettes/windows/make_room.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/tiles/tile_pool.h"
@@ -233,7 +234,10 @@ bool start_program()
     const PreferencesState preferences = open_preferences(damaged_preferences);
     if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, program_title).c_str()))
         return false;
-    app_hooks = {suspend_application, resume_application, open_documents, close_frame, follow_screen_size};
+    app_hooks = {suspend_application, resume_application, open_documents, close_frame, [] {
+        follow_screen_size();
+        make_room_for_palettes(nullptr);
+    }};
     // A document that opened now would get the script's steps, or the rest of a drag.
     app_hooks.files_must_wait = [] {
         return playback_control.playing || frame_stack_busy() || document_tool_is_dragging();

@@ -204,7 +204,7 @@ void note_color_set_place(PaletteLayout& layout)
     const Point origin = dialog()->origin;
     const Rect size = dialog()->port_rect;
     layout.color_set_rect = make_rect(origin.v, origin.h, origin.v + rect_height(size), origin.h + rect_width(size));
-    layout.color_set_shown = dialog()->visible;
+    layout.color_set_shown = color_set_window.shown_before_hiding;
 }
 
 void apply_color_set_place(const PaletteLayout& layout)

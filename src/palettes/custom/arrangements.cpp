@@ -82,8 +82,7 @@ void restore_palette(PaletteRecord& palette, const PaletteLayout& layout)
     if (palette.is_custom || palette.palette_id != controls_palette)        // which shows the page of the tool
         show_layout_page(palette, *entry);
     size_palette_window(palette);
-    mtb_move_window(palette.window, entry->rect.left, entry->rect.top, false);
-    keep_reachable(*palette.window);
+    send_home(*palette.window, entry->home);
     if (entry->visible && !only_keeps_pages(palette))
         set_palette_visible(palette, true);
 }

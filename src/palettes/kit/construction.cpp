@@ -164,12 +164,11 @@ void place_palette(PaletteRecord& palette, const PaletteLayout& layout)
                                                                    : first_layout_entry(palette.palette_id);
     palette.current_state_number = 0;
     show_layout_page(palette, entry);
-    mtb_move_window(palette.window, entry.rect.left, entry.rect.top, false);
-    keep_reachable(*palette.window);
+    send_home(*palette.window, entry.home);
     if (entry.visible && !only_keeps_pages(palette)) {
         mtb_show_hide_window(palette.window, true);
         palette.window_object.visible = palette.window_object.shown_before_hiding = true;
-        make_room_for_palette(palette);
+        make_room_for_palettes(&palette);
     }
 }
 
@@ -179,8 +178,10 @@ void tear_off_stored_pages(const PaletteLayout& layout)
         PaletteRecord* home = find_palette(entry.palette_id);
         if (!entry.torn_off || !entry.visible || !home || !find_palette_state(*home, entry.state_number))
             continue;
-        if (PaletteRecord* page = tear_off_palette_state(*home, entry.state_number, entry.rect, false))
-            keep_reachable(*page->window);
+        const Point place = corner_on_screen(entry.home);
+        const Rect corner = make_rect(place.v, place.h, place.v, place.h);
+        if (PaletteRecord* page = tear_off_palette_state(*home, entry.state_number, corner, false))
+            send_home(*page->window, entry.home);
     }
 }
 
@@ -199,9 +200,9 @@ PaletteRecord* build_palette(const PaletteDefinition& definition, ResFile file, 
     palette.resizable = definition.resizable;
     palette.source_file = file;
     const LayoutEntry* entry = find_layout_entry(layout, id);
-    const Rect place = entry ? entry->rect : Rect();
-    open_palette_window(palette, make_rect(place.top, place.left, place.top + definition.own.height,
-                                           place.left + definition.own.width));
+    const Point corner = entry ? corner_on_screen(entry->home) : Point();
+    open_palette_window(palette, make_rect(corner.v, corner.h, corner.v + definition.own.height,
+                                           corner.h + definition.own.width));
     if (!palette.window)
         debug_message("no memory for palette record");
     if (!palette.window || !build_pages(definition, palette, layout)) {

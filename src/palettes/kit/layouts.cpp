@@ -19,32 +19,54 @@ PaletteLayout current_layout;
 namespace {
 
 // Offsets in the header and in an entry. All are words, which the resource file has converted.
-enum : size_t { count_offset = 2, color_set_offset = 12, color_set_shown_offset = 20, frame_stack_offset = 22 };
+enum : size_t { count_offset = 2, color_set_offset = 12, color_set_shown_offset = 20, frame_stack_offset = 22, screen_offset = 30 };
 enum : size_t {
     palette_offset = 0, page_offset = 2, torn_off_offset = 4, collapsed_offset = 6, visible_offset = 8,
     has_drawer_offset = 10, current_page_offset = 12, rect_offset = 14, slots_offset = 22, slot_size = 12,
+    edges_offset = 104,
 };
+enum : int16_t { edges_known = 1, goes_with_right = 2, goes_with_bottom = 4 };
 
-// Rectangles are stored from the corner of the screen.
-Rect get_place(std::span<const uint8_t> data, size_t offset)
+// The screen that the layout was saved on; older ones don't tell.
+Rect saved_screen(std::span<const uint8_t> header)
 {
-    Rect rect = get_rect_field(data, offset);
-    offset_rect(rect, screen_rect().left, screen_rect().top);
-    return rect;
+    const int width = get_field<int16_t>(header, screen_offset), height = get_field<int16_t>(header, screen_offset + 2);
+    return width > 0 && height > 0 ? make_rect(0, 0, height, width) : screen_rect();
 }
 
-void set_place(std::span<uint8_t> data, size_t offset, Rect rect)
+// Where it belongs on this screen.
+Rect get_place(std::span<const uint8_t> header, size_t offset)
 {
-    offset_rect(rect, -screen_rect().left, -screen_rect().top);
-    set_rect_field(data, offset, rect);
+    const Rect rect = get_rect_field(header, offset);
+    const Point corner = corner_on_screen(home_of(rect, saved_screen(header)));
+    return mtb_empty_rect(rect) ? rect : make_rect(corner.v, corner.h, corner.v + rect_height(rect), corner.h + rect_width(rect));
 }
 
-LayoutEntry read_entry(std::span<const uint8_t> data)
+WindowHome get_home(std::span<const uint8_t> entry, const Rect& screen)
+{
+    const Rect rect = get_rect_field(entry, rect_offset);
+    const int edges = get_field<int16_t>(entry, edges_offset);
+    if (!(edges & edges_known))
+        return home_of(rect, screen);
+    const bool at_right = edges & goes_with_right, at_bottom = edges & goes_with_bottom;
+    return {at_right, at_bottom, to_coordinate(rect.left - (at_right ? screen.right : 0)),
+            to_coordinate(rect.top - (at_bottom ? screen.bottom : 0))};
+}
+
+void set_home(std::span<uint8_t> entry, const WindowHome& home)
+{
+    const Point corner = corner_on_screen(home);
+    set_rect_field(entry, rect_offset, make_rect(corner.v, corner.h, corner.v, corner.h));
+    set_field<int16_t>(entry, edges_offset, int16_t(edges_known | (home.at_right ? goes_with_right : 0) |
+                                                    (home.at_bottom ? goes_with_bottom : 0)));
+}
+
+LayoutEntry read_entry(std::span<const uint8_t> data, const Rect& screen)
 {
     const auto word = [&](size_t offset) { return get_field<int16_t>(data, offset); };
     LayoutEntry entry = {word(palette_offset), word(page_offset), word(torn_off_offset) != 0, word(collapsed_offset) != 0,
                          word(visible_offset) != 0, word(has_drawer_offset) != 0, word(current_page_offset),
-                         get_place(data, rect_offset), {}};
+                         get_home(data, screen), {}};
     size_t offset = slots_offset;
     for (SavedSlot& slot : entry.slots) {
         slot = {word(offset), word(offset + 2) != 0, word(offset + 4) != 0};
@@ -63,7 +85,7 @@ void write_entry(std::span<uint8_t> data, const LayoutEntry& entry)
     word(visible_offset, entry.visible);
     word(has_drawer_offset, entry.has_drawer);
     word(current_page_offset, entry.current_page);
-    set_place(data, rect_offset, entry.rect);
+    set_home(data, entry.home);
     size_t offset = slots_offset;
     for (const SavedSlot& slot : entry.slots) {
         word(offset, slot.id);
@@ -76,9 +98,11 @@ void write_entry(std::span<uint8_t> data, const LayoutEntry& entry)
 void write_layout(const PaletteLayout& layout, ResFile file, int16_t id, std::string_view name, bool arrangement)
 {
     std::vector<uint8_t> data = new_layout_record(int(layout.entries.size()));
-    set_place(data, color_set_offset, layout.color_set_rect);
+    set_field<int16_t>(data, screen_offset, to_coordinate(rect_width(screen_rect())));
+    set_field<int16_t>(data, screen_offset + 2, to_coordinate(rect_height(screen_rect())));
+    set_rect_field(data, color_set_offset, layout.color_set_rect);
     set_field<int16_t>(data, color_set_shown_offset, layout.color_set_shown);
-    set_place(data, frame_stack_offset, layout.frame_stack_rect);
+    set_rect_field(data, frame_stack_offset, layout.frame_stack_rect);
     for (size_t i = 0; i < layout.entries.size(); ++i)
         write_entry(std::span(data).subspan(layout_header_size + i * layout_entry_size), layout.entries[i]);
     ResFileScope scope(file);
@@ -92,10 +116,9 @@ LayoutEntry entry_of(const PaletteRecord& palette, const PageContent& page, int1
     entry.state_number = state_number;
     entry.torn_off = palette.is_torn_off_page;
     entry.collapsed = page.collapsed;
-    entry.visible = palette.window->visible;
+    entry.visible = palette.window_object.shown_before_hiding;      // also while all palettes are hidden
     entry.current_page = state_number == 0 ? palette.current_state_number : 0;
-    entry.rect = content_rect(*palette.window);
-    offset_rect(entry.rect, 0, -palette_shift(palette));
+    entry.home = home_of(*palette.window);
     entry.has_drawer = page.drawer != nullptr;
     if (!page.drawer)
         return entry;
@@ -110,12 +133,11 @@ Point cascade = {100, 100};
 
 LayoutEntry cascade_entry(int palette_id, int state_number)
 {
-    constexpr int side = 100;
     LayoutEntry entry;
     entry.palette_id = int16_t(palette_id);
     entry.state_number = int16_t(state_number);
     entry.visible = true;
-    entry.rect = make_rect(cascade.v, cascade.h, cascade.v + side, cascade.h + side);
+    entry.home = {false, false, cascade.h, cascade.v};
     return entry;
 }
 
@@ -141,7 +163,7 @@ std::optional<PaletteLayout> read_layout(ResFile file, int16_t id, bool arrangem
     layout.color_set_shown = get_field<int16_t>(data, color_set_shown_offset) != 0;
     layout.frame_stack_rect = get_place(data, frame_stack_offset);
     for (size_t i = 0; i < size_t(get_field<int16_t>(data, count_offset)); ++i)
-        layout.entries.push_back(read_entry(data.subspan(layout_header_size + i * layout_entry_size)));
+        layout.entries.push_back(read_entry(data.subspan(layout_header_size + i * layout_entry_size), saved_screen(data)));
     return layout;
 }
 
@@ -165,25 +187,24 @@ LayoutEntry first_layout_entry(int palette_id)
     constexpr int height_for_tabs = 714, height_for_floaters = 926;
     constexpr int16_t floaters_page = 2;
     const Rect screen = screen_rect();
-    const int column = screen.right - column_width;
     LayoutEntry entry;
     entry.palette_id = int16_t(palette_id);
     entry.visible = true;
     entry.current_page = 1;
-    const auto place = [&](int h, int v) { entry.rect = make_rect(v, h, v, h); };
+    const auto in_column = [&](int16_t v) { entry.home = {true, false, -column_width, v}; };
     switch (palette_id) {
-    case tools_palette: place(5, top); break;
-    case art_materials_palette: place(column, top); break;
-    case controls_palette: place(85, screen.bottom - 68); break;
+    case tools_palette: entry.home = {false, false, 5, top}; break;
+    case art_materials_palette: in_column(top); break;
+    case controls_palette: entry.home = {false, true, 85, -68}; break;
     case objects_palette: {
         const PaletteRecord* objects = find_palette(objects_palette);
-        place(column, objects_top);
+        in_column(objects_top);
         entry.visible = screen.bottom >= height_for_tabs && objects && find_palette_state(*objects, floaters_page);
         entry.current_page = screen.bottom >= height_for_floaters ? floaters_page : 0;
         break;
     }
     default:
-        place(column, brushes_top);
+        in_column(brushes_top);
         entry.current_page = 0;
     }
     return entry;

@@ -6,7 +6,8 @@
 #include <string_view>
 
 // Where palettes stand and what they show. One layout for each size of the display is written
-// at Quit; arrangements are layouts that the user has named. Rectangles are global.
+// at Quit; arrangements are layouts that the user has named. A layout that comes from a larger or
+// smaller screen keeps the palettes at the edges that they were at.
 
 namespace canvora {
 
@@ -21,7 +22,7 @@ struct LayoutEntry {
     int16_t state_number = 0;           // 0: the palette itself
     bool torn_off = false, collapsed = false, visible = false, has_drawer = false;
     int16_t current_page = 0;
-    Rect rect;
+    WindowHome home;
     SavedSlots slots;
 };
 

@@ -56,8 +56,6 @@ template <class Item> static Item* find_in(const std::vector<std::unique_ptr<Ite
     return found == items.end() ? nullptr : found->get();
 }
 
-int palette_shift(const PaletteRecord& palette) { return palette.window->origin == palette.shifted_origin ? palette.shift : 0; }
-
 PaletteRecord* find_palette(int palette_id)
 {
     return find_in(palette_ring, [&](const PaletteRecord& p) { return p.palette_id == palette_id && !p.is_torn_off_page; });

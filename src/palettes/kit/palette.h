@@ -98,12 +98,7 @@ struct PaletteRecord : PageContent {
     Window* window = nullptr;
     PaletteWindowObject window_object;
     ResFile source_file = no_res_file;
-    int16_t shift = 0;                      // read it with palette_shift
-    Point shifted_origin;                   // of its window when `shift` was set
 };
-
-// Returns how far the palette was moved down to make room. A move by anything else sets its place anew.
-int palette_shift(const PaletteRecord& palette);
 
 using PaletteRing = std::vector<std::unique_ptr<PaletteRecord>>;
 extern PaletteRing& palette_ring;           // the standard palettes, then the torn-off pages

@@ -19,10 +19,17 @@ struct Place {
     int pushed = 0;             // by the drawers above it
 };
 
+// How far it stands below where it belongs.
+int palette_shift(const PaletteRecord& palette)
+{
+    return palette.window->origin.v - corner_on_screen(home_of(*palette.window)).v;
+}
+
 Place place_of(PaletteRecord& palette)
 {
     Place place = {&palette, window_frame(palette.window)};
-    offset_rect(place.home, 0, -palette_shift(palette));
+    const int top = place.home.top - palette_shift(palette);
+    offset_rect(place.home, 0, std::max<int>(top, mtb_get_desktop_region().bounds.top) - place.home.top);
     if (const Drawer* drawer = shown_open_drawer(palette)) {
         const PaletteState* page = find_palette_state(palette, drawer->return_page);
         place.drawer_height = std::max(0, rect_height(palette.window->port_rect) - (page ? page->height : palette.height));
@@ -37,21 +44,10 @@ bool hangs_below(const Place& lower, const Place& upper)
         && std::abs(upper.home.bottom - upper.drawer_height - lower.home.top) <= reach;
 }
 
-void shift_palette(PaletteRecord& palette, int shift)
-{
-    Window& window = *palette.window;
-    if (const int step = shift - palette_shift(palette))
-        mtb_move_window(&window, window.origin.h, window.origin.v + step, false);
-    palette.shift = int16_t(shift);
-    palette.shifted_origin = window.origin;
-}
-
 }  // namespace
 
-void make_room_for_palette(PaletteRecord& resized)
+void make_room_for_palettes(const PaletteRecord* changed_or_null)
 {
-    if (!resized.window->visible)
-        return;
     std::vector<Place> places;
     for (PaletteRecord* palette : all_palettes()) {
         if (palette->window->visible)
@@ -66,11 +62,14 @@ void make_room_for_palette(PaletteRecord& resized)
                 place->pushed = std::max(place->pushed, upper->pushed + upper->drawer_height);
         }
         // Of one that is only pushed, the title bar stays in sight.
-        const bool show_whole = place->palette == &resized || palette_shift(*place->palette) < 0;
+        const bool show_whole = place->palette == changed_or_null || palette_shift(*place->palette) < 0;
         const int room_below = show_whole ? desktop.bottom - place->home.bottom
                                           : std::max(0, desktop.bottom - look::palette_title_height - place->home.top);
         const int room_above = std::max(0, place->home.top - desktop.top);
-        shift_palette(*place->palette, std::max(std::min(place->pushed, room_below), -room_above));
+        Window& window = *place->palette->window;
+        const int shift = std::max(std::min(place->pushed, room_below), -room_above);
+        if (const int step = place->home.top + shift - window_frame(&window).top)
+            push_window(window, window.origin.h, window.origin.v + step);
     }
 }
 

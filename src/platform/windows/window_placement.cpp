@@ -6,6 +6,7 @@
 #include "platform/windows/windows.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 // Where windows lie: moving, sizing, the standard frame, the full screen, and what becomes
@@ -123,15 +124,54 @@ void keep_reachable(Window& window)
         mtb_move_window(&window, window.origin.h + left - frame.left, window.origin.v + above - frame.top, false);
 }
 
-// Palettes at the right or bottom edge go with it.
-static void follow_edges(Window& window, const Rect& before, const Rect& now)
+// A window near the right or bottom edge goes with it.
+WindowHome home_of(const Rect& content, const Rect& screen)
 {
     constexpr int near = 40;
-    const Rect frame = window_frame(&window);
-    const bool at_right = frame.right > before.right - near && frame.left > before.right / 2;
-    const bool at_bottom = frame.bottom > before.bottom - near && frame.top > before.bottom / 2;
-    mtb_move_window(&window, window.origin.h + (at_right ? now.right - before.right : 0),
-                    window.origin.v + (at_bottom ? now.bottom - before.bottom : 0), false);
+    WindowHome home;
+    home.at_right = std::abs(content.right - screen.right) < near && content.left > screen.right / 2;
+    home.at_bottom = std::abs(content.bottom - screen.bottom) < near && content.top > screen.bottom / 2;
+    home.h = to_coordinate(content.left - (home.at_right ? screen.right : screen.left));
+    home.v = to_coordinate(content.top - (home.at_bottom ? screen.bottom : screen.top));
+    return home;
+}
+
+static WindowHome home_of(const Window& window, const Rect& screen)
+{
+    return window.origin == window.pushed_to ? window.home : home_of(content_rect(window), screen);
+}
+
+WindowHome home_of(const Window& window) { return home_of(window, screen_rect()); }
+
+Point corner_on_screen(const WindowHome& home)
+{
+    const Rect screen = screen_rect();
+    return {to_coordinate(home.v + (home.at_bottom ? screen.bottom : screen.top)),
+            to_coordinate(home.h + (home.at_right ? screen.right : screen.left))};
+}
+
+static void move_from_home(Window& window, const WindowHome& home, int h, int v)
+{
+    mtb_move_window(&window, h, v, false);
+    window.home = home;
+    window.pushed_to = window.origin;
+}
+
+void push_window(Window& window, int h, int v) { move_from_home(window, home_of(window), h, v); }
+
+void send_home(Window& window, const WindowHome& home)
+{
+    const auto way_inside = [](int from, int to, int first, int last) {
+        return std::clamp(last - to, std::min(0, first - from), 0);
+    };
+    const Point corner = corner_on_screen(home);
+    mtb_move_window(&window, corner.h, corner.v, false);
+    const Rect desktop = mtb_get_desktop_region().bounds, frame = window_frame(&window);
+    const int left = home.at_right ? 0 : way_inside(frame.left, frame.right, desktop.left, desktop.right);
+    const int up = home.at_bottom ? 0 : way_inside(frame.top, frame.bottom, desktop.top, desktop.bottom);
+    mtb_move_window(&window, corner.h + left, corner.v + up, false);
+    keep_reachable(window);
+    move_from_home(window, home, window.origin.h, window.origin.v);
 }
 
 // A document window that is larger than the desktop has its scroll bars and size box out of reach.
@@ -152,7 +192,7 @@ void screen_was_resized()
     const Rect now = screen_rect();
     for (Window* window : window_list()) {
         if (window->floating && !mtb_empty_rect(before))
-            follow_edges(*window, before, now);
+            send_home(*window, home_of(*window, before));
         if (window->content.scale != screen_scale()) {
             resize_content(*window, rect_width(window->port_rect), rect_height(window->port_rect), true);
             window->title_bar = {};

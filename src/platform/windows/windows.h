@@ -25,6 +25,12 @@ enum WindowProc : int16_t {
     palette_proc = 48, palette_zoom_proc = 56,
 };
 
+// Where a window belongs: its content's corner, told from the edges of the screen that it goes with.
+struct WindowHome {
+    bool at_right = false, at_bottom = false;
+    int16_t h = 0, v = 0;               // from the left or right edge, and from the top or bottom
+};
+
 struct Window : Port {
     virtual ~Window() = default;    // dialogs are larger records
 
@@ -38,6 +44,10 @@ struct Window : Port {
     Region visible_region;
     Region update_region;           // invalid, local
     Rect user_frame, standard_frame;    // content rectangles the zoom box switches between; global
+    // While `origin` is `pushed_to`, the window stands there for lack of room, and goes back to
+    // `home` when there is room. See home_of.
+    WindowHome home;
+    Point pushed_to;
     void* ref_value = nullptr;      // for the caller's use; values below 256 are numbers, not pointers
     std::vector<Control*> controls; // topmost last
     PixMap content;                 // its pixels
@@ -60,6 +70,12 @@ void mtb_hide_window(Window* window);                   // keeps its place in th
 void mtb_show_hide_window(Window* window, bool show);   // keeps the order
 void mtb_set_window_title(Window* window, std::string_view title);
 void mtb_move_window(Window* window, int h, int v, bool to_front);
+// Whoever moves a window gives it a new home; pushing it, or sending it home, doesn't.
+WindowHome home_of(const Window& window);
+WindowHome home_of(const Rect& content, const Rect& screen);
+Point corner_on_screen(const WindowHome& home);
+void push_window(Window& window, int h, int v);
+void send_home(Window& window, const WindowHome& home);     // as near as the screen has room for all of it
 void mtb_size_window(Window* window, int width, int height, bool update);
 void mtb_zoom_window(Window* window, int part, bool to_front);  // 7 user frame, 8 standard frame
 

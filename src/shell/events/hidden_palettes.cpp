@@ -31,6 +31,8 @@ static void set_visible(WindowObject* object, bool on)
 
 void hide_all_palettes()
 {
+    if (palettes_hidden)
+        return;
     for (WindowObject* object : floating_objects()) {
         object->shown_before_hiding = object->visible;
         if (object->visible)

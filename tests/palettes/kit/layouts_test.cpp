@@ -1,4 +1,5 @@
 #include "brush/settings/brush_choice.h"
+#include "foundation/dialogs/screen_tools.h"
 #include "foundation/files/program_files.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/construction.h"
@@ -63,11 +64,57 @@ TEST_F(Layouts, BringBackPlacesPagesAndSlots)
     EXPECT_EQ(brush_choice.brush, brush_library.brushes.back());
 }
 
+// The frame is restored or maximized.
+static void resize_frame(int width, int height)
+{
+    host::inject(Desktop::input(host::Kind::resize, width, height));
+    WholeProgram::handle_events();
+}
+
+static std::vector<Rect> shown_frames()
+{
+    std::vector<Rect> frames;
+    for (const PaletteRecord* palette : all_palettes()) {
+        if (palette->window->visible)
+            frames.push_back(window_frame(palette->window));
+    }
+    return frames;
+}
+
+TEST_F(Layouts, OutliveASmallerFrame)
+{
+    const std::vector<Rect> first = shown_frames();
+    for (const Point size : {Point{600, 900}, Point{480, 640}, Point{980, 1600}}) {
+        resize_frame(size.h, size.v);
+        build_anew(stored_layout());            // Quit, and the next start
+        resize_frame(1600, 1000);
+        EXPECT_EQ(shown_frames(), first) << size.h;
+    }
+}
+
+TEST_F(Layouts, FromALargerScreenEndWholeOnThisOne)
+{
+    save_palette_locations();
+    resize_frame(1366, 768);
+    build_anew(read_layout(prefs_res_file, palette_layout_id()).value());
+    for (const Rect& frame : shown_frames())
+        EXPECT_EQ(place_on_desktop(frame), frame) << frame.top << ", " << frame.left;
+    EXPECT_EQ(place_of(controls_palette).v, 768 - 68);
+}
+
+TEST_F(Layouts, HoldWhatIsOnlyHiddenForNow)
+{
+    const std::vector<Rect> first = shown_frames();
+    run("Toggle Palettes");
+    build_anew(stored_layout());
+    EXPECT_EQ(shown_frames(), first);
+}
+
 TEST_F(Layouts, AreNotTrusted)
 {
     PaletteLayout layout = stored_layout();
     for (LayoutEntry& entry : layout.entries) {
-        entry.rect = {-20000, 30000, 0, 0};
+        entry.home = {false, false, 30000, -20000};
         entry.current_page = 102;
         entry.visible = true;
         entry.slots = {{{2, true, true}, {2, true, true}, {9999, true, true}, {-1, true, true}}};
@@ -89,8 +136,8 @@ TEST(DefaultLayout, IsACascadeThatGoesOn)
 {
     const PaletteLayout first = build_default_layout();
     EXPECT_EQ(first.entries.size(), 51u);
-    EXPECT_EQ(find_layout_entry(first, brushes_palette)->rect, (Rect{118, 94, 218, 194}));
-    EXPECT_EQ(find_state_layout_entry(first, art_materials_palette, 2)->rect,
-              find_layout_entry(first, brush_controls_palette)->rect);
-    EXPECT_EQ(build_default_layout().entries[0].rect.top, 100 + 7 * 18);
+    EXPECT_EQ(corner_on_screen(find_layout_entry(first, brushes_palette)->home), (Point{118, 94}));
+    EXPECT_EQ(corner_on_screen(find_state_layout_entry(first, art_materials_palette, 2)->home),
+              corner_on_screen(find_layout_entry(first, brush_controls_palette)->home));
+    EXPECT_EQ(build_default_layout().entries[0].home.v, 100 + 7 * 18);
 }

@@ -21,6 +21,10 @@ TEST_F(MakingRoom, AnOpenDrawerPushesThePaletteBelowAndLetsItBack)
     EXPECT_EQ(objects->origin.v, first_top);
 
     open_drawer(brushes, true);
+    toggle_palette(&brushes);
+    EXPECT_EQ(objects->origin.v, first_top) << "the drawer went with its palette";
+    toggle_palette(&brushes);
+    EXPECT_EQ(gap(), first_gap);
     mtb_move_window(objects, 300, 300, false);
     close_open_drawer(brushes);
     EXPECT_EQ(objects->origin.v, 300) << "where the user put it meanwhile";
