@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdio>
 #include <memory>
 #include <unordered_map>
+#include <utility>
 
 #include <fontconfig/fontconfig.h>
 #include <ft2build.h>
@@ -130,6 +132,8 @@ Face* face_with(Typeface& typeface, char32_t character)
         }
     }
     FcPatternDestroy(pattern);
+    if (static bool told = false; !found && !std::exchange(told, true))
+        std::fputs("Canvora finds no font, so it can't show any text. On Debian, install fonts-inter.\n", stderr);
     return found;
 }
 
