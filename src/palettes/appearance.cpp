@@ -13,6 +13,7 @@
 #include "shell/preferences/preferences_file.h"
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 
 namespace canvora {
@@ -147,17 +148,39 @@ void redraw_interface()
     }
 }
 
-std::optional<Texture> texture_of_paper(bool in_colors)
+static int mean_level(std::span<const uint32_t> pixels, int shift)
 {
-    if (!in_colors) {
-        const std::unique_ptr<GrayPic> grain = copy_paper_to_gray_pic();
-        if (!grain)
-            return std::nullopt;
-        Texture texture{true, 0, 0, grain->bounds.bottom, grain->bounds.right, {}};
-        for (const uint8_t level : grain->pixels)
-            texture.pixels.push_back(level * 0x010101u);
-        return texture;
+    uint64_t sum = 0;
+    for (const uint32_t pixel : pixels)
+        sum += pixel >> shift & 255;
+    return int((sum + pixels.size() / 2) / std::max<size_t>(pixels.size(), 1));
+}
+
+// A few levels above and below the ground, so that labels on it stay readable.
+static std::optional<Texture> grain_on_ground(const Texture& ground)
+{
+    constexpr int depth = 8;
+    const std::unique_ptr<GrayPic> grain = copy_paper_to_gray_pic();
+    if (!grain)
+        return std::nullopt;
+    const std::vector<uint32_t> levels(grain->pixels.begin(), grain->pixels.end());
+    const int middle = mean_level(levels, 0);
+    const std::array<int, 3> color = {mean_level(ground.pixels, 16), mean_level(ground.pixels, 8), mean_level(ground.pixels, 0)};
+    Texture texture{color[0] == color[1] && color[1] == color[2], 0, 0, grain->bounds.bottom, grain->bounds.right, {}};
+    for (const uint32_t level : levels) {
+        const int step = int(std::lround(double(int(level) - middle) * depth / 255));
+        uint32_t pixel = 0;
+        for (const int part : color)
+            pixel = pixel << 8 | uint32_t(std::clamp(part + step, 0, 255));
+        texture.pixels.push_back(pixel);
     }
+    return texture;
+}
+
+std::optional<Texture> texture_of_paper(bool in_colors, const Texture& ground)
+{
+    if (!in_colors)
+        return grain_on_ground(ground);
     const uint32_t current = current_color(), background = background_color();
     std::unique_ptr<Pic> colored = render_paper_to_pic(current, background);
     if (!colored)

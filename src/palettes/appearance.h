@@ -35,7 +35,8 @@ bool save_appearance();                         // returns false after a message
 void redraw_interface();                        // after a change
 
 // Both return nothing when there is no room or no paper.
-std::optional<Texture> texture_of_paper(bool in_colors);        // in_colors: from the current color to the background color
+// In colors: from the current color to the background color. Otherwise faint grain on the ground's mean color.
+std::optional<Texture> texture_of_paper(bool in_colors, const Texture& ground);
 std::optional<Texture> texture_of_picture(const Picture& picture);      // its top left part
 
 // Both return false after a message. A file that can't be read changes nothing.

@@ -60,11 +60,11 @@ void take_hit(Dialog* dialog, int item)
     case save: return save_file();
     case load: return load_file();
     case palette_texture:
-        take_texture(appearance.palette, texture_of_paper(dialog_item_value(dialog, palette_from_colors)));
+        take_texture(appearance.palette, texture_of_paper(dialog_item_value(dialog, palette_from_colors), appearance.palette));
         break;
     case palette_from_picture: take_texture(appearance.palette, texture_of_picture(*current_picture)); break;
     case drawer_texture:
-        take_texture(appearance.drawer, texture_of_paper(dialog_item_value(dialog, drawer_from_colors)));
+        take_texture(appearance.drawer, texture_of_paper(dialog_item_value(dialog, drawer_from_colors), appearance.drawer));
         break;
     case palette_color: appearance.highlight_color = current_color(); break;
     case window_background: appearance.desk_color = current_color(); break;
