@@ -5,6 +5,7 @@
 #include "brush/looks/look_library.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
+#include "brush/strokes/brush_tracking.h"
 #include "brush/strokes/stroke_tokens.h"
 #include "fileio/movies/frame_navigation.h"
 #include "fileio/recovery/checkpoint.h"
@@ -139,6 +140,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     load_shape_prefs();
     load_default_shape();
     load_internet_prefs();
+    load_brush_tracking();
     add_program_menus();
     load_appearance();
     if (!load_density_tables())
@@ -148,6 +150,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     if (!init_tile_pool(general_prefs.half_memory_for_tiles))
         return false;
     load_function_keys();
+    replace_missing_libraries();
     open_default_paper_library();
     open_default_brush_library();
     open_default_look_library();

@@ -4,13 +4,17 @@
 #include "brush/strokes/pen_queue.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/dialog_tools.h"
+#include "foundation/files/program_files.h"
 #include "foundation/sliders/dialog_sliders.h"
 #include "picture/pixels/color_math.h"
+#include "platform/base/bytes.h"
 #include "platform/controls/look.h"
 #include "platform/files/resources.h"
 #include "shell/commands/commands.h"
+#include "shell/preferences/preferences_file.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -106,25 +110,44 @@ bool track_test_stroke(Dialog* dialog, int item, Point)
     return true;
 }
 
+constexpr Fixed tenth = 6554, hundredth = 655;
+
+constexpr struct Setting {
+    int item;
+    Fixed* value;
+    Fixed least, most, step;
+} settings[] = {            // in the order in which they are stored
+    {velocity_scale_item, &velocity_scale, tenth, 100 * fixed_one, fixed_one},
+    {velocity_power_item, &velocity_power, -4 * fixed_one, 4 * fixed_one, tenth},
+    {pressure_scale_item, &pressure_scale, hundredth, fixed_one, hundredth},
+    {pressure_power_item, &pressure_power, -4 * fixed_one, 4 * fixed_one, tenth},
+};
+
+constexpr uint32_t tracking_type = type_code("TRAK");
+constexpr int16_t tracking_id = 0;
+
+void save_brush_tracking()
+{
+    const ResFileScope preferences(prefs_res_file);
+    ByteWriter out;
+    for (const Setting& setting : settings)
+        write_i32(out, *setting.value);
+    mtb_add_resource(std::move(out.bytes), tracking_type, tracking_id, "");
+    write_preferences();
+}
+
 void run_brush_tracking()
 {
     constexpr int16_t tracking_dialog = 20;
-    constexpr Fixed tenth = 6554, hundredth = 655;
     Dialog* dialog = open_dialog(tracking_dialog);
     if (!dialog)
         return;
-    struct {
-        int item;
-        Fixed& setting;
-        Fixed least, most, step, value = setting;
-    } sliders[] = {
-        {velocity_scale_item, velocity_scale, tenth, 100 * fixed_one, fixed_one},
-        {velocity_power_item, velocity_power, -4 * fixed_one, 4 * fixed_one, tenth},
-        {pressure_scale_item, pressure_scale, hundredth, fixed_one, hundredth},
-        {pressure_power_item, pressure_power, -4 * fixed_one, 4 * fixed_one, tenth},
-    };
-    for (auto& slider : sliders)
-        new_dialog_slider(dialog, slider.item, {&slider.value, slider.least, slider.most, slider.step});
+    std::array<Fixed, std::size(settings)> values;
+    for (size_t i = 0; i < values.size(); ++i) {
+        const Setting& setting = settings[i];
+        values[i] = *setting.value;
+        new_dialog_slider(dialog, setting.item, {&values[i], setting.least, setting.most, setting.step});
+    }
     dialog_item(dialog, test_area).draw = draw_tracking_dialog_item;
     dialog_item(dialog, test_area).click = track_test_stroke;
     mtb_show_window(dialog);
@@ -132,12 +155,25 @@ void run_brush_tracking()
     while (item > cancel)
         item = next_dialog_hit();
     mtb_dispose_dialog(dialog);
-    if (item == ok)
-        for (auto& slider : sliders)
-            slider.setting = slider.value;
+    if (item != ok)
+        return;
+    for (size_t i = 0; i < values.size(); ++i)
+        *settings[i].value = values[i];
+    save_brush_tracking();
 }
 
 }  // namespace
+
+void load_brush_tracking()
+{
+    const ResFileScope preferences(prefs_res_file);
+    const Resource* record = mtb_get_resource(tracking_type, tracking_id);
+    if (!record || record->data.size() != std::size(settings) * sizeof(Fixed))
+        return;
+    ByteReader in{record->data};
+    for (const Setting& setting : settings)
+        *setting.value = std::clamp(read_i32(in), setting.least, setting.most);
+}
 
 void register_brush_tracking()
 {

@@ -1,6 +1,7 @@
 #include "shell/preferences/preferences.h"
 
 #include "foundation/dialogs/messages.h"
+#include "foundation/files/folder_search.h"
 #include "foundation/files/program_files.h"
 #include "picture/pixels/color_math.h"
 #include "picture/tiles/swap_file.h"
@@ -183,6 +184,20 @@ void load_general_prefs()
         mtb_remove_resource(mtb_get_resource(general_type, old_general_id));
     }
     apply_general_prefs();
+}
+
+void replace_missing_libraries()
+{
+    constexpr int library_not_found = 688;
+    const GeneralPrefs shipped = default_prefs();
+    for (const auto& file : file_names) {
+        std::string& name = general_prefs.*file.name;
+        FileInfo info;
+        if (name == shipped.*file.name || mtb_pb_get_file_info(file_spec_in_app_folder(name), info))
+            continue;
+        show_message_with(library_not_found, name);
+        name = shipped.*file.name;
+    }
 }
 
 bool save_general_prefs()
