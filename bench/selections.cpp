@@ -6,6 +6,7 @@
 #include "picture/tiles/tile_ring.h"
 #include "platform/base/memory.h"
 #include "platform/windows/windows.h"
+#include "selection/outlines/widening.h"
 #include "selection/state/marquee.h"
 #include "selection/state/selection_changes.h"
 #include "selection/tools/rectangle_selection.h"
@@ -70,6 +71,12 @@ static double step_marquee()
     });
 }
 
+static double widen_ovals()
+{
+    FrisketList outlines = picture->selection.friskets;
+    return 1000 * seconds_of([&] { (void)widen_selected_friskets(outlines, 10 * fixed_one, false); });
+}
+
 // The pixel work of both commands, without a window to redraw.
 static double copy_and_paste()
 {
@@ -89,6 +96,7 @@ std::span<const Workload> selection_workloads()
 {
     static constexpr Workload rows[] = {
         {"select.oval", "Mpx/s", replace_oval, open_picture, close_picture},
+        {"select.widen", "ms", widen_ovals, open_with_many_ovals, close_picture},
         {"clipboard.copy_paste", "ms", copy_and_paste, open_picture, close_picture},
         {"marquee.step", "ms", step_marquee, open_with_many_ovals, close_picture},
     };

@@ -1,226 +1,114 @@
 #include "selection/outlines/widening.h"
 
 #include "foundation/basics/fixed_math.h"
+#include "selection/outlines/area.h"
 #include "selection/outlines/frisket_geometry.h"
-#include "shapes/fitting/curve_fitting.h"
+#include "selection/outlines/frisket_tree.h"
 
+#include <algorithm>
 #include <cmath>
-#include <optional>
+#include <span>
 
 namespace canvora {
 
 namespace {
 
-// The corners of a polygon, without the closing point.
-using Ring = std::vector<FixedPoint>;
+struct PickedOutline {
+    FrisketList* list = nullptr;
+    FrisketList::iterator place;
 
-// Differences of coordinates have 33 bits.
-struct Vector {
-    int64_t x = 0, y = 0;
-};
-Vector between(FixedPoint from, FixedPoint to) { return {int64_t(to.x) - from.x, int64_t(to.y) - from.y}; }
-__int128 cross(Vector a, Vector b) { return __int128(a.x) * b.y - __int128(a.y) * b.x; }
-__int128 dot(Vector a, Vector b) { return __int128(a.x) * b.x + __int128(a.y) * b.y; }
-
-struct Line {
-    FixedPoint from, to;
-
-    Vector way() const { return between(from, to); }
-    double length() const { return std::hypot(double(way().x), double(way().y)); }
-    FixedPoint at(double part) const
-    {
-        const auto along = [&](int64_t whole) { return std::llround(std::clamp(double(whole) * part, -1e12, 1e12)); };
-        return {fixed_add(from.x, along(way().x)), fixed_add(from.y, along(way().y))};
-    }
+    bool cuts() const { return place->flags & frisket_inverted; }
 };
 
-Line edge_of(const Ring& ring, size_t index) { return {ring[index], ring[(index + 1) % ring.size()]}; }
-
-// How far along each of two lines they meet: 0 at its start, 1 at its end.
-struct Meeting {
-    double first = 0, second = 0;
-};
-std::optional<Meeting> intersect(const Line& first, const Line& second)
+// In the order in which they are rendered.
+void find_picked(FrisketList& friskets, bool inherited, std::vector<PickedOutline>& picked)
 {
-    const __int128 divisor = cross(first.way(), second.way());
-    if (divisor == 0)
-        return std::nullopt;
-    const Vector apart = between(first.from, second.from);
-    return Meeting{double(cross(apart, second.way())) / double(divisor), double(cross(apart, first.way())) / double(divisor)};
-}
-
-Ring without_close_points(const std::vector<FixedPoint>& polygon)
-{
-    constexpr int64_t nearby = fixed_one / 256;
-    Ring ring;
-    for (size_t i = 0; i + 1 < polygon.size(); ++i) {
-        const Vector step = between(polygon[i], polygon[i + 1]);
-        if (std::abs(step.x) > nearby || std::abs(step.y) > nearby)
-            ring.push_back(polygon[i]);
-    }
-    return ring;
-}
-
-FixedPoint direction_of(const Line& line)
-{
-    const Fixed x = fixed_add(0, line.way().x), y = fixed_add(0, line.way().y), length = fixed_hypot(x, y);
-    return length == 0 ? FixedPoint{} : FixedPoint{mtb_fixed_div(x, length), mtb_fixed_div(y, length)};
-}
-
-// Where the two edges at a corner meet after each was moved.
-FixedPoint offset_corner(const Line& before, const Line& after, Fixed amount)
-{
-    const FixedPoint u = direction_of(before), v = direction_of(after);
-    const Fixed sine = mtb_fixed_mul(u.x, v.y) - mtb_fixed_mul(u.y, v.x);
-    const Fixed cosine = mtb_fixed_mul(u.x, v.x) + mtb_fixed_mul(u.y, v.y);
-    FixedPoint way = {v.y, -v.x};
-    if (sine != 0) {
-        const Fixed slide = mtb_fixed_div(cosine - fixed_one, sine);
-        way = {fixed_add(u.y, -int64_t(mtb_fixed_mul(slide, u.x))), fixed_add(-u.x, -int64_t(mtb_fixed_mul(slide, u.y)))};
-    }
-    return {fixed_add(after.from.x, mtb_fixed_mul(amount, way.x)), fixed_add(after.from.y, mtb_fixed_mul(amount, way.y))};
-}
-
-// Makes each edge meet the next one where edges between them were cut out. An edge that would
-// have to run backwards for that goes too. Parallel ones keep their gap.
-void close_gaps(std::list<Line>& edges)
-{
-    for (auto edge = edges.begin(); edge != edges.end() && edges.size() >= 3;) {
-        const auto before = std::prev(edge == edges.begin() ? edges.end() : edge);
-        const auto meeting = before->to == edge->from ? std::nullopt : intersect(*before, *edge);
-        if (!meeting) {
-            ++edge;
-        } else if (meeting->first < 0) {
-            edges.erase(before);
-        } else if (meeting->second > 1) {
-            edge = edges.erase(edge);
-            if (edge == edges.end())
-                edge = edges.begin();           // the gap now lies before the first one
-        } else {
-            before->to = edge->from = before->at(meeting->first);
-            ++edge;
-        }
+    for (auto place = friskets.begin(); place != friskets.end(); ++place) {
+        const bool selected = inherited || place->flags & frisket_selected;
+        if (place->group && (selected || place->open))
+            find_picked(place->children, selected, picked);
+        else if (!place->group && selected)
+            picked.push_back({&friskets, place});
     }
 }
 
-// Edges shorter than the move come out reversed, and are cut out. Empty when too few are left.
-Ring offset_ring(const Ring& ring, Fixed amount)
+Rect bounds_around(std::span<const PickedOutline> outlines, double margin)
 {
-    Ring moved;
-    for (size_t i = 0; i < ring.size(); ++i)
-        moved.push_back(offset_corner(edge_of(ring, (i + ring.size() - 1) % ring.size()), edge_of(ring, i), amount));
-    std::list<Line> edges;
-    for (size_t i = 0; i < ring.size(); ++i) {
-        if (dot(edge_of(ring, i).way(), edge_of(moved, i).way()) > 0)
-            edges.push_back(edge_of(moved, i));
-    }
-    close_gaps(edges);
-    Ring result;
-    if (edges.size() < 3)
-        return result;
-    FixedPoint reached = edges.back().to;
-    for (const Line& edge : edges) {
-        if (edge.from != reached)
-            result.push_back(reached);
-        result.push_back(edge.from);
-        reached = edge.to;
-    }
-    return result;
+    FixedRect all;
+    for (const PickedOutline& outline : outlines)
+        fixed_rect_union_into(outline.place->bounds, all);
+    const auto low = [&](Fixed side) { return int(std::floor(std::max(fixed_to_real(side) - margin, -32'000.0))); };
+    const auto high = [&](Fixed side) { return int(std::ceil(std::min(fixed_to_real(side) + margin, 32'000.0))); };
+    return make_rect(low(all.min.y), low(all.min.x), high(all.max.y), high(all.max.x));
 }
 
-double length_of_edges(const Ring& ring, size_t first, size_t end)
+// Each outline adds to those before it or cuts out of them. `always_add` takes those that cut for an area of their own.
+Area area_of(std::span<const PickedOutline> outlines, const Rect& bounds, bool always_add)
 {
-    double length = 0;
-    for (size_t i = first; i < end; ++i)
-        length += edge_of(ring, i).length();
-    return length;
-}
-
-bool boxes_overlap(const Line& a, const Line& b)
-{
-    return std::max(a.from.x, a.to.x) >= std::min(b.from.x, b.to.x) && std::max(b.from.x, b.to.x) >= std::min(a.from.x, a.to.x) &&
-           std::max(a.from.y, a.to.y) >= std::min(b.from.y, b.to.y) && std::max(b.from.y, b.to.y) >= std::min(a.from.y, a.to.y);
-}
-
-// Where the ring crosses itself, the longer of the two loops stays. Each cut removes a point.
-void remove_self_intersections(Ring& ring)
-{
-    for (size_t i = 0; i < ring.size(); ++i) {
-        for (size_t j = i + 2; j < ring.size() - (i == 0); ++j) {
-            const Line first = edge_of(ring, i), second = edge_of(ring, j);
-            const auto meeting = boxes_overlap(first, second) ? intersect(first, second) : std::nullopt;
-            if (!meeting || meeting->first <= 0 || meeting->first > 1 || meeting->second <= 0 || meeting->second > 1)
-                continue;
-            const double loop = (1 - meeting->first) * first.length() + length_of_edges(ring, i + 1, j) +
-                                meeting->second * second.length();
-            if (length_of_edges(ring, 0, ring.size()) - loop > loop) {
-                ring.erase(ring.begin() + i + 2, ring.begin() + j + 1);
-                ring[i + 1] = first.at(meeting->first);
-            } else {
-                ring = Ring(ring.begin() + i, ring.begin() + j + 1);
-                ring[0] = first.at(meeting->first);
-                i = 0;
-            }
-            j = i + 1;
-        }
+    Area area = join_parts(AreaParts(bounds));
+    for (size_t i = 0; i < outlines.size();) {
+        const bool cuts = outlines[i].cuts();
+        AreaParts parts(bounds);
+        for (; i < outlines.size() && outlines[i].cuts() == cuts; ++i)
+            add_outline(parts, *outlines[i].place);
+        const Area next = join_parts(std::move(parts));
+        area = cuts && !always_add ? combine_areas(area, next, [](bool inside, bool cut) { return inside && !cut; })
+                                   : combine_areas(area, next, [](bool inside, bool added) { return inside || added; });
     }
+    return area;
 }
 
-void widen_list(FrisketList& friskets, bool inherited, Fixed amount, bool border)
+FrisketList move_edge(const Area& area, double amount, bool border)
 {
-    for (auto next = friskets.begin(); next != friskets.end();) {
-        Frisket& source = *next++;
-        const bool selected = inherited || source.flags & frisket_selected;
-        if (source.group && (selected || source.open))
-            widen_list(source.children, selected, amount, border);
-        if (source.group || !selected)
-            continue;
-        Frisket copy = source;
-        alternate_frisket_orientation(copy, 0);
-        if (!widen_frisket(copy, amount))
-            continue;
-        fit_frisket_path(copy);
-        flatten_frisket(copy);
-        copy.flags |= frisket_selected;
-        if (!border) {
-            source = std::move(copy);
-        } else if (amount <= 0) {
-            copy.flags |= frisket_inverted;
-            friskets.insert(next, std::move(copy));
-        } else {
-            source.flags |= frisket_inverted;
-            friskets.push_front(std::move(copy));
-        }
+    AreaParts parts(area.bounds);
+    for (const Frisket& outline : trace_area(area))
+        add_surroundings(parts, outline, std::abs(amount));
+    const Area near_edge = join_parts(std::move(parts));
+    if (border)
+        return trace_area(amount > 0 ? combine_areas(area, near_edge, [](bool inside, bool near) { return near && !inside; })
+                                     : combine_areas(area, near_edge, [](bool inside, bool near) { return near && inside; }));
+    return trace_area(amount > 0 ? combine_areas(area, near_edge, [](bool inside, bool near) { return inside || near; })
+                                 : combine_areas(area, near_edge, [](bool inside, bool near) { return inside && !near; }));
+}
+
+bool widen_outlines(std::span<const PickedOutline> outlines, double amount, bool border, bool cut)
+{
+    if (outlines.empty() || amount == 0)
+        return !outlines.empty();
+    const Rect bounds = bounds_around(outlines, std::max(amount, 0.0) + 1);
+    FrisketList result = move_edge(area_of(outlines, bounds, cut), amount, border);
+    if (result.empty())
+        return false;
+    const PickedOutline& first = outlines.front();
+    for (Frisket& outline : result) {
+        outline.flags = frisket_selected | (first.place->flags & (frisket_active | frisket_inverted));
+        outline.name = &outline == &result.front() ? first.place->name : new_frisket_name();
+        outline.opacity = first.place->opacity;
     }
+    set_feather(result, first.place->feather);
+    first.list->splice(first.place, result);
+    for (const PickedOutline& outline : outlines)
+        outline.list->erase(outline.place);
+    return true;
 }
 
 }  // namespace
 
-bool widen_frisket(Frisket& frisket, Fixed amount)
+bool widen_selected_friskets(FrisketList& friskets, Fixed amount, bool border)
 {
-    if (frisket.polygon.empty() && !frisket.path.empty()) {
-        flatten_frisket(frisket);
-        frisket.flags |= frisket_active;
+    std::vector<PickedOutline> picked;
+    find_picked(friskets, false, picked);
+    for (const PickedOutline& outline : picked) {
+        if (outline.place->polygon.empty() || outline.place->flags & frisket_polygon_stale)
+            flatten_frisket(*outline.place);
+        update_frisket_bounds(*outline.place);
     }
-    if (frisket.polygon.empty())
-        return true;
-    Ring ring = offset_ring(without_close_points(frisket.polygon), amount);
-    remove_self_intersections(ring);
-    if (ring.empty())
-        return false;
-    ring.push_back(ring.front());
-    frisket.polygon = std::move(ring);
-    frisket.path.clear();
-    frisket.flags &= ~(frisket_polygon_stale | frisket_excluded);
-    frisket.children.remove_if([&](Frisket& hole) { return !widen_frisket(hole, amount); });
-    update_frisket_bounds(frisket);
-    return true;
-}
-
-void widen_selected_friskets(FrisketList& friskets, Fixed amount, bool border)
-{
-    widen_list(friskets, false, amount, border);
+    // What only cuts out of outlines that aren't selected has an edge of its own.
+    const auto adding = std::ranges::find_if_not(picked, &PickedOutline::cuts);
+    const bool cuts = widen_outlines({picked.begin(), adding}, fixed_to_real(amount), border, true);
+    const bool adds = widen_outlines({adding, picked.end()}, fixed_to_real(amount), border, false);
     update_frisket_list_bounds(friskets);
+    return cuts || adds;
 }
 
 }  // namespace canvora

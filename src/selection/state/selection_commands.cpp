@@ -35,7 +35,7 @@ namespace canvora {
 
 constexpr int clear_mask_step = 142, widen_step = 231, smooth_step = 232, delete_step = 251, contract_step = 280,
               border_step = 281, convert_step = 285, feather_step = 295;        // names of undo steps
-constexpr int pixels_have_no_feather = 355;           // messages
+constexpr int pixels_have_no_feather = 355, nothing_would_be_left = 741;      // messages
 constexpr int16_t amount_dialog = 124, first_amount_title = 68, first_amount_prompt = 71;
 
 uint32_t mask_color = 0xFF0000;
@@ -45,9 +45,17 @@ static bool has_selected_outline() { return current_picture && has_selected_fris
 void change_selected_outlines(OutlineChange change, Fixed amount)
 {
     static constexpr int steps[] = {widen_step, contract_step, border_step};
+    if (!has_selected_outline())
+        return;
+    SelectionState& state = current_picture->selection;
+    FrisketList changed = state.friskets;
+    if (!widen_selected_friskets(changed, change == OutlineChange::contract ? -amount : amount, change == OutlineChange::border)) {
+        show_message(nothing_would_be_left);
+        return;
+    }
     edit_selected_friskets(steps[int(change)], [&](FrisketList& friskets) {
-        widen_selected_friskets(friskets, change == OutlineChange::contract ? -amount : amount, change == OutlineChange::border);
-        current_picture->selection.object_target = false;
+        friskets = std::move(changed);
+        state.object_target = false;
     });
 }
 

@@ -4,7 +4,6 @@
 #include "selection/outlines/mask_tracing.h"
 #include "selection/outlines/packed_friskets.h"
 #include "selection/outlines/smoothing.h"
-#include "selection/outlines/widening.h"
 #include "selection/state/frisket_rendering.h"
 #include "support/whole_program.h"
 
@@ -119,25 +118,6 @@ TEST(FrisketGeometry, TellsInsideAndOrientation)
     EXPECT_NEAR(area_of(oval), M_PI * 100 * 50, 30);
 }
 
-TEST(Widening, MovesEdgesAndCutsOutWhatTurnsOver)
-{
-    const Frisket spike = polygon({{0, 0}, {40, 0}, {40, 19}, {70, 19}, {70, 21}, {40, 21}, {40, 40}, {0, 40}});
-    const Frisket slot = polygon({{0, 0}, {19, 0}, {19, 20}, {21, 20}, {21, 0}, {40, 0}, {40, 40}, {0, 40}});
-    const Frisket cut_corner = polygon({{1, 0}, {40, 0}, {40, 40}, {0, 40}, {0, 1}});
-    const struct { const char* what; Frisket frisket; int amount; double area; } cases[] = {
-        {"square", box(0, 0, 10, 10), 2, 14 * 14}, {"vanishes", box(0, 0, 10, 10), -6, 0},
-        {"too narrow", box(0, 0, 10, 100), -6, 0}, {"spike", spike, -3, 34 * 34}, {"slot", slot, 3, 46 * 46},
-        {"cut corner", cut_corner, -5, 30 * 30}, {"far out", box(9000, 9000, 30000, 30000), 1, 21002.0 * 21002},
-    };
-    for (auto c : cases) {
-        SCOPED_TRACE(c.what);
-        ASSERT_EQ(widen_frisket(c.frisket, c.amount * fixed_one), c.area != 0);
-        if (c.area != 0) {
-            EXPECT_NEAR(area_of(c.frisket), c.area, 0.5);
-        }
-    }
-}
-
 TEST(Smoothing, RoundsCornersAnywhere)
 {
     for (const double offset : {0, 30000}) {
@@ -217,6 +197,16 @@ TEST_F(Rendering, TracesEveryContourClosed)
     EXPECT_NEAR(areas[1], 100, 10);
     EXPECT_NEAR(areas[2], 1200, 35);
     EXPECT_LT(group.children.back().polygon.size(), 20u);
+
+    // A round one has no dent where its line closes.
+    clear_selection_rect(document, whole_picture(document));
+    rasterize_friskets(document, frisket_from_path(oval_path({at(20, 20), at(120, 120)})));
+    const std::vector<FixedPoint> ring = trace_mask_to_frisket(document, whole_picture(document))->children.front().polygon;
+    EXPECT_LT(ring.size(), 40u);
+    for (size_t i = 0; i + 1 < ring.size(); ++i) {
+        const double x = (double(ring[i].x) + ring[i + 1].x) / 2 / fixed_one, y = (double(ring[i].y) + ring[i + 1].y) / 2 / fixed_one;
+        EXPECT_NEAR(std::hypot(x - 70, y - 70), 50, 0.7);
+    }
 
     // In noise, with bytes right on the level, each point still joins exactly two segments.
     std::mt19937 random(1);

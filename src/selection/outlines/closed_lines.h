@@ -1,0 +1,12 @@
+#pragma once
+#include "foundation/basics/rects.h"
+
+#include <vector>
+
+namespace canvora {
+
+// Leaves out points of a closed line, in which the first one isn't repeated, as long as it stays within `tolerance`
+// pixels of all of them. Where the line begins makes no difference. A line that nearly is a point comes out empty.
+void simplify_closed_line(std::vector<FixedPoint>& points, double tolerance);
+
+}  // namespace canvora
