@@ -4,6 +4,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "platform/files/resources.h"
+#include "selection/outlines/closed_lines.h"
 #include "selection/outlines/contour_cells.h"
 #include "selection/outlines/frisket_tree.h"
 
@@ -22,80 +23,21 @@ std::string numbered_name(int16_t format)
     return fill_format(mtb_get_indexed_string(general_strings, format), {std::to_string(++count)});
 }
 
-// Simplifying.
-
-bool lies_on_chord(FixedPoint start, FixedPoint end, FixedPoint point)
-{
-    const auto across = [](FixedPoint p) { return FixedPoint{p.y, p.x}; };
-    if (std::abs(end.y - start.y) >= std::abs(end.x - start.x)) {
-        start = across(start);
-        end = across(end);
-        point = across(point);
-    }
-    if (start.x == end.x)
-        return point == start;
-    const Fixed rise = mtb_fraction_mul(end.y - start.y, mtb_fraction_div(point.x - start.x, end.x - start.x));
-    return std::abs(int64_t(start.y) + rise - point.y) <= fixed_one / 2;
-}
-
-// Appends what is left of the run, without its first point.
-void simplify_run(std::span<const FixedPoint> run, std::vector<FixedPoint>& out)
-{
-    const size_t steps = run.size() - 1;
-    const auto is_straight = [&](FixedPoint point) { return lies_on_chord(run.front(), run.back(), point); };
-    if (steps <= 2) {
-        out.insert(out.end(), run.begin() + 1, run.end());
-    } else if (std::all_of(run.begin() + 1, run.end() - 1, is_straight)) {
-        out.push_back(run.back());
-    } else {
-        simplify_run(run.first(steps / 2 + 1), out);
-        simplify_run(run.subspan(steps / 2), out);
-    }
-}
-
-void simplify_contour(std::vector<FixedPoint>& points)
-{
-    constexpr size_t passes = 9, run_steps = 10;
-    for (size_t pass = 0; pass < passes; ++pass) {
-        std::vector<FixedPoint> kept = {points.front()};
-        const size_t last = points.size() - 2;
-        for (size_t start = 0; start < last; start += run_steps)
-            simplify_run(std::span(points).subspan(start, std::min(run_steps, last - start) + 1), kept);
-        kept.push_back(points.back());
-        points = std::move(kept);
-    }
-}
-
-// Leaves out points that repeat the one before, or lie between two others.
-std::vector<FixedPoint> thin_contour(const std::vector<FixedPoint>& points)
-{
-    constexpr Fixed nearby = fixed_one / 16;
-    const auto product = [](int64_t a, int64_t b) { return (a * b + 0x8000) >> 16; };
-    std::vector<FixedPoint> kept;
-    for (const FixedPoint& point : points) {
-        if (!kept.empty() && std::abs(point.x - kept.back().x) < nearby && std::abs(point.y - kept.back().y) < nearby)
-            continue;
-        if (kept.size() >= 2) {
-            const FixedPoint a = kept[kept.size() - 2], b = kept.back();
-            if (product(b.x - a.x, point.y - b.y) == product(point.x - b.x, b.y - a.y))
-                kept.pop_back();
-        }
-        kept.push_back(point);
-    }
-    kept.back() = kept.front();
-    return kept;
-}
-
 void close_contour(std::vector<FixedPoint> points, Frisket& group)
 {
-    simplify_contour(points);
-    Frisket outline;
-    outline.flags = frisket_active;
-    outline.polygon = thin_contour(points);
-    update_frisket_bounds(outline);
-    const Fixed width = outline.bounds.max.x - outline.bounds.min.x, height = outline.bounds.max.y - outline.bounds.min.y;
+    FixedRect bounds;
+    for (const FixedPoint point : points)
+        fixed_rect_add_point(point, bounds);
+    const Fixed width = bounds.max.x - bounds.min.x, height = bounds.max.y - bounds.min.y;
     if (width < 2 * fixed_one && height < 2 * fixed_one && fixed_mul(width, height) < fixed_one)
         return;
+    points.pop_back();
+    simplify_closed_line(points, std::min(0.5, fixed_to_real(std::max(width, height)) / 8));    // small ones keep their shape
+    points.push_back(points.front());
+    Frisket outline;
+    outline.flags = frisket_active;
+    outline.polygon = std::move(points);
+    update_frisket_bounds(outline);
     outline.name = numbered_name(outline_name);
     group.children.push_back(std::move(outline));
 }
