@@ -8,6 +8,7 @@
 #include "selection/state/selection_changes.h"
 #include "selection/tools/rectangle_selection.h"
 #include "shapes/fitting/curve_fitting.h"
+#include "shapes/painting/conversions.h"
 #include "shapes/paths/shape_changes.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
@@ -159,6 +160,61 @@ TEST_F(Fitting, TheLassoSelectsAndLeavesPathsAlone)
     EXPECT_EQ(frisket_draw_mode_value(current_picture), MaskMode::inside);
     click({280, 20});
     EXPECT_FALSE(query_selection(current_picture));
+}
+
+// Along the edges of a house, with a shaky hand, and with a pen that reports few points.
+TEST_F(Fitting, FreehandLinesStayWhereTheyWereDrawn)
+{
+    const std::vector<At> house = {{60, 180}, {60, 90}, {130, 20}, {200, 90}, {200, 180}};
+    const auto walk = [&](double step, double shake) {
+        std::vector<At> way;
+        for (size_t i = 0; i < house.size(); ++i) {
+            const At from = house[i], to = house[(i + 1) % house.size()];
+            const double length = std::hypot(to.x - from.x, to.y - from.y);
+            for (double done = 0; done < length; done += step) {
+                const double aside = shake * std::sin(double(way.size()));
+                way.push_back({from.x + (to.x - from.x) * done / length + aside, from.y + (to.y - from.y) * done / length - aside});
+            }
+        }
+        way.push_back(way.front());
+        return way;
+    };
+    // From each drawn point to the nearest point of the outline, and back.
+    const auto farthest = [](const std::vector<At>& drawn, const std::vector<FixedPoint>& outline) {
+        std::vector<At> found;
+        for (const FixedPoint point : outline)
+            found.push_back({point.x / 65536.0, point.y / 65536.0});
+        const auto from_line = [](At at, const std::vector<At>& line) {
+            double nearest = INFINITY;
+            for (size_t i = 0; i + 1 < line.size(); ++i) {
+                const double dx = line[i + 1].x - line[i].x, dy = line[i + 1].y - line[i].y, square = dx * dx + dy * dy;
+                const double part = square == 0 ? 0 : std::clamp(((at.x - line[i].x) * dx + (at.y - line[i].y) * dy) / square, 0.0, 1.0);
+                nearest = std::min(nearest, std::hypot(line[i].x + part * dx - at.x, line[i].y + part * dy - at.y));
+            }
+            return nearest;
+        };
+        double worst = 0;
+        for (const At at : drawn)
+            worst = std::max(worst, from_line(at, found));
+        for (const At at : found)
+            worst = std::max(worst, from_line(at, drawn));
+        return worst;
+    };
+    const struct { double step, shake; } hands[] = {{1000, 0}, {30, 0}, {4, 0}, {5, 2}, {13, 3}};
+    for (const auto [step, shake] : hands) {
+        SCOPED_TRACE(step);
+        const std::vector<At> drawn = walk(step, shake);
+        select_tool(lasso_tool);
+        drag(drawn);
+        EXPECT_LT(farthest(drawn, document.selection.friskets.back().polygon), shake + 2.2);
+        select_tool(quick_curve_tool);
+        drag(drawn);
+        ASSERT_EQ(shapes().size(), 1u);
+        const std::optional<Frisket> curve = shape_to_frisket(*shapes()[0], ShapePart::fill);
+        EXPECT_LT(farthest(drawn, curve->polygon), shake + 7.2);        // of 5 from the points, which were smoothed
+        EXPECT_LT(curve->path.size(), 70u);
+        run("Undo");
+    }
 }
 
 TEST_F(Fitting, APixelSelectionBecomesAShapeWithItsHole)

@@ -35,7 +35,7 @@ struct FitPoint {
 struct Fit {
     std::vector<FitPoint> points;
     bool closed = false;
-    double error_limit = 0;         // pixels that the middle of a segment may lie beside the points
+    double error_limit = 0;         // pixels that the path may lie beside the line through the points
     std::vector<PathPoint> path = {};
 
     int count() const { return int(points.size()); }
@@ -89,7 +89,6 @@ bool is_extremum(Fit& fit, int i)
 
 struct Handles {
     double first = 0, second = 0;       // lengths
-    double error = 0;                   // sideways, in the middle of the segment
 };
 
 // Each inner point proposes the handles that reach 4/3 of the way to its tangent. The one that
@@ -105,13 +104,55 @@ Handles best_handles(Fit& fit, int from, int to)
         const double second = 4.0 / 3 * quotient(cross(end - at, tangent), cross(arriving, tangent));
         const Vector along = unit(chord - 0.5 * (first * leaving + second * arriving));
         const Vector miss = at - (0.5 * (start + end) + 0.375 * (first * leaving - second * arriving));
-        const double sideways = std::abs(cross(miss, along)), distance = sideways + std::abs(dot(miss, along));
+        const double distance = std::abs(cross(miss, along)) + std::abs(dot(miss, along));
         if (distance < best_distance && first >= 0 && second >= 0) {
-            best = {first, second, sideways};
+            best = {first, second};
             best_distance = distance;
         }
     }
     return best;
+}
+
+double distance_from_side(Vector at, Vector from, Vector to)
+{
+    const Vector side = to - from;
+    const double part = std::clamp(quotient(dot(at - from, side), dot(side, side)), 0.0, 1.0);
+    return length(at - from - part * side);
+}
+
+// Whether a segment with these handles leaves the line through the points, or passes one of them by.
+bool strays(Fit& fit, int from, int to, const Handles& handles)
+{
+    constexpr int pieces = 16;
+    const Vector start = fit[from].at, end = fit[to].at;
+    const Vector first = start + handles.first * fit[from].out, second = end - handles.second * fit[to].in;
+    Vector curve[pieces + 1];
+    for (int i = 0; i <= pieces; ++i) {
+        const double t = double(i) / pieces, s = 1 - t;
+        curve[i] = s * s * s * start + 3 * s * s * t * first + 3 * s * t * t * second + t * t * t * end;
+    }
+    const auto is_far_from = [&](Vector at, int sides, auto&& corner) {
+        for (int i = 0; i < sides; ++i) {
+            if (distance_from_side(at, corner(i), corner(i + 1)) <= fit.error_limit)
+                return false;
+        }
+        return true;
+    };
+    const auto drawn = [&](int i) { return fit[from + i].at; };
+    for (int i = 1; i < pieces; ++i) {
+        if (is_far_from(curve[i], to - from, drawn))
+            return true;
+    }
+    for (int i = 1; i < to - from; ++i) {
+        if (is_far_from(drawn(i), pieces, [&](int corner) { return curve[corner]; }))
+            return true;
+    }
+    return false;
+}
+
+void add_line_path_point(Fit& fit, int i)
+{
+    fit.path.push_back({smooth_path_point, to_fixed(fit[i].at), to_fixed(fit[i].at), to_fixed(fit[i + 1].at)});
 }
 
 // Appends one segment, or more where one won't do. A `to` of count() is the first point again.
@@ -125,7 +166,10 @@ void fit_segment(Fit& fit, int from, int to)
     const Vector chord = end.at - start.at;
     const bool overshoots = handles.first * dot(unit(chord), start.out) > length(chord) ||
                             handles.second * dot(unit(chord), end.in) > length(chord);
-    if (turning > std::numbers::pi / 2 || handles.error > fit.error_limit || overshoots) {
+    const bool fits = turning <= std::numbers::pi / 2 && !overshoots && !strays(fit, from, to, handles);
+    if (!fits && to - from == 1) {
+        add_line_path_point(fit, from);
+    } else if (!fits) {
         fit_segment(fit, from, (from + to) / 2);
         fit_segment(fit, (from + to) / 2, to);
     } else {
@@ -135,11 +179,6 @@ void fit_segment(Fit& fit, int from, int to)
 }
 
 // Polygons
-
-void add_line_path_point(Fit& fit, int i)
-{
-    fit.path.push_back({smooth_path_point, to_fixed(fit[i].at), to_fixed(fit[i].at), to_fixed(fit[i + 1].at)});
-}
 
 double side_length(Fit& fit, int i) { return length(fit[i + 1].at - fit[i].at); }
 
@@ -227,8 +266,7 @@ void thin_points(std::vector<FixedPoint>& points)
 
 std::vector<PathPoint> fit_curve(std::span<const FixedPoint> points, bool closed)
 {
-    // The limit is never reached in a picture: only turning and overshooting split a freehand segment.
-    constexpr double error_limit = 327'680, shortest_segment = 20;
+    constexpr double error_limit = 5, shortest_segment = 20;
     if (points.size() < 2)
         return {};
     Fit fit = begin_fit(points, closed, error_limit);

@@ -12,8 +12,8 @@ namespace canvora {
 // Removes points that lie within 1/16 pixel of the next one, or in line with their neighbors.
 void thin_points(std::vector<FixedPoint>& points);
 
-// A smooth path through the thinned points of a freehand line; a closed one doesn't repeat its
-// first point. An open path ends in an anchor without a segment. Empty for fewer than two points.
+// A smooth path through the thinned points of a freehand line, which it follows within 5 pixels also at corners. A closed
+// one doesn't repeat its first point. An open path ends in an anchor without a segment. Empty for fewer than two points.
 std::vector<PathPoint> fit_curve(std::span<const FixedPoint> points, bool closed);
 
 // Gives an outline and its children paths that follow their polygons, with corners and straight

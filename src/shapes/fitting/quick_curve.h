@@ -1,7 +1,7 @@
 #pragma once
 
-// The quick curve tool and the lasso. Both follow the pen, and fit a path to its way when it is
-// lifted: the first makes a shape of it or continues one, the second a selection.
+// The quick curve tool and the lasso. Both follow the pen. When it is lifted, the first fits a path to its way, for
+// a new shape or one that goes on; the second selects what the way encloses.
 
 namespace canvora {
 
