@@ -109,32 +109,33 @@ void remove_selected_objects(Picture& document, int step_name)
     finish_object_change(document);
 }
 
-// Returns false when the object cannot be copied.
-static bool copy_into(Picture& target, const Cruiser& object)
-{
-    Owned<Cruiser> owned = duplicate_cruiser(object);
-    if (!owned)
-        return false;
-    Cruiser& copy = *owned;
-    copy.selected = true;
-    UndoRecord* record = begin_undo(target, undo_object_added, paste_command);
-    append_object(target, std::move(owned));
-    note_cruiser_added(record, copy);
-    target_object(target, &copy);
-    redraw_floater(target, copy);
-    return true;
-}
-
-void copy_selected_cruisers_to_picture(Group& source, Picture& target)
+bool copy_selected_cruisers_to_picture(Group& source, Picture& target)
 {
     if (&source == &target)
-        return;
+        return true;
+    std::vector<Owned<Cruiser>> copies;
+    bool complete = true;
+    for_each_selected_object(source, [&](Cruiser& object) {
+        complete = complete && copies.emplace_back(duplicate_cruiser(object));
+    });
+    if (!complete) {
+        if (!std::exchange(user_abort, false))
+            show_message(not_enough_memory);
+        return false;
+    }
+    UndoRecord* record = begin_undo(target, undo_object_added, paste_command);
     shape_hooks.clear_marks(target);
     clear_selected_flags(target);
-    target_object(target, nullptr);
-    bool good = true;
-    for_each_selected_object(source, [&](Cruiser& object) { good = good && copy_into(target, object); });
+    for (Owned<Cruiser>& owned : copies) {
+        Cruiser& copy = *owned;
+        copy.selected = true;
+        append_object(target, std::move(owned));
+        note_cruiser_added(record, copy);
+        target_object(target, &copy);
+        redraw_floater(target, copy);
+    }
     finish_object_change(target);
+    return true;
 }
 
 // An index counts from the front: 1 is the front-most object. The one at the very back has index 0 only.

@@ -69,8 +69,9 @@ void exchange_objects(Group& a, Group& b);      // all of the one for all of the
 
 // A deep copy with its own pixels. Null when there is no room or the user cancelled.
 Owned<Cruiser> duplicate_cruiser(const Cruiser& object);
-// Copies the selected objects, at the same place and on top. One undo step each.
-void copy_selected_cruisers_to_picture(Group& source, Picture& target);
+// Copies the selected objects of another document, at the same place and on top, as one undo step. Returns false, and
+// changes nothing, after a message or a cancel.
+bool copy_selected_cruisers_to_picture(Group& source, Picture& target);
 
 // An empty, transparent floater on top of all others, selected. Null when there is no room.
 Picture* new_image_floater(Picture& picture, int x, int y, int width, int height);

@@ -250,10 +250,9 @@ bool play_duplicate(const PlayedToken& token)
     const OtherDocument other = read_other_document(in);
     Picture* document = in.failed ? nullptr : find_document_for_script(other.name, other.skip);
     if (document)
-        copy_selected_objects_into(*document);
-    else
-        show_message_with(document_not_open, other.name);
-    return document != nullptr;
+        return copy_selected_objects_into(*document);
+    show_message_with(document_not_open, other.name);
+    return false;
 }
 
 constexpr ScriptField side(int16_t label) { return {FieldType::word, coordinates, value_row(label)}; }
@@ -290,10 +289,12 @@ constexpr Command commands[] = {
 
 }  // namespace
 
-void copy_selected_objects_into(Picture& other)
+bool copy_selected_objects_into(Picture& other)
 {
-    copy_selected_cruisers_to_picture(*current_picture, other);
+    if (!copy_selected_cruisers_to_picture(*current_picture, other))
+        return false;
     record_token({duplicate_token.code, 0, body_of({other.file.spec.name, int16_t(namesakes_before(other))})});
+    return true;
 }
 
 void register_floating_commands()
