@@ -151,9 +151,9 @@ bool paste_as_floater(std::optional<Point> corner)
     offset_floater(object, to.h - object.bounds.left, to.v - object.bounds.top);
     {
         const RecordingPause pause;
+        UndoRecord* record = begin_undo(document, undo_object_added, paste_step);
         deselect_selection(document);
         deselect_all_floaters(document);
-        UndoRecord* record = begin_undo(document, undo_object_added, paste_step);
         object.selected = true;
         append_object(document, std::move(owned));
         note_cruiser_added(record, object);

@@ -53,17 +53,8 @@ static void replay_canvas_change(UndoRecord& record)
 {
     Picture& document = *record.picture;
     const bool of_document = std::ranges::find(record.changes, &document, &UndoChange::object) != record.changes.end();
-    // The current object may be among those that are replaced.
-    Cruiser* current = std::exchange(record.cruiser, document.current_cruiser);
-    clear_selected_flags(document);
-    if (record.cruiser)
-        target_object(document, nullptr);
+    target_object(document, nullptr);       // it may be among those that are replaced
     replay_object_changes(record);
-    clear_selected_flags(document);
-    if (current) {
-        current->selected = true;
-        target_object(document, current);
-    }
     if (record.code == undo_resize)
         std::swap(document.resolution, record.saved_resolution);
     show_new_canvas(document);

@@ -109,6 +109,7 @@ static bool scale_document(Picture& document, double scale, float resolution)
     }
     hide_brush_cursor();
     const UndoRecord* const step_before = newest_undo_record(&document);
+    const SelectedNow selected = get_selected_now(document);
     deselect_all_floaters(document);
     deselect_selection(document);
     set_wet_paint(document, false, true);
@@ -122,8 +123,10 @@ static bool scale_document(Picture& document, double scale, float resolution)
     }
 
     UndoRecord* record = begin_undo(document, undo_resize, resize_step);
-    if (record)
+    if (record) {
+        record->selected = selected;
         record->saved_resolution = document.resolution;
+    }
     document.resolution = resolution;
     exchange_canvas(document, std::move(canvas), record);
     replace_floaters(document, std::move(floaters), record);

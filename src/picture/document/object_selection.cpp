@@ -7,6 +7,7 @@
 #include "picture/undo/undo.h"
 #include "platform/windows/windows.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace canvora {
@@ -65,6 +66,28 @@ static Cruiser* choose_current(Picture& document, const Cruiser* preferred_or_nu
             current = &object;
     });
     return current;
+}
+
+SelectedNow get_selected_now(Picture& document)
+{
+    SelectedNow now{{}, document.current_cruiser};
+    for_each_cruiser_and_group_in(document, [&](Cruiser& object) {
+        if (object.selected)
+            now.selected.push_back(&object);
+    });
+    return now;
+}
+
+void select_again(Picture& document, const SelectedNow& then)
+{
+    Cruiser* current = nullptr;
+    for_each_cruiser_and_group_in(document, [&](Cruiser& object) {
+        object.selected = std::ranges::find(then.selected, &object) != then.selected.end();
+        if (&object == then.current)
+            current = &object;
+    });
+    if (current || document.current_cruiser)        // else the target may be a rectangle, which stays
+        target_object(document, current);
 }
 
 void deselect_all_floaters(Picture& document)

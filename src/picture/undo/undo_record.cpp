@@ -126,7 +126,7 @@ static std::unique_ptr<UndoRecord> take_undo_record(Picture& picture, Picture& o
     record->name_index = name_index;
     record->picture = &picture;
     record->object = &object;
-    record->cruiser = picture.current_cruiser;
+    record->selected = get_selected_now(picture);
     record->saved_stroke_point = last_stroke_point;
     return record;
 }

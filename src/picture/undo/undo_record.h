@@ -2,6 +2,7 @@
 #include "foundation/basics/rects.h"
 #include "picture/document/cruiser.h"
 #include "picture/document/masks.h"
+#include "picture/document/object_selection.h"
 #include "picture/document/selection_state.h"
 #include "picture/tiles/tiled_buffer.h"
 
@@ -83,7 +84,7 @@ struct UndoRecord {
     std::optional<SelectionState> saved_selection;      // of `object`
     bool selection_saved = false;       // the selection's pixels are among the saved tiles
 
-    Cruiser* cruiser = nullptr;         // the current object before the step
+    SelectedNow selected;               // before the step
     std::vector<UndoChange> changes;
 
     float saved_resolution = 0;

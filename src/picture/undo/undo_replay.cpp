@@ -170,27 +170,11 @@ void replay_object_changes(UndoRecord& record)
     compute_group_bounds(*record.picture);
 }
 
-static void target_selected_objects(UndoRecord& record)
-{
-    target_object(*record.picture, find_selected_objects().first);
-}
-
 static void replay_object_list(UndoRecord& record)
 {
     replay_object_changes(record);
     if (record.saved_selection)
         exchange_undo_paths(record);
-    target_selected_objects(record);
-}
-
-static void replay_grouping(UndoRecord& record)
-{
-    replay_object_changes(record);
-    for (const UndoChange& change : record.changes) {
-        if (change.type == UndoChange::moved)
-            change.object->selected = record.code == undo_group;    // released from the group
-    }
-    target_selected_objects(record);
 }
 
 // Objects that trade places with pixels.
@@ -198,28 +182,7 @@ static void replay_float(UndoRecord& record)
 {
     replay_pixels(record);
     replay_object_changes(record);
-    if (record.code == undo_drop) {
-        for (const UndoChange& change : record.changes)
-            change.object->selected = false;
-        if (record.cruiser)     // also a member of what was dropped
-            record.cruiser->selected = true;
-    }
-    target_selected_objects(record);
     undo_redraw_rect = whole_picture(*record.picture);
-}
-
-static void replay_object_edits(UndoRecord& record)
-{
-    Picture& picture = *record.picture;
-    replay_object_changes(record);
-    if (record.saved_selection)
-        exchange_undo_paths(record);
-    Cruiser* current = std::exchange(record.cruiser, picture.current_cruiser);
-    if (record.cruiser)
-        record.cruiser->selected = false;
-    if (current)
-        current->selected = true;
-    target_object(picture, current);
 }
 
 static void replay_resolution(UndoRecord& record) { std::swap(record.picture->resolution, record.saved_resolution); }
@@ -246,13 +209,13 @@ UndoReplay undo_replays[undo_code_end] = {
     replay_float, replay_float,                     // floated, dropped
     replay_object_list,                             // replaced
     replay_float, replay_float,                     // many dropped
-    replay_grouping, replay_grouping,
+    replay_object_list, replay_object_list,         // grouped, ungrouped
     replay_pixels,                                  // feather
     replay_dry,
     replay_wet_paint,
     nullptr, nullptr,                               // canvas size, resize
     replay_resolution,
-    replay_object_edits, replay_object_edits,
+    replay_object_list, replay_object_list,         // edits
     replay_object_changes,                          // attributes
     replay_mask_plane, replay_mask_plane,
 };
@@ -270,18 +233,23 @@ static UndoCode opposite(UndoCode code)
     return code;
 }
 
+// Strokes and settings leave who is selected as it is. All other steps may have changed that.
+static bool may_have_selected(const UndoRecord& record)
+{
+    return record.saved_selection || (!record.changes.empty() && record.code != undo_shape_attributes);
+}
+
 static void replay_undo_record(UndoRecord& record)
 {
+    Picture& document = *record.picture;
+    SelectedNow now = get_selected_now(document);
     hold_undo_record(record);
     mtb_set_cursor(get_cursor(busy_cursor));
     undo_redraw_rect = whole_picture(*record.picture);
     undo_replays[record.code](record);
-    // A selection that came back is the target, so no object is selected beside it.
-    Picture& document = *record.picture;
-    if (document.selection.marquee_shown && (document.current_cruiser || find_selected_objects())) {
-        const bool is_rectangle = document.selection.object_target;
-        deselect_all_floaters(document);
-        document.selection.object_target = is_rectangle;
+    if (may_have_selected(record)) {
+        select_again(document, record.selected);
+        record.selected = std::move(now);
     }
     finish_object_change(document);
     // The tiles of a floater bring its whole mask back, of which outlines may be only a part.
