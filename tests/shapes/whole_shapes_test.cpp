@@ -1,6 +1,7 @@
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
 #include "picture/compositing/compositing.h"
+#include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/host/host.h"
@@ -244,13 +245,13 @@ TEST_F(Shapes, LettersHaveHolesAndAreTypedAndTakenBack)
     const struct { char32_t letter; size_t shapes; int holes; } letters[] = {{U'O', 1, 1}, {U'8', 1, 2}, {U'i', 2, 0},
                                                                              {U'B', 1, 2}, {U' ', 0, 0}, {U'®', 2, 1}};
     for (const auto& c : letters) {
-        const GlyphShapes glyph = glyph_to_shapes({"DejaVu Sans"}, c.letter, {}, 72 * fixed_one, 0);
+        const GlyphShapes glyph = glyph_to_shapes({"DejaVu Sans"}, c.letter, {}, 72 * fixed_one, 0).value();
         ASSERT_EQ(glyph.shapes.size(), c.shapes);
         EXPECT_EQ(c.shapes ? list_count(glyph.shapes[0]->sub_paths) : 0, c.holes);
         EXPECT_GT(glyph.advance, 0);
     }
     // Its holes come in no useful order. Taken apart it must cover what it covers as one outline.
-    const GlyphShapes nested = glyph_to_shapes({"DejaVu Sans"}, U'♾', {0, 90 * fixed_one}, 100 * fixed_one, 0);
+    const GlyphShapes nested = glyph_to_shapes({"DejaVu Sans"}, U'♾', {0, 90 * fixed_one}, 100 * fixed_one, 0).value();
     const auto area = [](const Shape& shape) {
         std::vector<uint32_t> cover(120 * 120, 0xFFFFFF);
         scan_convert_shape(shape, ShapePart::fill, {0, 0, 120, 120}, 1, cover.data(), 120);
@@ -277,4 +278,33 @@ TEST_F(Shapes, LettersHaveHolesAndAreTypedAndTakenBack)
     key(key_backspace, char_backspace);
     EXPECT_TRUE(alike(look(), one_letter));
     expect_step([] { key(0, U'®'); });
+}
+
+TEST_F(Shapes, TypingGoesOnWhereUndoRedoAndBackspaceLeaveIt)
+{
+    const auto type = [](std::u32string_view keys) {
+        new_document(300, 200);
+        select_tool(text_tool);
+        click({20, 100});
+        for (const char32_t character : keys) {
+            if (character == U'<' || character == U'>')
+                run(character == U'<' ? "Undo" : "Redo");
+            else if (character == U'!')
+                key(key_backspace, char_backspace);
+            else
+                key(0, character);
+        }
+        for_each_cruiser_in(*current_picture, [](Cruiser& letter) { EXPECT_TRUE(letter.selected); });
+        return look();
+    };
+    const struct { const char32_t *keys, *same_as; } cases[] = {        // < Undo, > Redo, ! Backspace
+        {U"Hello<<<>>>i", U"Helloi"}, {U"ab<c", U"ac"},     {U"ab!<c", U"abc"},   {U"ab!<>c", U"ac"}, {U"ab<>c", U"abc"},
+        {U"abc<!d", U"ad"},           {U"a b<<c", U"c"},    {U"abc<>!d", U"abd"}, {U"a\rb<c", U"a\rc"},
+        {U"a\rb<<c", U"c"},           {U"ab\U0010FFFDc", U"abc"},                // no font has it
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        const std::vector<uint32_t> seen = type(c.keys);
+        EXPECT_TRUE(seen == type(c.same_as));
+    }
 }

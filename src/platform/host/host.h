@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -113,8 +114,8 @@ struct PathSegment {
     enum class Kind : uint8_t { move, line, cubic, close } kind = Kind::move;
     double x[3] = {}, y[3] = {};    // a cubic's two control points, then its end
 };
-// In pixels from the baseline's start, y down, without hinting.
-std::vector<PathSegment> glyph_outline(const Font& font, char32_t character, double& advance);
+// In pixels from the baseline's start, y down, without hinting. Empty for a space; nothing if no font has an outline of it.
+std::optional<std::vector<PathSegment>> glyph_outline(const Font& font, char32_t character, double& advance);
 std::vector<std::string> font_families();
 bool has_font_style(const std::string& family, bool bold, bool italic);    // as a face of its own
 

@@ -286,17 +286,18 @@ double text_width(const Font& font, std::string_view text)
     return width;
 }
 
-std::vector<PathSegment> glyph_outline(const Font& font, char32_t character, double& advance)
+std::optional<std::vector<PathSegment>> glyph_outline(const Font& font, char32_t character, double& advance)
 {
     advance = 0;
     Face* face = face_with(find_typeface(font), character);
-    if (!face || FT_Load_Char(face->ft, character, FT_LOAD_NO_SCALE) != 0)
-        return {};
+    const FT_UInt glyph = face ? FT_Get_Char_Index(face->ft, character) : 0;
+    if (glyph == 0 || FT_Load_Glyph(face->ft, glyph, FT_LOAD_NO_SCALE) != 0)
+        return std::nullopt;
     FT_GlyphSlot slot = face->ft->glyph;
     const double scale = double(font.pixels) / face->ft->units_per_EM;
     advance = slot->metrics.horiAdvance * scale;
     if (slot->format != FT_GLYPH_FORMAT_OUTLINE)
-        return {};
+        return std::nullopt;
     if (face->slanted)
         FT_Outline_Transform(&slot->outline, &slant);
 
@@ -350,7 +351,7 @@ std::vector<PathSegment> glyph_outline(const Font& font, char32_t character, dou
         return 0;
     };
     if (FT_Outline_Decompose(&slot->outline, &steps, &drawing) != 0)
-        return {};
+        return std::nullopt;
     drawing.end_contour();
     return std::move(drawing.path);
 }

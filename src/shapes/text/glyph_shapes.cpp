@@ -55,15 +55,18 @@ static std::vector<Owned<Shape>> nest_contours(std::vector<Owned<Shape>> contour
     return shapes;
 }
 
-GlyphShapes glyph_to_shapes(host::Font font, char32_t character, FixedPoint pen, Fixed size, uint32_t color)
+std::optional<GlyphShapes> glyph_to_shapes(host::Font font, char32_t character, FixedPoint pen, Fixed size, uint32_t color)
 {
     using Kind = host::PathSegment::Kind;
     font.pixels = nominal_size;
     const double scale = double(size) / nominal_size;
     double advance = 0;
+    const std::optional<std::vector<host::PathSegment>> outline = host::glyph_outline(font, character, advance);
+    if (!outline)
+        return std::nullopt;
     std::vector<Owned<Shape>> contours;
     Owned<Shape> contour;
-    for (const host::PathSegment& segment : host::glyph_outline(font, character, advance)) {
+    for (const host::PathSegment& segment : *outline) {
         const auto point = [&](int i) {
             return FixedPoint{fixed_add(pen.x, std::llround(segment.x[i] * scale)),
                               fixed_add(pen.y, std::llround(segment.y[i] * scale))};

@@ -2,6 +2,8 @@
 #include "platform/host/host.h"
 #include "shapes/paths/shape.h"
 
+#include <optional>
+
 // Makes shapes of the characters of a font.
 
 namespace canvora {
@@ -11,7 +13,7 @@ struct GlyphShapes {
     Fixed advance = 0;                      // pixels to the next character
 };
 
-// `pen` is where the baseline begins, `size` the height of the font in pixels.
-GlyphShapes glyph_to_shapes(host::Font font, char32_t character, FixedPoint pen, Fixed size, uint32_t color);
+// `pen` is where the baseline begins, `size` the height of the font in pixels. Nothing if no font has the character.
+std::optional<GlyphShapes> glyph_to_shapes(host::Font font, char32_t character, FixedPoint pen, Fixed size, uint32_t color);
 
 }  // namespace canvora

@@ -50,7 +50,7 @@ TEST(HostText, TakesAnyBytesAsText)
 TEST(HostText, OutlinesAreClosedAndStandOnTheBaseline)
 {
     double advance = 0;
-    const std::vector<PathSegment> path = glyph_outline({"Inter", 400, 1000, false}, 'o', advance);
+    const std::vector<PathSegment> path = glyph_outline({"Inter", 400, 1000, false}, U'o', advance).value();
     ASSERT_GT(path.size(), 8u);
     EXPECT_EQ(path.front().kind, PathSegment::Kind::move);
     EXPECT_EQ(path.back().kind, PathSegment::Kind::close);
