@@ -2,6 +2,7 @@
 
 #include "floaters/geometry/replacing.h"
 #include "floaters/geometry/selected_floaters.h"
+#include "foundation/basics/fixed_math.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
@@ -9,6 +10,7 @@
 #include "selection/state/selection_changes.h"
 #include "shell/documents/document_frame.h"
 
+#include <cmath>
 #include <utility>
 
 namespace canvora {
@@ -33,11 +35,43 @@ static void swap_canvases(Picture& document, Picture& other)
     forget_marquee();
 }
 
-void exchange_canvas(Picture& document, Owned<Picture> canvas, UndoRecord* record_or_null)
+static Fixed moved(Fixed place, double scale, double distance)
 {
-    swap_canvases(document, *canvas);
-    const std::shared_ptr<Picture> old = std::move(canvas);
-    note_cruiser_exchange(record_or_null, document, [&document, old] { swap_canvases(document, *old); });
+    // Enlarging also enlarges what was rounded off by the reduction that it takes back.
+    const double unit = scale > 1 ? 256 : 1;
+    return fixed_add(0, std::llround((place * scale + distance * fixed_one) / unit) * int64_t(unit));
+}
+
+// `at_corner`: the last move brought the rulers' origin to the picture's corner, where it is if nobody ever moved it.
+static void move_guides(Picture& document, const CanvasMove& move, bool& at_corner)
+{
+    for (Guide& guide : document.guides.vertical_guides)
+        guide.position = moved(guide.position, move.scale, move.left);
+    for (Guide& guide : document.guides.horizontal_guides)
+        guide.position = moved(guide.position, move.scale, move.top);
+    RulerRecord& rulers = document.rulers;
+    const auto is_at_corner = [&] { return rulers.origin_x == 0 && rulers.origin_y == 0; };
+    if (is_at_corner() && !at_corner)
+        return;
+    rulers.origin_x = moved(rulers.origin_x, move.scale, move.left);
+    rulers.origin_y = moved(rulers.origin_y, move.scale, move.top);
+    at_corner = is_at_corner();
+}
+
+void exchange_canvas(Picture& document, Owned<Picture> canvas, const CanvasMove& move, UndoRecord* record_or_null)
+{
+    const std::shared_ptr<Picture> other = std::move(canvas);
+    auto exchange = [&document, other, next = move, origin_at_corner = false]() mutable {
+        if (next.scale == 1) {          // the same part stays in sight
+            const FixedPoint& origin = document.view.scroll_origin;
+            other->view.scroll_origin = {moved(origin.x, 1, next.left), moved(origin.y, 1, next.top)};
+        }
+        swap_canvases(document, *other);
+        move_guides(document, next, origin_at_corner);
+        next = {1 / next.scale, -next.left / next.scale, -next.top / next.scale};
+    };
+    exchange();
+    note_cruiser_exchange(record_or_null, document, std::move(exchange));
 }
 
 void show_new_canvas(Picture& document)

@@ -50,7 +50,6 @@ Owned<Picture> with_new_edges(Picture& picture, const Rect& bounds, const EdgeDe
         point = {fixed_add(point.x, int64_t(deltas.left) * fixed_one), fixed_add(point.y, int64_t(deltas.top) * fixed_one)};
     };
     map_picture_points(*result, shift);
-    shift(result->view.scroll_origin = picture.view.scroll_origin);
     SelectionState& state = result->selection;
     state.selection_bounds = picture.selection.selection_bounds;
     for (Rect* rect : {&state.selection_bounds, &state.target_rect}) {
@@ -140,7 +139,7 @@ bool resize_document_canvas(Picture& document, const EdgeDeltas& deltas)
     if (!canvas)
         return false;
     UndoRecord* record = begin_undo(document, undo_canvas_size, is_crop(deltas) ? crop_step : canvas_size_step);
-    exchange_canvas(document, std::move(canvas), record);
+    exchange_canvas(document, std::move(canvas), {1, double(deltas.left), double(deltas.top)}, record);
     for (Cruiser& object : list_items<Cruiser>(document.objects)) {
         note_cruiser_offset(record, object, deltas.left, deltas.top);
         offset_floater(object, deltas.left, deltas.top);

@@ -128,7 +128,7 @@ static bool scale_document(Picture& document, double scale, float resolution)
         record->saved_resolution = document.resolution;
     }
     document.resolution = resolution;
-    exchange_canvas(document, std::move(canvas), record);
+    exchange_canvas(document, std::move(canvas), {scale}, record);
     replace_floaters(document, std::move(floaters), record);
     map_shapes_in(document, document, scaling_by(scale), record);
     follow_selection(document);

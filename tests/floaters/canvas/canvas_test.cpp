@@ -1,5 +1,6 @@
 #include "floaters/canvas/crop_tool.h"
 #include "picture/document/object_selection.h"
+#include "picture/view/scrolling.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/tools.h"
 
@@ -133,4 +134,44 @@ TEST_F(Canvas, ResizeDialogChangesPixelsOrResolution)
     type(3, "750");
     run("Resize");
     EXPECT_EQ(whole_picture(*current_picture), (Rect{0, 0, 650, 750}));
+}
+
+TEST_F(Canvas, MovesGuidesTheRulersOriginAndTheView)
+{
+    Picture& document = *current_picture;
+    std::vector<Guide>& guides = document.guides.vertical_guides;
+    const struct { const char* change; int guide, origin; } cases[] = {
+        {"canvas_size add_top 4 add_left 10 add_bottom 0 add_right 0", 110, 50},
+        {"crop cut_top 0 cut_left 40 cut_bottom 0 cut_right 0", 60, 0},         // the origin comes to lie at the corner
+        {"resize_image scale 0.02", 2, 0},
+        {"resize_image scale 3", 300, 120},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.change);
+        guides = {{.position = 100 * fixed_one}};
+        document.rulers.origin_x = 40 * fixed_one;
+        ASSERT_TRUE(play(c.change));
+        EXPECT_EQ(guides[0].position, c.guide * fixed_one);
+        EXPECT_NEAR(document.rulers.origin_x / 65536.0, c.origin, 0.81);
+        guides.push_back({.position = guides[0].position});
+        run("Undo");
+        ASSERT_EQ(guides.size(), 2u);           // the new one stays
+        EXPECT_TRUE(guides[0].position == 100 * fixed_one && guides[1].position == 100 * fixed_one);
+        EXPECT_EQ(document.rulers.origin_x, 40 * fixed_one);
+        document.rulers.origin_x = 0;
+        run("Redo");
+        run("Undo");
+        EXPECT_EQ(document.rulers.origin_x, 0);
+    }
+
+    const auto in_the_middle = [&] {
+        return window_point_to_picture_point(document.view, {int16_t(document.view.content.bottom / 2), 300});
+    };
+    ASSERT_TRUE(play("canvas_size add_top 600 add_left 0 add_bottom 600 add_right 0"));
+    scroll_picture_by(document, 0, 150);
+    const Point seen = in_the_middle();
+    run("Undo");
+    EXPECT_EQ(in_the_middle().v, seen.v - 600);
+    run("Redo");
+    EXPECT_EQ(in_the_middle(), seen);
 }
