@@ -66,8 +66,8 @@ Place picture_place_to_window(const PictureView& view, Place place)
 {
     constexpr double one = fixed_one;
     const double x = place.x - view.scroll_origin.x / one, y = place.y - view.scroll_origin.y / one;
-    const ViewMatrix& m = view.forward;
-    const Place way = view.rotated ? Place{(m.xx * x + m.xy * y) / one, (m.yx * x + m.yy * y) / one}
+    const RealMatrix& m = view.forward;
+    const Place way = view.rotated ? Place{m.xx * x + m.xy * y, m.yx * x + m.yy * y}
                                    : Place{x * view_scale(view), y * view_scale(view)};
     return {way.x + view.window_origin.x / one, way.y + view.window_origin.y / one};
 }

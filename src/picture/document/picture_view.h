@@ -26,6 +26,11 @@ struct ViewMatrix {
     bool operator==(const ViewMatrix&) const = default;
 };
 
+// The same with real numbers.
+struct RealMatrix {
+    double xx = 1, xy = 0, yx = 0, yy = 1;
+};
+
 constexpr int no_view = -1000;
 constexpr int max_zoom_index = 8;
 constexpr std::array<int, 9> zoom_factors = {1, 2, 3, 4, 5, 6, 8, 10, 12};  // by the zoom index without its sign
@@ -41,7 +46,8 @@ struct PictureView {
     FixedPoint window_origin;           // the window point where scroll_origin lies
     FixedPoint scroll_origin;           // picture pixels
     Fixed angle = 0;                    // radians, 0 to 2 pi
-    ViewMatrix forward, inverse;        // zoom and rotation; used only while rotated
+    ViewMatrix inverse;                 // from the window to the picture: zoom and rotation; used only while rotated
+    RealMatrix forward;                 // takes back exactly what `inverse` does, so that lines and pixels scroll alike
     ViewMatrix rotation;
     bool rotated = false;
 };

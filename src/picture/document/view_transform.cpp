@@ -2,6 +2,8 @@
 
 #include "picture/document/picture.h"
 
+#include <cmath>
+
 // A position is 64 bits wide until it is handed out: at 12 times, the far edge of a picture
 // 6,000 pixels wide lies beyond 16.16, where it would come back at the other side.
 
@@ -31,6 +33,12 @@ constexpr LongPoint transformed(const ViewMatrix& m, LongPoint p)
 {
     const auto product = [](int64_t a, Fixed b) { return (a * b + 0x8000) >> 16; };
     return {product(p.x, m.xx) + product(p.y, m.xy), product(p.x, m.yx) + product(p.y, m.yy)};
+}
+
+LongPoint transformed(const RealMatrix& m, LongPoint p)
+{
+    const auto rounded = [](double value) { return std::llround(std::clamp(value, -1e15, 1e15)); };
+    return {rounded(m.xx * double(p.x) + m.xy * double(p.y)), rounded(m.yx * double(p.x) + m.yy * double(p.y))};
 }
 
 constexpr int64_t divide_by_zoom(int64_t value, int factor)
@@ -218,8 +226,9 @@ FixedPoint scroll_point_to_picture(const Picture& picture, ScrollPoint point)
     const int dh = point.h - view.scroll_space.right / 2, dv = point.v - view.scroll_space.bottom / 2;
     const int middle_x = picture.width / 2, middle_y = picture.height / 2;
     if (view.rotated) {
-        const LongPoint d = transformed(view.inverse, {int64_t(dh) * 256, int64_t(dv) * 256});
-        return saturated({(d.x + middle_x * 256) * 256, (d.y + middle_y * 256) * 256});
+        // Not rounded: what is scrolled by whole pixels must fit what is drawn beside it.
+        const LongPoint d = transformed(view.inverse, {to_fixed(dh), to_fixed(dv)});
+        return saturated({to_fixed(middle_x) + d.x, to_fixed(middle_y) + d.y});
     }
     const int factor = get_zoom_factor(view);
     if (view.zoom_index <= 0)

@@ -46,8 +46,6 @@ void scroll_picture_by(Picture& picture, int dh, int dv)
         return;
     const ScrollPoint centre = picture_to_scroll_point(picture, view.scroll_origin);
     view.scroll_origin = scroll_point_to_picture(picture, {centre.v + dv, centre.h + dh});
-    // Handles of objects may lie outside the picture.
-    Rect area = query_selection(&picture).floating ? view.content : view.visible_picture;
     update_view(picture, false);
 
     PortScope port(picture.window);
@@ -61,14 +59,10 @@ void scroll_picture_by(Picture& picture, int dh, int dv)
     mtb_rect_region(rulers, clip);
     mtb_difference_region(content, rulers, rulers);
     mtb_union_region(picture.window->update_region, rulers, picture.window->update_region);
-    mtb_union_rect(area, view.visible_picture, area);
-    mtb_inset_rect(area, -1, -1);
-    if (!mtb_intersect_rect(area, clip, area))
-        return;
+    // Also beside the picture: handles, labels and guides may lie there.
     mtb_clip_rect(clip);
-    scroll_pixels(*picture.window, area, -dh, -dv);
+    scroll_pixels(*picture.window, clip, -dh, -dv);
     mtb_clip_rect(picture.window->port_rect);
-    redraw_object_frames(picture, area);        // their dashes are aligned to the window
 }
 
 void center_picture_in_window()

@@ -29,6 +29,12 @@ static ViewMatrix scaled(const ViewMatrix& m, int multiply, int divide)
     return {scale(m.xx), scale(m.xy), scale(m.yx), scale(m.yy)};
 }
 
+static RealMatrix inverted(const ViewMatrix& m)
+{
+    const double determinant = std::max(1.0, (double(m.xx) * m.yy - double(m.xy) * m.yx) / fixed_one);
+    return {m.yy / determinant, -m.xy / determinant, -m.yx / determinant, m.xx / determinant};
+}
+
 // Moves a stretch of `length` around `centre` into the scroll space, the center with it.
 static void pull_back(int32_t& centre, int32_t length, int32_t space, int32_t& start, int32_t& end)
 {
@@ -45,8 +51,8 @@ void update_view(Picture& picture, bool invalidate)
     const ViewMatrix& r = view.rotation;
     const int factor = get_zoom_factor(view);
     const int larger = view.zoom_index > 0 ? factor : 1, smaller = view.zoom_index < 0 ? factor : 1;
-    view.forward = scaled(r, larger, smaller);
     view.inverse = scaled({r.xx, r.yx, r.xy, r.yy}, smaller, larger);
+    view.forward = inverted(view.inverse);
     // The middle of an odd length lies within a pixel. From there, points of the window would
     // map to the neighbors of the pixels that they show.
     view.window_origin = {view.window_origin.x & ~0xFFFF, view.window_origin.y & ~0xFFFF};

@@ -129,7 +129,7 @@ void draw_marquee_segments(Picture& document)
         return;
     trace(document);
     find_window_lines(document);
-    const OutlinePen pen(document, pen_copy, marching_pattern(phase));
+    const OutlinePen pen(document, pen_copy, marching_pattern_on(document, phase));
     note_damage(*mtb_get_port(), marquee.line_bounds);      // at once is cheaper than line by line
     for (const auto& [from, to] : marquee.lines) {
         mtb_move_to(from.h, from.v);

@@ -22,7 +22,8 @@ static PictureView turned_view(int quarter_turns)
     PictureView view = view_at(0);
     const ViewMatrix& m = turns[quarter_turns];
     view.rotated = true;
-    view.rotation = view.forward = m;
+    view.rotation = m;
+    view.forward = {double(m.xx) / fixed_one, double(m.xy) / fixed_one, double(m.yx) / fixed_one, double(m.yy) / fixed_one};
     view.inverse = {m.xx, m.yx, m.xy, m.yy};
     return view;
 }
