@@ -213,11 +213,12 @@ bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out)
 
 ScrollPoint picture_to_scroll_point(const Picture& picture, FixedPoint point)
 {
-    // In 1/256: the whole picture fits into 32 bits at any zoom.
+    // In 1/256: the whole picture fits into 32 bits at any zoom. Halves go down, as they do for the middle
+    // of the picture, or the first column of an odd width would lie outside a window that fits.
     const LongRect& space = picture.view.scroll_space;
     const LongPoint d = vector_to_window(picture.view, {(point.x >> 8) - picture.width / 2 * 256,
                                                         (point.y >> 8) - picture.height / 2 * 256});
-    return {int32_t((space.bottom / 2 * 256 + d.y + 128) >> 8), int32_t((space.right / 2 * 256 + d.x + 128) >> 8)};
+    return {int32_t((space.bottom / 2 * 256 + d.y + 127) >> 8), int32_t((space.right / 2 * 256 + d.x + 127) >> 8)};
 }
 
 FixedPoint scroll_point_to_picture(const Picture& picture, ScrollPoint point)

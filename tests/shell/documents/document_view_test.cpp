@@ -157,6 +157,16 @@ TEST_F(DocumentView, ARedrawGivesWayToTheUser)
     EXPECT_EQ(pixel(10, 10), look::white);
 }
 
+TEST_F(DocumentView, APictureOfOddSizeIsShownWhole)
+{
+    for (const auto& [width, height] : {std::pair{200, 150}, {201, 150}, {200, 151}, {201, 151}}) {
+        const Picture& document = open(width, height);
+        EXPECT_EQ(document.view.content, make_rect(0, 0, height, width));
+        EXPECT_EQ(document.view.visible_picture, document.view.content);
+        EXPECT_EQ(window_point_to_picture_point(document.view, {}), Point{});
+    }
+}
+
 TEST_F(DocumentView, FitsTheScreen)
 {
     const struct { const char* what; int width, height; Fixed turned; int zoom_index; } cases[] = {
