@@ -54,7 +54,8 @@ static void show_area(const Picture& document, const Rect& area)
     const PictureView& view = document.view;
     const Point near = window_point_to_picture_point(view, {area.top, area.left});
     const Point far = window_point_to_picture_point(view, {area.bottom, area.right});
-    const int width = std::abs(far.h - near.h), height = std::abs(far.v - near.v);
+    const int width = window_to_picture_length(view, rect_width(area));         // as it lies in the window
+    const int height = window_to_picture_length(view, rect_height(area));
     for (int zoom_index = max_zoom_index; zoom_index >= -max_zoom_index; --zoom_index) {
         const int factor = zoom_factors[size_t(std::abs(zoom_index))];
         const auto seen = [&](int length) { return zoom_index < 0 ? length / factor : length * factor; };

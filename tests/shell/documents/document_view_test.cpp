@@ -60,6 +60,12 @@ TEST_F(DocumentView, TheMagnifierShowsWhatIsFramed)
             EXPECT_NEAR(document.view.scroll_origin.y, middle.y, 12 * fixed_one);
         }
     }
+    set_document_zoom(0);
+    document.view.rotated = true;
+    document.view.rotation = {0, fixed_one, -fixed_one, 0};
+    refresh_view_transform(document);
+    drag(document, {100, 100}, {160, 190});
+    EXPECT_EQ(document.view.zoom_index, 5);                 // as upright
 }
 
 TEST_F(DocumentView, TheWheelScrollsAndWithCommandZoomsAboutThePointer)
