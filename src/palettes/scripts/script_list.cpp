@@ -92,14 +92,20 @@ bool script_list_click(PaletteObject& list, Event& event)
     const ListScroll scroll = script_list_scroll();
     const int index = scroll.first_row +
                       std::min((event.where.v - list.bounds.top) / palette_list_row_height, scroll.visible_rows - 1);
-    const bool twice = is_double_click_on_row(event, index), is_row = index < scroll.rows;
-    const ScriptRow row = is_row ? shown_script.rows[size_t(index)] : ScriptRow();
+    const bool twice = is_double_click_on_row(event, index), extends = event.modifiers & shift_key;
+    if (index >= scroll.rows) {
+        if (!extends)
+            deselect_script_rows(shown_script);
+        refresh_script_list();
+        return true;
+    }
+    const ScriptRow row = shown_script.rows[size_t(index)];
     const bool toggles = has_triangle(row) && (event.where.h - list.bounds.left) / level_width == row.level - 1;
     if (toggles && !toggle_token_expanded(shown_script, index))
         return true;
-    if (!(event.modifiers & shift_key) || shown_script.selection.count == 0)
+    if (!extends || shown_script.selection.count == 0)
         select_script_rows(shown_script, index, index, true);
-    else if (is_row)
+    else
         extend_selection(index);
     refresh_script_list();
     if (twice && !row.is_token()) {

@@ -101,6 +101,18 @@ TEST_F(ScriptList, SelectsAndScrolls)
     EXPECT_EQ(selected(), (std::vector{0, 0, 1}));
 }
 
+TEST_F(ScriptList, LeavesTheScriptAloneWhenAnEmptyRowIsClicked)
+{
+    const int number = show(stroke(20) + "color red 1 green 2 blue 3\nnegative\n");
+    click_row(2);
+    run("Clear Script List Item");
+    click_row(1);
+    const std::string before = text_of(number);
+    toggle_row(2);
+    EXPECT_EQ(text_of(number), before);
+    EXPECT_EQ(rows(), (Texts{"Brush Stroke", "Color"})) << "a click on no row selects none";
+}
+
 TEST_F(ScriptList, CutsCopiesAndPastes)
 {
     const int number = show("negative\n" + stroke(20) + "undo\nredo\n");
