@@ -113,6 +113,7 @@ std::unique_ptr<Recording> create_recording_stream(SessionKind kind)
     recording->kind = kind;
     if (kind == SessionKind::brush_look)
         return brush_look_library != no_res_file ? std::move(recording) : nullptr;
+    recording->library = script_library;
     if (script_library.sessions) {
         recording->file = script_library.sessions;
         // until it gets its name
@@ -123,10 +124,10 @@ std::unique_ptr<Recording> create_recording_stream(SessionKind kind)
 }
 
 // The place of a recording stays its own after a full disk has stopped it.
-bool script_is_in_use(int number)
+bool script_is_in_use(int number, const ScriptLibrary& library)
 {
     const auto holds_it = [&](const auto& user) {
-        return user.file && user.file == script_library.sessions && user.slot == number;
+        return user.file && user.file == library.sessions && user.slot == number;
     };
     for (const Recording& recording : list_items<Recording>(recordings)) {
         if (holds_it(recording))
@@ -136,7 +137,7 @@ bool script_is_in_use(int number)
         if (holds_it(*playback->stream))
             return true;
     }
-    return number == palette_hooks.script_in_list();
+    return library.sessions == script_library.sessions && number == palette_hooks.script_in_list();
 }
 
 void store_recordings()
@@ -144,6 +145,8 @@ void store_recordings()
     for (Recording& recording : list_items<Recording>(recordings)) {
         if (recording.file && !recording.failed && !store_session(*recording.file, recording.slot))
             recording.failed = failure_untold = true;
+        if (recording.file)
+            flush_session_header(*recording.file);
     }
     if (script_library.sessions)
         flush_session_header(*script_library.sessions);

@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/basics/list.h"
+#include "script/sessions/script_library.h"
 #include "script/sessions/session_stream.h"
 #include "script/tokens/keywords.h"
 #include "script/tokens/tokens.h"
@@ -39,6 +40,7 @@ void record_token(const Token& token);          // for commands that are not a p
 
 // One sequence of tokens being written. It is in the list of recordings as long as it lives.
 struct Recording : ListLink {
+    ScriptLibrary library;                      // of a script: where it is kept, whatever is opened meanwhile
     std::shared_ptr<SessionFile> file;          // set when it is written to an entry of a session file
     int slot = -1;
     void (*send)(const Token& token) = nullptr; // set when it is sent to other painters
@@ -72,7 +74,7 @@ void save_recorded_session(std::unique_ptr<Recording> recording);
 void discard_recorded_session(std::unique_ptr<Recording> recording);
 
 // Returns false on Cancel. If a script has that name, the user has agreed to replace it.
-bool ask_session_name(std::string& name);
+bool ask_session_name(std::string& name, const ScriptLibrary& library = script_library);
 // Stores it, replacing any script of that name. Returns its number in the library, or -1 after a message.
 int store_recorded_session(std::unique_ptr<Recording> recording, std::string_view name);
 // Stores the current brush as a look, under a name that the user gives. Returns its number, or -1.

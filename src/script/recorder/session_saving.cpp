@@ -72,19 +72,10 @@ std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
 
 // Names
 
-static int find_brush_look(std::string_view name)
-{
-    return find_session_chunks(brush_look_library, brush_look_chunks, name);
-}
-
 struct NameQuestion {
     int16_t dialog, replace_alert;
-    int (*find)(std::string_view name);
-    bool (*in_use)(int number);
+    const ScriptLibrary* scripts;               // null: the name is for a brush look
 };
-static constexpr NameQuestion script_question = {script_name_dialog, replace_script_alert, find_script, script_is_in_use};
-static constexpr NameQuestion brush_look_question = {look_name_dialog, replace_look_alert, find_brush_look,
-                                                     [](int) { return false; }};
 
 static bool name_is_accepted(const NameQuestion& question, std::string_view name)
 {
@@ -92,8 +83,9 @@ static bool name_is_accepted(const NameQuestion& question, std::string_view name
         show_message(name_too_long);
         return false;
     }
-    const int existing = question.find(name);
-    if (existing >= 0 && question.in_use(existing)) {
+    const int existing = question.scripts ? find_script(name, *question.scripts)
+                                          : find_session_chunks(brush_look_library, brush_look_chunks, name);
+    if (existing >= 0 && question.scripts && script_is_in_use(existing, *question.scripts)) {
         show_message(script_in_use);
         return false;
     }
@@ -121,7 +113,10 @@ static bool ask_name(const NameQuestion& question, std::string& name)
     return item == ok;
 }
 
-bool ask_session_name(std::string& name) { return ask_name(script_question, name); }
+bool ask_session_name(std::string& name, const ScriptLibrary& library)
+{
+    return ask_name({script_name_dialog, replace_script_alert, &library}, name);
+}
 
 // Ends
 
@@ -139,9 +134,9 @@ static void make_session_thumbnail(const Recording& recording, int number, std::
     set_field<int16_t>(data, 4, session_thumbnail_side);
     set_field<int16_t>(data, 6, session_thumbnail_side);
     std::memcpy(data.data() + 8, pixels.data(), 4 * pixels.size());
-    ResFileScope scope(script_library.resources);
+    ResFileScope scope(recording.library.resources);
     mtb_add_resource(std::move(data), script_thumbnail_type, int16_t(number), name);
-    mtb_update_res_file(script_library.resources);
+    mtb_update_res_file(recording.library.resources);
 }
 
 // The new one is there before the old one goes. What a full disk cut off has been told.
@@ -164,7 +159,7 @@ static int name_entry(Recording& recording, std::string_view name)
 static int store_chunks(Recording& recording, std::string_view name)
 {
     const bool look = recording.kind == SessionKind::brush_look;
-    const ResFile library = look ? brush_look_library : script_library.resources;
+    const ResFile library = look ? brush_look_library : recording.library.resources;
     const ChunkTypes types = look ? brush_look_chunks : script_chunks;
     const int old = recording.automatic ? -1 : find_session_chunks(library, types, name);
     const int number = store_session_chunks(library, types, name, recording.tokens);
@@ -175,7 +170,7 @@ static int store_chunks(Recording& recording, std::string_view name)
     if (old >= 0 && look)
         delete_session_chunks(library, types, int16_t(old));
     else if (old >= 0)
-        delete_script(old);
+        delete_script(old, recording.library);
     if (!look)
         make_session_thumbnail(recording, number, name);
     mtb_update_res_file(library);
@@ -207,7 +202,7 @@ void save_recorded_session(std::unique_ptr<Recording> recording)
     std::string name;
     if (recording->automatic)
         name = recording->file ? get_session_entry(*recording->file, recording->slot)->name : automatic_script_name();
-    else if (!ask_session_name(name))
+    else if (!ask_session_name(name, recording->library))
         return discard_recorded_session(std::move(recording));
     store_recorded_session(std::move(recording), name);
 }
@@ -215,7 +210,7 @@ void save_recorded_session(std::unique_ptr<Recording> recording)
 int save_brush_look_stroke(std::string& name)
 {
     auto recording = create_recording_stream(SessionKind::brush_look);
-    if (!recording || !ask_name(brush_look_question, name))
+    if (!recording || !ask_name({look_name_dialog, replace_look_alert, nullptr}, name))
         return -1;
     brush_hooks.put_state(*recording);
     return store_recorded_session(std::move(recording), name);

@@ -28,7 +28,7 @@ bool open_script_library_file(const FileSpec& spec)
     if (refuse_if_locked(spec))
         return false;
     FileInfo info;
-    ScriptLibrary opened{nullptr, no_res_file, spec};
+    ScriptLibrary opened{nullptr, no_res_file, nullptr, spec};
     const bool is_new = !mtb_pb_get_file_info(spec, info) || info.size == 0;
     if (is_new || info.type == type_code("K4SD")) {
         if (!is_new || create_session_file(spec))
@@ -43,8 +43,8 @@ bool open_script_library_file(const FileSpec& spec)
         show_message(library_not_opened);
         return false;
     }
-    if (script_library.resources != no_res_file && script_library.resources != prefs_res_file)
-        mtb_close_res_file(script_library.resources);
+    if (opened.resources != no_res_file)
+        opened.closes_resources = {nullptr, [file = opened.resources](void*) { mtb_close_res_file(file); }};
     script_library = std::move(opened);
     palette_hooks.script_library_changed();
     return true;
@@ -91,11 +91,10 @@ std::vector<ScriptName> script_names()
     return names;
 }
 
-int find_script(std::string_view name)
+int find_script(std::string_view name, const ScriptLibrary& library)
 {
-    if (script_library.sessions)
-        return find_session_entry(*script_library.sessions, name);
-    return find_session_chunks(script_library.resources, script_chunks, name);
+    return library.sessions ? find_session_entry(*library.sessions, name)
+                            : find_session_chunks(library.resources, script_chunks, name);
 }
 
 std::string unused_script_name(std::string_view wanted)
@@ -108,18 +107,18 @@ std::string unused_script_name(std::string_view wanted)
     return name;
 }
 
-void delete_script(int number)
+void delete_script(int number, const ScriptLibrary& library)
 {
-    if (number < 0 || script_is_in_use(number))
+    if (number < 0 || script_is_in_use(number, library))
         return;
-    if (script_library.sessions) {
-        delete_session_entry(*script_library.sessions, number);
+    if (library.sessions) {
+        delete_session_entry(*library.sessions, number);
         return;
     }
-    delete_session_chunks(script_library.resources, script_chunks, int16_t(number));
-    if (script_library.resources == no_res_file)
+    delete_session_chunks(library.resources, script_chunks, int16_t(number));
+    if (library.resources == no_res_file)
         return;
-    ResFileScope scope(script_library.resources);
+    ResFileScope scope(library.resources);
     if (Resource* thumbnail = mtb_get_resource(script_thumbnail_type, int16_t(number)))
         mtb_remove_resource(thumbnail);
 }

@@ -9,7 +9,8 @@
 #include <vector>
 
 // Where scripts and brush looks are kept. One script library is open at a time: a session
-// file, or a resource file of older scripts.
+// file, or a resource file of older scripts. Its file stays open as long as anyone holds a copy
+// of the record: a recording is kept in the library in which it began.
 
 namespace canvora {
 
@@ -18,6 +19,7 @@ struct SessionFile;
 struct ScriptLibrary {
     std::shared_ptr<SessionFile> sessions;      // null when the library is a resource file
     ResFile resources = no_res_file;
+    std::shared_ptr<void> closes_resources;     // with the last copy
     FileSpec spec;
 };
 extern ScriptLibrary script_library;
@@ -42,9 +44,10 @@ struct ScriptName {
     std::string name;
 };
 std::vector<ScriptName> script_names();         // in the order of the library
-int find_script(std::string_view name);         // -1: there is none
+int find_script(std::string_view name, const ScriptLibrary& library = script_library);      // -1: there is none
 std::string unused_script_name(std::string_view wanted);    // perhaps with " (2)" at its end
-bool script_is_in_use(int number);              // it is being recorded, played or edited
-void delete_script(int number);                 // does nothing if it is in use
+// It is being recorded, played or edited.
+bool script_is_in_use(int number, const ScriptLibrary& library = script_library);
+void delete_script(int number, const ScriptLibrary& library = script_library);      // does nothing if it is in use
 
 }  // namespace canvora

@@ -59,3 +59,34 @@ TEST_F(Scripts, AreKeptOrThrownAwayByTheUser)
     save_recorded_session(std::move(recording));
     EXPECT_EQ(script_names().size(), 1u);
 }
+
+TEST_F(Scripts, AreKeptInTheLibraryInWhichTheyBegan)
+{
+    Desktop desktop;
+    const FileSpec sessions = new_file("Sessions.SSD"), resources = new_file("Resources.SSK"), other = new_file("Other.SSD");
+    ASSERT_TRUE(mtb_create_res_file(new_file_path(resources)));
+    const auto record_as_mine = [] {
+        auto recording = start_session_recording(false);
+        type("Mine", key_return);
+        save_recorded_session(std::move(recording));
+    };
+    ASSERT_TRUE(open_script_library_file(other));
+    record_as_mine();
+    for (const FileSpec& own : {sessions, resources}) {
+        SCOPED_TRACE(own.name);
+        ASSERT_TRUE(open_script_library_file(own));
+        record_as_mine();
+        shown.clear();
+        auto recording = start_session_recording(false);
+        record_command("posterize", {7});
+        ASSERT_TRUE(open_script_library_file(other));
+        type("Mine", key_return);
+        save_recorded_session(std::move(recording));
+        EXPECT_EQ(shown.size(), 1u) << "the user is asked about the one that is replaced";
+        EXPECT_EQ(words(*open_session_stream(find_script("Mine"), SessionKind::script)).size(), 5u);
+
+        ASSERT_TRUE(open_script_library_file(own));
+        ASSERT_EQ(script_names().size(), 1u);
+        EXPECT_EQ(words(*open_session_stream(find_script("Mine"), SessionKind::script)).size(), 6u);
+    }
+}
