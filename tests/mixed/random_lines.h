@@ -156,7 +156,7 @@ private:
         // This one, of old scripts, is by design not recorded again.
         "new_brush_model",
         // These are about the playback itself.
-        "playback_reference_rectangle", "start_time", "end_time", "is_canvora_3", "script_version_number",
+        "playback_reference_rectangle", "playback_reference_object", "start_time", "end_time", "is_canvora_3", "script_version_number",
         "artist_name", "instruction_string", "playback_session"};
 
     // The keyword begins a line of a form, or is one of the choices that do.

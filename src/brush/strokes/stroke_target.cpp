@@ -9,16 +9,17 @@
 
 namespace canvora {
 
-// Wet paint and the masks of the document lie below its objects.
-static bool next_stroke_paints_document()
+// Wet paint and the masks of the document lie there.
+bool paints_below_objects()
 {
     const Mask* mask = get_current_mask(current_picture);
-    return (mask && mask->kind == MaskKind::stored) || brush_paints_wet() || !current_picture->current_cruiser;
+    return (mask && mask->kind == MaskKind::stored) || brush_paints_wet();
 }
 
 Cruiser* get_stroke_target()
 {
-    return !current_picture || next_stroke_paints_document() ? current_picture : current_picture->current_cruiser;
+    Cruiser* object = current_picture ? current_picture->current_cruiser : nullptr;
+    return object && !paints_below_objects() ? object : current_picture;
 }
 
 FixedPoint stroke_target_origin()

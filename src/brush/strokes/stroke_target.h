@@ -10,6 +10,7 @@ struct Cruiser;
 
 // Returns the document or its current object. Only images take paint, so check its kind. Null without a document.
 Cruiser* get_stroke_target();
+bool paints_below_objects();            // whichever is current
 FixedPoint stroke_target_origin();      // where it lies in the document
 
 // Sets what `stroke` has of its target. Also for the rest of a stroke, after a script has changed the target.

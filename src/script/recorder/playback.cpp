@@ -162,8 +162,19 @@ static TokenOutcome fail_after_checkpoint()
     return TokenOutcome::failed;
 }
 
+// What follows these doesn't belong to the object that was current before.
+static bool leaves_object(const Token& token)
+{
+    static constexpr TokenName leaving[] = {
+        "float_selection", "drop_floating_selection", "drop_command", "drop_all", "delete_floating_selection",
+        "floating_select", "cut", "clear", "paste", "collapse", "change_file", "new", "new_3", "open", "close"};
+    return std::any_of(std::begin(leaving), std::end(leaving), [&](TokenName name) { return name.code == token.code; });
+}
+
 static TokenOutcome play_token(PlaybackState& playback, const Token& token)
 {
+    if (leaves_object(token))
+        playback.object_shift.reset();
     const ScriptCommand* command = command_of(token);
     if (!command && is_slider_of_other_size(token))
         return TokenOutcome::failed;

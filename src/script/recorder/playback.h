@@ -4,6 +4,7 @@
 #include "script/tokens/tokens.h"
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -23,6 +24,9 @@ struct PlaybackState {
     // Set when the script was recorded on an area of another size, so its coordinates need mapping.
     bool maps_coordinates = false;
     FrameMapping mapping;
+    // How far the places in the current object lie from where they were recorded, until the script leaves it. Without
+    // the object on which the recording began: from the document's corner.
+    std::optional<FixedPoint> object_shift;
 
     // The state of the stroke being played.
     bool in_stroke = false;

@@ -1,8 +1,10 @@
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
+#include "script/recorder/recording.h"
 #include "script/recorder/register_scripts.h"
 #include "script/sessions/script_library.h"
 #include "script/tokens/command_registry.h"
@@ -40,16 +42,30 @@ static bool play_other_session(const PlayedToken& token)
     return number < 0 || start_playback(open_session_stream(number, SessionKind::script), token.playback.kind);
 }
 
-// What was recorded on a selected rectangle is played on the one that is selected now.
-static bool map_reference_rectangle(const PlayedToken& token)
+static void record_reference_rectangle(const Rect& rect)
+{
+    record_command("playback_reference_rectangle", {rect.top, rect.left, rect.bottom, rect.right});
+}
+
+// What was recorded on a selected rectangle is played on the one that is selected now. Its steps are recorded as they
+// are played, and so is the rectangle: another playback must not map them twice.
+static bool play_reference(const PlayedToken& token)
 {
     const int top = token.number(0), left = token.number(1), bottom = token.number(2), right = token.number(3);
-    const Selection selection = query_selection(current_picture);
     PlaybackState& playback = token.playback;
-    playback.maps_coordinates = selection && selection.unmasked && !selection.floating && bottom > top && right > left;
-    if (!playback.maps_coordinates)
+    if (token.sub_code & 1) {
+        if (!current_picture->current_cruiser)
+            playback.object_shift = played_place(playback, {left * fixed_one, top * fixed_one});
         return true;
+    }
+    const Selection selection = query_selection(current_picture);
+    playback.maps_coordinates = selection && selection.unmasked && !selection.floating && bottom > top && right > left;
+    if (!playback.maps_coordinates) {
+        record_reference_rectangle(make_rect(top, left, bottom, right));
+        return true;
+    }
     const Rect& area = current_picture->selection.target_rect;
+    record_reference_rectangle(area);
     playback.mapping.source_origin = {left * fixed_one, top * fixed_one};
     playback.mapping.scale_x = mtb_fixed_ratio(rect_width(area), right - left);
     playback.mapping.scale_y = mtb_fixed_ratio(rect_height(area), bottom - top);
@@ -75,10 +91,10 @@ static constexpr ScriptCommand session_commands[] = {
     {"instruction_string", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(instruction_label)}}, tells_only},
     {"view_rot_angle", needs_document, "\"%f\"", {{FieldType::fixed, {}, value_row(angle_label, 0, 6.28318, 5)}}, tells_only},
     {"playback_session", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(script_label)}}, play_other_session},
-    {"playback_reference_rectangle", needs_document | continues_step | recorded_again, "top %d left %d bottom %d right %d",
+    {"playback_reference_rectangle", needs_document | continues_step, "top %d left %d bottom %d right %d",
      {{FieldType::word, coordinate, value_row(top_label)}, {FieldType::word, coordinate, value_row(left_label)},
       {FieldType::word, coordinate, value_row(bottom_label)}, {FieldType::word, coordinate, value_row(right_label)}},
-     map_reference_rectangle},
+     play_reference},
     {"start_random", continues_step | recorded_again, "%ld", {{FieldType::whole, {}, value_row(state_label)}},
      [](const PlayedToken& token) {
          set_random_state(token.number(0));

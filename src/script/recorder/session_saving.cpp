@@ -65,6 +65,10 @@ std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
         const Rect& bounds = current_picture->selection.target_rect;
         put_command(*recording, "playback_reference_rectangle", {bounds.top, bounds.left, bounds.bottom, bounds.right});
     }
+    if (const Cruiser* object = current_picture ? current_picture->current_cruiser : nullptr) {
+        const Rect& bounds = object->bounds;
+        put_command(*recording, "playback_reference_object", {bounds.top, bounds.left, bounds.bottom, bounds.right});
+    }
     if (with_initial_state)
         put_initial_state(*recording);
     return recording;

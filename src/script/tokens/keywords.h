@@ -38,7 +38,7 @@ constexpr Keyword keywords[] = {
     {"stroke_playback", 69}, {"auto_playback", 72}, {"change_file", 59}, {"texture", 8}, {"grain_position", 86},
     {"capture_pattern", 128}, {"define_pattern", 129}, {"capture_brush", 124}, {"posterize", 23},
     {"portfolio_change", 102}, {"portfolio_place", 103}, {"plugin_filter", 77}, {"start_time", 11},
-    {"end_time", 12}, {"artist_name", 13}, {"playback_reference_rectangle", 54}, {"playback_session", 47},
+    {"end_time", 12}, {"artist_name", 13}, {"playback_reference_object", 54, 1}, {"playback_reference_rectangle", 54}, {"playback_session", 47},
     {"start_random", 105}, {"is_canvora_3", 132}, {"instruction_string", 81}, {"view_rot_angle", 80},
     {"glass_distortion", 63}, {"rotate", 44}, {"scale_selection", 78}, {"load_nozzle", 114}, {"canvas_size", 135},
     {"create_drop_shadow", 130}, {"cut", 37}, {"copy", 38}, {"paste", 39}, {"paste_into_new_picture", 40},

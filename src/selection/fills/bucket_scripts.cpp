@@ -1,6 +1,8 @@
+#include "foundation/basics/fixed_math.h"
 #include "materials/gradations/gradation_library.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
@@ -91,18 +93,21 @@ bool play_options_5(const PlayedToken& token)
     return true;
 }
 
-// The rectangle whose top is field `first`.
-Rect mapped_rect(const PlayedToken& token, size_t first)
+// Clicks and their limits count from the corner of what they fill.
+Point place_in_target(const PlayedToken& token, const Picture* target, int x, int y)
 {
-    Rect rect = make_rect(token.number(first), token.number(first + 1), token.number(first + 2), token.number(first + 3));
-    if (token.playback.maps_coordinates)
-        map_short_rect(token.playback.mapping, rect);
-    return rect;
+    const FixedPoint stored = {x * fixed_one, y * fixed_one};
+    const bool in_object = target != current_picture || !current_picture->current_cruiser;
+    const FixedPoint place = in_object ? played_place_in_object(token.playback, stored) : played_place(token.playback, stored);
+    return {to_coordinate(round_fixed(place.y)), to_coordinate(round_fixed(place.x))};
 }
 
 bool play_limit(const PlayedToken& token)
 {
-    const Rect limit = mapped_rect(token, 0);
+    const Picture* target = find_bucket_target(*current_picture).picture;
+    const Point first = place_in_target(token, target, token.number(1), token.number(0));
+    const Point last = place_in_target(token, target, token.number(3), token.number(2));
+    const Rect limit = {first.v, first.h, last.v, last.h};
     played_bucket_limit = limit;
     record_command("paint_bucket_limit_rect", {limit.top, limit.left, limit.bottom, limit.right});
     return true;
@@ -111,9 +116,7 @@ bool play_limit(const PlayedToken& token)
 bool play_click(const PlayedToken& token, TokenName name, const BucketTarget& target, bool interactive)
 {
     const std::optional<Rect> limit = std::exchange(played_bucket_limit, std::nullopt);
-    Point point = {int16_t(token.number(1)), int16_t(token.number(0))};
-    if (token.playback.maps_coordinates)
-        map_short_point(token.playback.mapping, point);
+    const Point point = place_in_target(token, target.picture, token.number(0), token.number(1));
     if (!target.picture || !fill_from_point(target, point, limit.value_or(whole_picture(*target.picture)), interactive))
         return false;
     record_command(name, {point.h, point.v});
@@ -136,8 +139,10 @@ bool play_click_3(const PlayedToken& token)
 bool play_fill_rect(const PlayedToken& token)
 {
     Picture& document = *current_picture;
-    Rect rect;
-    if (!mtb_intersect_rect(mapped_rect(token, 1), whole_picture(document), rect))
+    Rect rect = make_rect(token.number(1), token.number(2), token.number(3), token.number(4));
+    if (token.playback.maps_coordinates)
+        map_short_rect(token.playback.mapping, rect);
+    if (!mtb_intersect_rect(rect, whole_picture(document), rect))
         return true;
     if (token.sub_code & ~(token_is_open | token_is_selected))
         fill_selected_pixels(document, rect, uint32_t(token.number(0)), false, true);

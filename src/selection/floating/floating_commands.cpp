@@ -5,6 +5,7 @@
 #include "picture/document/picture.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
@@ -81,7 +82,14 @@ bool write_float_line(const Token& token, std::string& lines)
 
 // The recorded rectangle counts only where there is no selection. Hidden outlines go before it, unless it is
 // the whole picture, which Rotate and its like float when nothing is selected.
-bool play_float(const PlayedToken& token)
+// A floater reaches beyond the selection by a margin that doesn't grow with it.
+void note_shift_of_floater(const PlayedToken& token, const Cruiser& floater)
+{
+    const FixedPoint corner = played_place(token.playback, {token.number(3) * fixed_one, token.number(2) * fixed_one});
+    token.playback.object_shift = {corner.x - floater.bounds.left * fixed_one, corner.y - floater.bounds.top * fixed_one};
+}
+
+bool float_played_selection(const PlayedToken& token)
 {
     Picture& document = *current_picture;
     const Selection selection = query_selection(&document);
@@ -101,6 +109,15 @@ bool play_float(const PlayedToken& token)
         set_floater_target();
     }
     return float_selection_area(document, document.selection.object_target, token.number(1) != 0);
+}
+
+bool play_float(const PlayedToken& token)
+{
+    const Cruiser* before = current_picture->current_cruiser;
+    const bool good = float_played_selection(token);
+    if (const Cruiser* floater = current_picture->current_cruiser; token.playback.maps_coordinates && floater && floater != before)
+        note_shift_of_floater(token, *floater);
+    return good;
 }
 
 // drop_floating_selection

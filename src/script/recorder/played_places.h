@@ -1,0 +1,18 @@
+#pragma once
+#include "foundation/basics/rects.h"
+
+// Where recorded places lie in the picture on which a script is played. Each function is given what the
+// token has; when the playback maps no coordinates they return just that.
+
+namespace canvora {
+
+struct PlaybackState;
+
+FixedPoint played_place(const PlaybackState& playback, FixedPoint place);       // in the document
+FixedPoint played_way(const PlaybackState& playback, FixedPoint way);           // a distance or a size, across and down
+
+// A place that counts from the corner of the current object. A script that was recorded on an object may be played
+// without one; then the result is the place in the document.
+FixedPoint played_place_in_object(const PlaybackState& playback, FixedPoint place);
+
+}  // namespace canvora
