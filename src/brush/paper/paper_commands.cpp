@@ -1,7 +1,6 @@
 #include "brush/paper/paper.h"
 #include "brush/paper/paper_library.h"
 #include "foundation/dialogs/messages.h"
-#include "foundation/basics/text.h"
 #include "materials/library_kinds.h"
 #include "picture/feature_hooks.h"
 #include "platform/base/bytes.h"
@@ -17,16 +16,18 @@
 
 namespace canvora {
 
-static void record_paper_texture()
+static void put_paper(Recording& recording)
 {
-    record_command("texture", {library_name_for_scripts(paper_choice.library.name), paper_choice.name});
+    put_command(recording, "texture", {library_name_in(recording, paper_choice.library), paper_choice.name});
 }
+
+static void record_paper_texture() { record_in_each(put_paper); }
 
 void put_texture_token(Recording& recording)
 {
     if (paper_choice.name.empty())
         return;
-    put_command(recording, "texture", {library_name_for_scripts(paper_choice.library.name), paper_choice.name});
+    put_paper(recording);
     put_command(recording, "grain_inverted", {paper_choice.inverted});
     put_command(recording, "scale_slider", {paper_choice.scale});
 }
@@ -99,10 +100,11 @@ static bool library_holds(const FileSpec& file, std::string_view paper)
 
 static bool play_texture(const PlayedToken& token)
 {
-    FileSpec file = paper_choice.library;
-    file.name = library_name_from_script(token.text(0), LibraryKind::paper);
+    const FileSpec open = paper_choice.library;
+    const FileSpec beside = {open.volume, open.folder, library_name_from_script(token.text(0), LibraryKind::paper)};
+    const FileSpec file = library_at_path(token.text(0)).value_or(beside);
     const std::string& paper = token.text(1);
-    const bool is_open = equal_ignoring_case(file.name, paper_choice.library.name);
+    const bool is_open = file == open || same_file(file, open);
     if (is_open ? std::ranges::find(paper_names(), paper) == paper_names().end() : !library_holds(file, paper)) {
         if (!ask_missing_library_item(LibraryKind::paper, paper))
             return false;

@@ -42,9 +42,12 @@ std::optional<BrushVariant> stored_brush_variant()
 
 void record_brush_variant()
 {
-    if (brush_choice.variant >= 0)
-        record_command("variant",
-                       {library_name_for_scripts(brush_library.file.name), brush_choice.brush, current_variant_name()});
+    if (brush_choice.variant < 0)
+        return;
+    record_in_each([](Recording& recording) {
+        put_command(recording, "variant",
+                    {library_name_in(recording, brush_library.file), brush_choice.brush, current_variant_name()});
+    });
 }
 
 static int place_of_brush(std::string_view brush)

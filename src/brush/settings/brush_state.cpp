@@ -141,7 +141,7 @@ static void put_state(Recording& recording, bool with_fill_materials)
     const std::optional<BrushVariant> stored = stored_brush_variant();
     if (stored)
         put_command(recording, "variant",
-                    {library_name_for_scripts(brush_library.file.name), brush_choice.brush, current_variant_name()});
+                    {library_name_in(recording, brush_library.file), brush_choice.brush, current_variant_name()});
     if (put_changed(recording, shape_rows, stored))
         put_command(recording, "build", {0});
     put_changed(recording, method_rows, stored);
@@ -170,11 +170,8 @@ void put_brush_state(Recording& recording) { put_state(recording, true); }
 
 void record_brush_state()
 {
-    const auto state = create_memory_recording();
-    put_state(*state, false);           // choosing them again would undo their changes in a replay
-    std::span<const uint8_t> rest = state->tokens;
-    for (Token token; token_at(rest, token) == TokenResult::good; rest = rest.subspan(token_header_size + token.body.size()))
-        record_token(token);
+    // Choosing the materials again would undo their changes in a replay.
+    record_in_each([](Recording& recording) { put_state(recording, false); });
 }
 
 void register_brush_state()

@@ -32,6 +32,8 @@ constexpr TokenName variant_body = "variant_body";
 // Libraries of scripts are looked for beside the open one.
 FileSpec library_of_script(std::string_view name)
 {
+    if (const std::optional<FileSpec> there = library_at_path(name))
+        return *there;
     const std::string file = library_name_from_script(name, LibraryKind::brush);
     return brush_library.file.name.empty() ? file_spec_in_app_folder(file)
                                            : FileSpec{brush_library.file.volume, brush_library.file.folder, file};

@@ -28,11 +28,7 @@ constexpr int default_file = 27, open_prompt = 236, no_such_floater = 350;
 constexpr int place_undo_name = 103;
 constexpr int16_t library_label = 233, x_label = 234, y_label = 235, item_label = 236;
 
-void record_portfolio_change()
-{
-    if (portfolio.file)
-        record_command("portfolio_change", {library_name_for_scripts(portfolio.file->spec.name)});
-}
+void record_portfolio_change() { record_in_each(put_portfolio_change); }
 
 bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings&)
 {
@@ -143,7 +139,7 @@ bool place_floater_item(int top, int left, std::string_view name)
 void put_portfolio_change(Recording& recording)
 {
     if (portfolio.file)
-        put_command(recording, "portfolio_change", {library_name_for_scripts(portfolio.file->spec.name)});
+        put_command(recording, "portfolio_change", {library_name_in(recording, portfolio.file->spec)});
 }
 
 void register_floater_items()

@@ -78,7 +78,7 @@ bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings&
 constexpr RecordLibraryKind nozzle_kind = {
     LibraryKind::nozzle, "Nozzle", "Current Nozzle", default_file, open_prompt, no_such_nozzle,
     [](std::string_view name) { return load_current_nozzle(name, fixed_one); }, nozzle_is_from_library,
-    [] { put_item_choice(nozzle_library, "nozzle_change", nullptr); }, 28, read_body};
+    [] { record_item_choice(nozzle_library, "nozzle_change"); }, 28, read_body};
 
 void add_nozzle_to_library(const CommandArgs&)
 {
@@ -108,7 +108,7 @@ bool check_out_nozzle()
     if (!open_checked_out_item(std::move(document), nozzle_library))
         return false;
     retrace_selection_marquee(nullptr);
-    put_item_choice(nozzle_library, "check_out_nozzle", nullptr);
+    record_item_choice(nozzle_library, "check_out_nozzle");
     record_next_free_name();
     return true;
 }
@@ -144,7 +144,7 @@ void put_nozzle_change(Recording& recording)
 {
     if (!nozzle_is_from_library() || current_item_index(nozzle_library) < 0)
         return;
-    put_item_choice(nozzle_library, "nozzle_change", &recording);
+    put_item_choice(nozzle_library, "nozzle_change", recording);
     put_command(recording, "nozzle_scale_slider", {nozzle_scale});
 }
 

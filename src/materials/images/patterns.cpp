@@ -108,7 +108,7 @@ bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings&
 constexpr RecordLibraryKind pattern_kind = {
     LibraryKind::pattern, "Pattern", "Current Pattern", default_file, open_prompt, no_such_pattern,
     [](std::string_view name) { return load_current_pattern(name, fixed_one); }, pattern_is_clone_source,
-    [] { put_item_choice(pattern_library, "pattern_change", nullptr); }, 22, read_body};
+    [] { record_item_choice(pattern_library, "pattern_change"); }, 22, read_body};
 
 // Commands
 
@@ -141,7 +141,7 @@ bool check_out_pattern()
         current_item_index(pattern_library) < 0 ? nullptr : read_pattern(pattern_library.current, current_pattern.scale, true);
     if (!document || !open_checked_out_item(std::move(document), pattern_library))
         return false;
-    put_item_choice(pattern_library, "check_out_pattern", nullptr);
+    record_item_choice(pattern_library, "check_out_pattern");
     record_next_free_name();
     take_clone_source(*current_picture);
     current_pattern.offset = offset_fraction(*current_picture);
@@ -244,7 +244,7 @@ void put_pattern_change(Recording& recording)
 {
     if (!pattern_is_clone_source() || current_item_index(pattern_library) < 0)
         return;
-    put_item_choice(pattern_library, "pattern_change", &recording);
+    put_item_choice(pattern_library, "pattern_change", recording);
     put_command(recording, "pattern_scale_slider", {current_pattern.scale});
 }
 

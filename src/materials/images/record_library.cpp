@@ -157,6 +157,8 @@ std::vector<LibraryEntry> list_record_items(const RecordLibrary& library)
 
 FileSpec library_of_script(const RecordLibrary& library, std::string_view name)
 {
+    if (const std::optional<FileSpec> there = library_at_path(name))
+        return *there;
     const FileSpec own = file_spec_in_app_folder(library_name_from_script(name, library.kind.kind));
     if (!library.file)
         return own;
@@ -165,15 +167,15 @@ FileSpec library_of_script(const RecordLibrary& library, std::string_view name)
 }
 
 // An item that no library has would only make the replay ask for it.
-void put_item_choice(const RecordLibrary& library, TokenName token, Recording* recording_or_null)
+void put_item_choice(const RecordLibrary& library, TokenName token, Recording& recording)
 {
-    if (current_item_index(library) < 0)
-        return;
-    const std::string file = library_name_for_scripts(library.file->spec.name);
-    if (recording_or_null)
-        put_command(*recording_or_null, token, {file, library.current});
-    else
-        record_command(token, {file, library.current});
+    if (current_item_index(library) >= 0)
+        put_command(recording, token, {library_name_in(recording, library.file->spec), library.current});
+}
+
+void record_item_choice(const RecordLibrary& library, TokenName token)
+{
+    record_in_each([&](Recording& recording) { put_item_choice(library, token, recording); });
 }
 
 PlayedChoice play_item_choice(RecordLibrary& library, const PlayedToken& token)

@@ -62,8 +62,9 @@ std::vector<LibraryEntry> list_record_items(const RecordLibrary& library);      
 
 // Looks beside the open library, then among the program's own.
 FileSpec library_of_script(const RecordLibrary& library, std::string_view name);
-// Writes a token that names the library and the current item; into every recording for null.
-void put_item_choice(const RecordLibrary& library, TokenName token, Recording* recording_or_null);
+// Write a token that names the library and the current item.
+void put_item_choice(const RecordLibrary& library, TokenName token, Recording& recording);
+void record_item_choice(const RecordLibrary& library, TokenName token);
 enum class PlayedChoice { chosen, in_use, missing, failed };    // missing: the script goes on with the old item
 PlayedChoice play_item_choice(RecordLibrary& library, const PlayedToken& token);
 // Adds the item that the token brings along to a library that lacks it, or doesn't exist yet.

@@ -135,21 +135,22 @@ bool save_library_item(ItemLibrary& library, std::string_view name, std::span<co
 // Scripts
 
 // An item that no library has would only make the replay ask for it.
-void record_item_choice(const ItemLibrary& library)
-{
-    if (current_item_index(library) >= 0)
-        record_command(library.kind.token, {library_name_for_scripts(library.spec.name), library.kind.current_name()});
-}
-
 void put_item_choice(const ItemLibrary& library, Recording& recording)
 {
     if (current_item_index(library) >= 0)
-        put_command(recording, library.kind.token, {library_name_for_scripts(library.spec.name), library.kind.current_name()});
+        put_command(recording, library.kind.token, {library_name_in(recording, library.spec), library.kind.current_name()});
+}
+
+void record_item_choice(const ItemLibrary& library)
+{
+    record_in_each([&](Recording& recording) { put_item_choice(library, recording); });
 }
 
 // Other libraries than the preferences are looked for beside the open one.
 static FileSpec library_of_script(const ItemLibrary& library, std::string_view name)
 {
+    if (const std::optional<FileSpec> there = library_at_path(name))
+        return *there;
     const std::string file = library_name_from_script(name, library.kind.format.kind);
     if (equal_ignoring_case(file, library.spec.name))
         return library.spec;

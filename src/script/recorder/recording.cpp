@@ -53,13 +53,9 @@ static std::span<const uint8_t> stored_token(const Token& token)
 
 void put_token(Recording& recording, const Token& token) { put_stored_token(recording, token, stored_token(token)); }
 
-void record_token(const Token& token)
+void record_in_each(const std::function<void(Recording&)>& put)
 {
-    if (pauses > 0)
-        return;
-    if (playback_control.paused)
-        note_step_during_pause(token);
-    if (list_is_empty(recordings))
+    if (pauses > 0 || list_is_empty(recordings))
         return;
     const NetHooks::Floor floor = net_hooks.floor();
     const PlaybackState* playback = current_playback();
@@ -68,11 +64,22 @@ void record_token(const Token& token)
     const bool only_send = playback && floor == NetHooks::Floor::ours;
     if (floor == NetHooks::Floor::others || (only_send && playback->from_net))
         return;
-    const auto stored = stored_token(token);
     for (Recording& recording : list_items<Recording>(recordings)) {
         if (recording.active && (!only_send || recording.send))
-            put_stored_token(recording, token, stored);
+            put(recording);
     }
+}
+
+void record_token(const Token& token)
+{
+    if (pauses > 0)
+        return;
+    if (playback_control.paused)
+        note_step_during_pause(token);
+    if (list_is_empty(recordings))
+        return;
+    const auto stored = stored_token(token);
+    record_in_each([&](Recording& recording) { put_stored_token(recording, token, stored); });
 }
 
 // The body is good until the next call.

@@ -6,6 +6,7 @@
 #include "script/tokens/tokens.h"
 
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <string>
@@ -38,6 +39,10 @@ struct RecordingPause {
 void record_command(TokenName name, std::initializer_list<FieldValue> values = {});
 void record_token(const Token& token);          // for commands that are not a plain list of fields
 
+struct Recording;
+// For tokens that differ from recording to recording: calls `put` with each that record_token() would add to.
+void record_in_each(const std::function<void(Recording&)>& put);
+
 // One sequence of tokens being written. It is in the list of recordings as long as it lives.
 struct Recording : ListLink {
     ScriptLibrary library;                      // of a script: where it is kept, whatever is opened meanwhile
@@ -49,6 +54,8 @@ struct Recording : ListLink {
     SessionKind kind = SessionKind::script;
     bool active = false;                        // record_command() adds to it
     bool automatic = false;                     // kept without asking for a name
+    bool of_run = false;                        // brings this run back after a crash, here and with these files:
+                                                // it has the whole paths of libraries
     bool failed = false;                        // a write failed; further tokens are dropped
 
     Recording();

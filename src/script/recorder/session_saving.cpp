@@ -236,13 +236,14 @@ void start_live_session()
 {
     if (script_library.sessions)
         delete_old_sessions(*script_library.sessions);
-    live_recording = start_session_recording(true);
+    live_recording = start_session_recording(false);
     palette_hooks.script_library_changed();
     if (!live_recording) {
         show_message(nothing_is_recorded);
         return;
     }
-    live_recording->automatic = true;
+    live_recording->automatic = live_recording->of_run = true;
+    put_initial_state(*live_recording);
     if (live_recording->file)
         get_session_entry(*live_recording->file, live_recording->slot)->flags |= automatic_session;
 }

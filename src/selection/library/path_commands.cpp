@@ -1,6 +1,5 @@
 #include "selection/library/path_library.h"
 
-#include "foundation/basics/text.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
@@ -76,6 +75,8 @@ void set_path(const CommandArgs& args)
 // Libraries of scripts are looked for beside the open one, whatever folders their names hold.
 FileSpec library_of_script(std::string_view name)
 {
+    if (const std::optional<FileSpec> there = library_at_path(name))
+        return *there;
     const std::string file = library_name_from_script(name.substr(name.find_last_of("/\\:") + 1), LibraryKind::path);
     const FileSpec& open = path_library.file;
     return open.name.empty() ? file_spec_in_app_folder(file) : FileSpec{open.volume, open.folder, file};
@@ -84,7 +85,7 @@ FileSpec library_of_script(std::string_view name)
 bool play_library_change(const PlayedToken& token)
 {
     const FileSpec file = library_of_script(token.text(0));
-    if (!equal_ignoring_case(file.name, path_library.file.name)) {
+    if (file != path_library.file && !same_file(file, path_library.file)) {
         if (!open_path_library_file(file))
             open_path_library_file(file_spec_in_app_folder(file.name));
         record_path_library_change();
@@ -177,14 +178,10 @@ void store_selected_friskets_as_path()
 void put_path_library_change(Recording& recording)
 {
     if (!path_library.file.name.empty())
-        put_command(recording, "path_library_change", {library_name_for_scripts(path_library.file.name)});
+        put_command(recording, "path_library_change", {library_name_in(recording, path_library.file)});
 }
 
-void record_path_library_change()
-{
-    if (!path_library.file.name.empty())
-        record_command("path_library_change", {library_name_for_scripts(path_library.file.name)});
-}
+void record_path_library_change() { record_in_each(put_path_library_change); }
 
 void register_path_library()
 {
