@@ -1,10 +1,13 @@
 #include "brush/dabs/dab_set.h"
+#include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_sliders.h"
 #include "brush/settings/variant_loading.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
 #include "foundation/dialogs/messages.h"
+#include "materials/images/patterns.h"
+#include "materials/records/attr_file.h"
 #include "picture/tiles/swap_file.h"
 #include "platform/files/resources.h"
 #include "script/sessions/script_library.h"
@@ -150,6 +153,39 @@ TEST_F(LostWork, ASessionFindsItsOwnPicturesUnderTheirNewNames)
     replay(store_script({"change_file \"Nobody\"", "close"}));
     EXPECT_EQ(take_messages(), message(660, "Nobody"));
     EXPECT_EQ(list_count(picture_list), 4);
+}
+
+// Scripts have the names of libraries; only the session of the run may count on their places.
+TEST_F(LostWork, AReplayFindsLibrariesAndFilesOfOtherFolders)
+{
+    std::filesystem::create_directory(folder + "mine");
+    const struct { const char* file; std::string words; } materials[] = {
+        {"Canvora.PAP", "texture \"%\" \"Laid\""},
+        {"Canvora.BRS", "variant \"%\" \"Pens\" \"" + variants_of_brush("Pens").front().name + '"'},
+        {"Canvora.PTL", "pattern_change \"%\" \"Wood\""}};
+    const auto line = [](std::string words, const std::string& library) { return words.replace(words.find('%'), 1, library); };
+    for (const auto& m : materials) {
+        std::filesystem::copy_file(program_folder() + m.file, folder + "mine/Mine" + std::string(m.file).substr(7));
+        take_recorded();
+        ASSERT_TRUE(play(line(m.words, folder + "mine/Mine" + std::string(m.file).substr(7))));
+        EXPECT_EQ(take_recorded().find("/mine/"), std::string::npos);
+    }
+    make_picture();
+    save_as("mine/sea.rif");
+    run("Close");
+    make_picture();
+    mtb_pb_set_default_dir(path_to_spec(folder).volume, path_to_spec(folder).folder);
+    ASSERT_TRUE(play("clone_open \"" + folder + "mine/sea.rif\""));
+
+    const int session = crash();
+    for (const auto& m : materials)
+        ASSERT_TRUE(play(line(m.words, program_folder() + m.file)));
+    replay(session);
+    EXPECT_EQ(take_messages(), Texts());
+    EXPECT_EQ(file_path(paper_choice.library), folder + "mine/Mine.PAP");
+    EXPECT_EQ(file_path(brush_library.file), folder + "mine/Mine.BRS");
+    EXPECT_EQ(file_path(pattern_library.file->spec), folder + "mine/Mine.PTL");
+    EXPECT_EQ(current_picture->file.spec.name, "sea.rif");
 }
 
 TEST_F(LostWork, AReplayTellsWhatItCannotRestore)

@@ -1,6 +1,7 @@
 #include "fileio/documents/clone_document.h"
 
 #include "brush/settings/method_choice.h"
+#include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/compositing.h"
@@ -96,7 +97,7 @@ void run_clone(const CommandArgs& args)
     } else {
         if (!choose_document(file) || !open_as_clone(file))
             return;
-        record_command("clone_open", {current_picture->file.spec.name});
+        record_opened_as_clone();
     }
     ensure_wet_layer();
 }
