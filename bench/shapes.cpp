@@ -78,8 +78,10 @@ static bool make_letters()
 {
     for (int i = 0; i < 100 && (i > 0 || begin()); ++i) {
         const FixedPoint pen = {(20 + i % 20 * 50) * fixed_one, (100 + i / 20 * 80) * fixed_one};
-        for (Owned<Shape>& shape : glyph_to_shapes({"sans-serif"}, U'a' + i % 26, pen, 72 * fixed_one, 0).shapes)
-            shapes.push_back(std::move(shape));
+        std::optional<GlyphShapes> glyph = glyph_to_shapes({"sans-serif"}, U'a' + i % 26, pen, 72 * fixed_one, 0);
+        if (!glyph)
+            return false;
+        std::ranges::move(glyph->shapes, std::back_inserter(shapes));
     }
     return !shapes.empty();
 }

@@ -47,7 +47,7 @@ TEST_F(Libraries, LoseAVariantOnlyWhenTheUserAgrees)
     }
     EXPECT_EQ(current_variant_name(), "Leaves");
     EXPECT_FALSE(delete_brush_variant());
-    EXPECT_EQ(take_messages().back(), "The only variant of a brush cannot be deleted.");
+    EXPECT_EQ(take_messages().back(), "The only variant of a brush can't be deleted. The Brush Mover deletes whole brushes.");
 }
 
 TEST_F(Libraries, TakeTheSettingsInUseForABrushThatIsSavedAgain)

@@ -65,7 +65,7 @@ TEST_F(FloaterCommands, NestGroupsOnlyAsDeepAsWalksReach)
     Picture& document = three_floaters();
     for (int i = 0; i < 16; ++i)
         run("Group Floaters");
-    EXPECT_EQ(take_messages(), Texts{"Groups can lie within each other at most 15 deep."});
+    EXPECT_EQ(take_messages(), Texts{"Groups can lie within each other at most 15 deep. Ungroup one of them first."});
     int floaters = 0;
     for_each_cruiser_in(document, [&](Cruiser&) { ++floaters; });
     EXPECT_EQ(floaters, 3);

@@ -39,7 +39,7 @@ struct Messages : testing::Test {
 TEST_F(Messages, TextsAreDataNeverFormats)
 {
     show_message_with(251, "100% ^0 %s ^1");
-    EXPECT_EQ(told, "“100% ^0 %s ^1” could not be opened.");
+    EXPECT_EQ(told, "“100% ^0 %s ^1” could not be opened. It may be missing or damaged.");
     const struct { const char* format; std::initializer_list<std::string> values; const char* text; } cases[] = {
         {"%s (frame %d of %d)", {"%d", "2", "7"}, "%d (frame 2 of 7)"},
         {"%d %d", {"1"}, "1 "},
@@ -61,7 +61,7 @@ TEST_F(Messages, CanBeShownAfterTheProgramsDiskHasFailed)
     std::filesystem::resize_file(copy, 0);
     told.clear();
     show_message_with(251, "lake");
-    EXPECT_EQ(told, "“lake” could not be opened.");
+    EXPECT_EQ(told, "“lake” could not be opened. It may be missing or damaged.");
 }
 
 TEST_F(Messages, MissingAlertsAnswerTheSecondButton)

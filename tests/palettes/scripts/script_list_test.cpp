@@ -110,7 +110,7 @@ TEST_F(ScriptList, LeavesTheScriptAloneWhenAnEmptyRowIsClicked)
     const std::string before = text_of(number);
     toggle_row(2);
     EXPECT_EQ(text_of(number), before);
-    EXPECT_EQ(rows(), (Texts{"Brush Stroke", "Color"})) << "a click on no row selects none";
+    EXPECT_EQ(rows(), (Texts{"Brush Stroke", "Main Color"})) << "a click on no row selects none";
 }
 
 TEST_F(ScriptList, CutsCopiesAndPastes)
