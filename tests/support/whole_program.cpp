@@ -101,7 +101,8 @@ void watch_token(const Token& token, TokenOutcome outcome)
 WholeProgram::WholeProgram()
 {
     set_tick_source(read_clock, [](uint32_t ticks) { Desktop::ms += ticks * 50 / 3; });
-    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    if (const char* platform = getenv("QT_QPA_PLATFORM"); !platform || !std::string_view(platform).starts_with("offscreen"))
+        setenv("QT_QPA_PLATFORM", "offscreen", 1);
     set_random_state(1);
     alert_answer = take_alert;
     EXPECT_TRUE(start_program());
