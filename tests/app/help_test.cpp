@@ -14,7 +14,7 @@ static std::map<std::string, std::string> read_pages()
 {
     std::map<std::string, std::string> pages;
     for (const auto& file : std::filesystem::directory_iterator(program_folder() + "help")) {
-        if (file.path().extension() == ".png")
+        if (file.path().extension() == ".png" || file.path().extension() == ".jpg")
             continue;
         std::string& text = pages[file.path().filename()];
         std::getline(std::ifstream(file.path()), text, '\0');

@@ -85,7 +85,8 @@ void take_dialog_event(Event& event, Dialog* dialog)
     dialog_answers.pop_front();
     const Rect rect = dialog_item(dialog, fill_in(dialog)).rect;
     Desktop::ms += 1000;                // no double click
-    Desktop::click(dialog->origin.h + (rect.left + rect.right) / 2, dialog->origin.v + (rect.top + rect.bottom) / 2);
+    const int scale = host::scale();    // the hand works in device pixels
+    Desktop::click(scale * (dialog->origin.h + (rect.left + rect.right) / 2), scale * (dialog->origin.v + (rect.top + rect.bottom) / 2));
 }
 
 void watch_token(const Token& token, TokenOutcome outcome)
@@ -196,8 +197,9 @@ void WholeProgram::drag(const std::vector<At>& path, uint8_t modifiers)
     const auto send = [&](host::Kind kind, At point) {
         const FixedPoint local =
             picture_to_window_fixed(current_picture->view, {Fixed(point.x * fixed_one), Fixed(point.y * fixed_one)});
-        drag_steps.push_back(Desktop::input(kind, origin.h + double(local.x) / fixed_one,
-                                            origin.v + double(local.y) / fixed_one));
+        const int scale = host::scale();
+        drag_steps.push_back(Desktop::input(kind, scale * (origin.h + double(local.x) / fixed_one),
+                                            scale * (origin.v + double(local.y) / fixed_one)));
         drag_steps.back().modifiers = modifiers;
     };
     Desktop::ms += 1000;                // no double click

@@ -169,7 +169,7 @@ TEST_F(Brushes, AreChosenFromMenus)
             texts += item.checked ? '[' + item.text + "] " : item.enabled ? item.text + ' ' : '(' + item.text + ") ";
         return texts;
     };
-    EXPECT_EQ(shown(brushes_menu), "Chalk [Pen] (-) Other Library… ");
+    EXPECT_EQ(shown(brushes_menu), "Chalk [Pen] (-) Library… ");
     EXPECT_EQ(shown(variants_menu), "[Fine] ");
 
     recorded();
@@ -177,7 +177,7 @@ TEST_F(Brushes, AreChosenFromMenus)
     do_menu_command({variants_menu, 5}, 0);
     EXPECT_EQ(spacing(), 0.6);
     EXPECT_EQ(recorded(), "variant \"Mine.BRS\" \"Chalk\" \"Blunt\"\nvariant \"Mine.BRS\" \"Chalk\" \"Old|New…\"\n");
-    EXPECT_EQ(shown(brushes_menu), "[Chalk] Pen (-) Other Library… ");
+    EXPECT_EQ(shown(brushes_menu), "[Chalk] Pen (-) Library… ");
     EXPECT_EQ(shown(variants_menu), "Blunt Sharp (Made for a plug-in) – [Old|New…] ");
 
     play_lines("variant \"Mine.BRS\" \"Pen\" \"Fine\"\n");
@@ -187,7 +187,7 @@ TEST_F(Brushes, AreChosenFromMenus)
     sent.name = "Broad";
     EXPECT_TRUE(add_brush_variant({file, "Pen", "Broad"}, write_brush_variant(sent)));
     EXPECT_TRUE(add_brush_variant({file, "Feather", "Broad"}, write_brush_variant(sent)));
-    EXPECT_EQ(shown(brushes_menu), "Chalk [Pen] Feather (-) Other Library… ");
+    EXPECT_EQ(shown(brushes_menu), "Chalk [Pen] Feather (-) Library… ");
     EXPECT_EQ(shown(variants_menu), "[Fine] Broad ");
 
     // A function key can't keep which item was meant.
