@@ -147,13 +147,14 @@ struct NewTexture : SmallPool {
 TEST_F(NewTexture, ComesFromThePaperAndTheCurrentColors)
 {
     start_pool(60);
-    EXPECT_FALSE(texture_of_paper(false, appearance.palette)) << "there is no paper";
+    const Texture ground = {true, 0, 0, 1, 1, {0xB4B4B4}};
+    EXPECT_FALSE(texture_of_paper(false, ground)) << "there is no paper";
     brush_hooks.get_paper_size = [](int& height, int& width) { height = 1, width = 3; };
     brush_hooks.read_paper_row = [](int, int, std::span<uint8_t> out) { out[0] = 0, out[1] = 128, out[2] = 255; };
     active_colors.current.rgb = 0xFF0000;
     active_colors.background.rgb = 0x0000FF;
-    EXPECT_EQ(texture_of_paper(false, appearance.palette)->pixels, (std::vector<uint32_t>{0xB0B0B0, 0xB4B4B4, 0xB8B8B8}));
-    const Texture colored = texture_of_paper(true, appearance.palette).value();
+    EXPECT_EQ(texture_of_paper(false, ground)->pixels, (std::vector<uint32_t>{0xB0B0B0, 0xB4B4B4, 0xB8B8B8}));
+    const Texture colored = texture_of_paper(true, ground).value();
     EXPECT_EQ(colored.pixels[0], 0xFF0000u);
     EXPECT_NEAR(int(colored.pixels[1] & 0xFF), 128, 2);
     EXPECT_EQ(colored.pixels[2], 0x0000FFu);
