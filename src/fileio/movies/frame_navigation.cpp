@@ -104,14 +104,15 @@ bool move_to_slot(FrameStack& stack, int slot)
 
 void reload_current_frame(FrameStack& stack) { refresh_layer_slots(stack); }
 
-// Brings back what the user did to objects that were there before, as far as the steps reach.
-static void undo_back_to(const UndoRecord* last_step, Picture& document)
+// Brings back the objects that were there before, as far as the steps reach: takes back what came after the last step,
+// and repeats what the user took back since.
+static void return_to_step(uint64_t last_step, Picture& document)
 {
-    const auto& steps = document.history.undo;
-    if (last_step && std::ranges::find(steps, last_step, &std::unique_ptr<UndoRecord>::get) == steps.end())
-        return;
-    while (newest_undo_record(&document) != last_step)
+    const UndoHistory& history = document.history;
+    while (!history.undo.empty() && history.undo.back()->identity.number > last_step)
         perform_undo(true);
+    while (!history.redo.empty() && history.redo.back()->identity.number <= last_step)
+        perform_redo();
 }
 
 // A new frame that was never stored is given up.
@@ -122,7 +123,7 @@ void revert_current_frame(FrameStack& stack)
     const int index = std::clamp(header.frames - 1, 0, stack.current);
     FrameOrigin origin = std::exchange(stack.origin, {});
     leave_text_insertion();
-    undo_back_to(origin.last_step, document);
+    return_to_step(origin.last_step, document);
     finish_undo_step();
     document.history = {};
     if (document.height != header.height || document.width != header.width) {

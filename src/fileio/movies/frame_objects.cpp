@@ -12,14 +12,14 @@ namespace canvora {
 // Null if it is new.
 static const KnownObject* find_known(const KnownObjects& known, const Cruiser& object)
 {
-    const auto found = std::ranges::find(known, &object, &KnownObject::object);
+    const auto found = std::ranges::find(known, object.identity.number, &KnownObject::number);
     return found == known.end() ? nullptr : &*found;
 }
 
 KnownObjects objects_above(Picture& document)
 {
     KnownObjects objects;
-    for_each_cruiser_and_group_in(document, [&](Cruiser& object) { objects.push_back({&object, object.selected}); });
+    for_each_cruiser_and_group_in(document, [&](Cruiser& object) { objects.push_back({object.identity.number, object.selected}); });
     return objects;
 }
 

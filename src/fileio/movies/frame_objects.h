@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <vector>
 
 // The floaters and shapes above a movie's frames. They go along from frame to frame, so some were there
@@ -10,7 +11,7 @@ struct Cruiser;
 struct Picture;
 
 struct KnownObject {
-    const Cruiser* object = nullptr;    // to compare with, never to follow: it may be gone by now
+    uint64_t number = 0;                // its identity: the object may be gone by now
     bool selected = false;
 };
 using KnownObjects = std::vector<KnownObject>;

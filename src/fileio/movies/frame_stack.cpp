@@ -203,7 +203,8 @@ static void remember_saved_frame(FrameStack& stack)
 {
     Picture& document = *stack.document;
     stack.origin = {};
-    stack.origin.last_step = newest_undo_record(&document);
+    if (const UndoRecord* last_step = newest_undo_record(&document))
+        stack.origin.last_step = last_step->identity.number;
     if (list_is_empty(document.objects))
         return;
     Owned<Picture> canvas = new_picture(document.height, document.width);

@@ -14,8 +14,6 @@
 
 namespace canvora {
 
-struct UndoRecord;
-
 constexpr int max_layer_count = 5;
 constexpr int thumb_box_height = 67, thumb_box_width = 89;
 
@@ -24,7 +22,7 @@ struct FrameOrigin {
     KnownObjects objects;
     // What lay beneath the objects when they were saved with the frame. Null: the frame in the file.
     Owned<Picture> canvas;
-    const UndoRecord* last_step = nullptr;      // the newest one at that time; never followed
+    uint64_t last_step = 0;             // the identity of the newest undo step at that time; 0: there was none
 };
 
 struct FrameStack : FrameFile {

@@ -1,4 +1,5 @@
 #pragma once
+#include "foundation/basics/identity.h"
 #include "foundation/basics/list.h"
 #include "platform/base/geometry.h"
 
@@ -28,6 +29,7 @@ struct Cruiser : ListLink {
     explicit Cruiser(ObjectKind k) : kind(k) {}
 
     ObjectKind kind;
+    Identity identity;          // for those who remember an object that may be gone by now
     int depth = 0;              // written by object walks: 1 in the document's own list
     bool selected = false;
     Rect bounds;                // in document pixels
@@ -51,7 +53,7 @@ inline Group* group_of(Cruiser* object)
     return object && object->kind == ObjectKind::group ? static_cast<Group*>(object) : nullptr;
 }
 
-// Frees an unlinked object of any kind; null is allowed. A shared image stays until its last owner frees it.
+// Frees an unlinked object of any kind; null is allowed.
 void dispose_cruiser(Cruiser* object);
 
 struct DisposeCruiser {

@@ -1,4 +1,5 @@
 #pragma once
+#include "foundation/basics/identity.h"
 #include "foundation/basics/rects.h"
 #include "picture/document/cruiser.h"
 #include "picture/document/masks.h"
@@ -60,6 +61,7 @@ struct UndoRecord {
     UndoRecord(const UndoRecord&) = delete;
     UndoRecord& operator=(const UndoRecord&) = delete;
 
+    Identity identity;                  // for those who remember a step that may be gone by now
     UndoCode code = undo_pixels;
     int name_index = 0;                 // in string list 17: what the Edit menu shows
     std::string custom_name;            // if not empty, shown instead of name_index

@@ -131,6 +131,25 @@ TEST_F(Looking, RevertTakesBackWhatWasDoneToTheFrame)
     }
 }
 
+TEST_F(Looking, RevertReturnsToTheSaveFromStepsBeforeIt)
+{
+    movie_of({red, green});
+    for (const int steps : {1, 2, 3}) {
+        SCOPED_TRACE(steps);
+        draw_shape();
+        float_part();
+        EXPECT_TRUE(save_document(*current_picture));
+        const std::string saved = checksums();
+        for (int i = 0; i < steps; ++i)
+            run("Undo");
+        EXPECT_NE(checksums(), saved);
+        answer_alert(1);
+        run("Revert");
+        take_messages();
+        EXPECT_EQ(checksums(), saved);
+    }
+}
+
 TEST_F(Looking, AMovieMadeOfADocumentShowsItsShapesOnce)
 {
     new_document(130, 20);
