@@ -188,6 +188,37 @@ TEST_F(LostWork, AReplayFindsLibrariesAndFilesOfOtherFolders)
     EXPECT_EQ(current_picture->file.spec.name, "sea.rif");
 }
 
+TEST_F(LostWork, AScriptFindsItsPictureWithoutTheUsersOfThatName)
+{
+    Picture& of_the_user = new_document(100, 80);
+    of_the_user.file.spec.name = "Sky";
+    const auto script = create_memory_recording();
+    script->active = true;
+    const auto make_own = [] {
+        return play("new_3 \"Sky\" width 100 height 80 resolution 72 width_unit 1 height_unit 1 resolution_unit 1 "
+                    "paper_color red 255 green 255 blue 255 movie 0 frames 1");
+    };
+    ASSERT_TRUE(make_own());
+    Picture& first = *current_picture;
+    ASSERT_TRUE(make_own());
+    activate_document(first);
+    paint(20);
+    const Pixels had = pixels();
+    const std::vector<uint8_t> steps = script->tokens;
+    for (const bool is_open : {true, false}) {
+        SCOPED_TRACE(is_open);
+        if (!is_open) {
+            switch_to_document(of_the_user);
+            of_the_user.changed = false;
+            ASSERT_TRUE(close_document());
+        }
+        for (Picture& document : list_items<Picture>(picture_list))
+            document.made_by_script = false;        // as when the user starts a script
+        EXPECT_TRUE(play_tokens(steps));
+        EXPECT_TRUE(pixels() == had);
+    }
+}
+
 TEST_F(LostWork, AReplayTellsWhatItCannotRestore)
 {
     make_picture();

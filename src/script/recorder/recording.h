@@ -1,4 +1,5 @@
 #pragma once
+#include "foundation/basics/identity.h"
 #include "foundation/basics/list.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_stream.h"
@@ -45,6 +46,7 @@ void record_in_each(const std::function<void(Recording&)>& put);
 
 // One sequence of tokens being written. It is in the list of recordings as long as it lives.
 struct Recording : ListLink {
+    Identity identity;                          // pictures that were opened since have a higher number
     ScriptLibrary library;                      // of a script: where it is kept, whatever is opened meanwhile
     std::shared_ptr<SessionFile> file;          // set when it is written to an entry of a session file
     int slot = -1;

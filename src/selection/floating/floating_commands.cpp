@@ -310,7 +310,11 @@ bool copy_selected_objects_into(Picture& other)
 {
     if (!copy_selected_cruisers_to_picture(*current_picture, other))
         return false;
-    record_token({duplicate_token.code, 0, body_of({other.file.spec.name, int16_t(namesakes_before(other))})});
+    other.changed_before_script |= playback_control.paused;
+    record_in_each([&](Recording& recording) {
+        const int skip = namesakes_before(other, recording);
+        put_token(recording, {duplicate_token.code, 0, body_of({other.file.spec.name, int16_t(skip)})});
+    });
     return true;
 }
 
