@@ -118,6 +118,7 @@ void set_clone_type(int type)
 void click_clone_source_point(Point point)
 {
     add_clone_source_point(point);
+    clone_state.source_changes += clone_source_picture != current_picture;
     clone_source_picture = current_picture;
     movie_clone_on = false;
     show_new_point();
@@ -194,7 +195,10 @@ void register_clone_commands()
          play_move},
     };
     register_script_commands(script_commands);
-    brush_hooks.clone_source_was_chosen = reset_clone_points;
+    brush_hooks.clone_source_was_chosen = [] {
+        ++clone_state.source_changes;
+        reset_clone_points();
+    };
 }
 
 }  // namespace canvora

@@ -138,6 +138,16 @@ void use_clone_type(int wanted)
     build_clone_mapping();
 }
 
+bool bring_back_clone_sets(const CloneSets& sets)
+{
+    CloneSets& now = clone_state;
+    if (sets.type == clone_normal || sets.type != now.type || sets.source_changes != now.source_changes)
+        return false;
+    now = sets;
+    build_clone_mapping();
+    return true;
+}
+
 void add_clone_source_point(Point point)
 {
     CloneState& state = clone_state;

@@ -21,12 +21,17 @@ struct ClonePoint {
 };
 using ClonePoints = std::array<ClonePoint, 4>;      // top left, top right, bottom right, bottom left
 
-struct CloneState {
+// What the user has given. It is good for one clone source.
+struct CloneSets {
     CloneType type = clone_normal;      // that the mapping was built for: see use_clone_type
     int point_count = 0;                // that each set needs for the type
     ClonePoints source, destination;
     int source_entered = 0;
     int destination_pending = 0;
+    uint32_t source_changes = 0;        // how often another clone source was chosen until then
+};
+
+struct CloneState : CloneSets {
     bool record_destination = false;    // a recording began while the source point waited for a stroke
 
     // The mapping. Strokes let the offset stray from its base.
@@ -50,6 +55,8 @@ void use_clone_type(int type);
 void reset_clone_points();
 ClonePoints clone_source_corners();     // needs a clone source
 void restart_clone_points();            // both sets have to be given anew
+// After another type was used in between. Returns false if there is nothing to bring back, or the clone source is another one.
+bool bring_back_clone_sets(const CloneSets& sets);
 
 // After the last point of a set, the next one is its first again. The first function records
 // what it changes besides the point: the clone type, and the source being taken anew.

@@ -1,5 +1,6 @@
 #include "brush/strokes/pen_ends.h"
 
+#include "brush/cloning/clone_commands.h"
 #include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab_set.h"
 #include "brush/settings/brush_choice.h"
@@ -9,6 +10,7 @@
 #include "foundation/files/folder_search.h"
 #include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/recording.h"
 #include "shell/events/idle_steps.h"
 #include "shell/preferences/preferences.h"
 #include "shell/tools/tools.h"
@@ -21,6 +23,7 @@ struct BrushIdentity {
     Tool tool = brush_tool;
     BrushName brush;
     BrushSettings settings;             // with the user's changes to the variant
+    CloneSets cloning;
 };
 
 static std::optional<BrushIdentity> other_end;         // none until the pen is first turned over
@@ -39,6 +42,8 @@ static void restore_brush_identity(const BrushIdentity& end)
         record_brush_state();
         ensure_wet_layer();
     }
+    if (bring_back_clone_sets(end.cloning))
+        record_in_each(put_clone_points);
     select_tool(end.tool);
 }
 
@@ -60,7 +65,7 @@ static void follow_pen_end()
     if (eraser_is_down == eraser_in_use || playback_is_running())
         return;
     eraser_in_use = eraser_is_down;
-    const BrushIdentity before{current_tool, {brush_library.file, brush_choice.brush, current_variant_name()}, current_brush};
+    const BrushIdentity before{current_tool, {brush_library.file, brush_choice.brush, current_variant_name()}, current_brush, clone_state};
     if (other_end)
         restore_brush_identity(*other_end);
     else

@@ -449,6 +449,7 @@ TEST_F(Brushes, EachEndOfThePenHasItsOwn)
     EXPECT_TRUE(select_brush_variant_by_names({file, "Chalk", "Blunt"}, true));
     current_brush.method.opacity = 7;
     use_clone_type(clone_scale);
+    add_clone_source_point({7, 5});
     brush_hooks.switch_tablet_end(false);
     EXPECT_EQ(clone_state.type, clone_normal);
     EXPECT_EQ(spacing(), 0.3);
@@ -457,6 +458,8 @@ TEST_F(Brushes, EachEndOfThePenHasItsOwn)
     EXPECT_EQ(spacing(), 0.1);
     EXPECT_EQ(current_brush.method.opacity, 7) << "with what was changed";
     EXPECT_EQ(clone_state.type, clone_scale);
+    EXPECT_EQ(clone_state.source[0].whole, Point(7, 5));
+    EXPECT_EQ(clone_state.source_entered, 1);
     EXPECT_EQ(current_tool, brush_tool);
     brush_hooks.switch_tablet_end(false);
     EXPECT_EQ(current_tool, dropper_tool);
