@@ -70,6 +70,7 @@ struct Canvas : testing::Test {
     void limit_painting(canvora::MaskMode mode)
     {
         picture->selection = {.marquee_shown = true, .mask_mode = mode, .selection_bounds = whole_picture(*picture)};
+        canvora::set_brush_method_procs();          // as at the next point of a stroke
     }
 
     void use_brush(int method, double radius)

@@ -90,12 +90,6 @@ static FixedPoint jitter_dab_position(FixedPoint point, const DabState& dab)
                  mtb_fixed_mul(radius, mtb_fraction_sin(angle) >> 14));
 }
 
-static SelectionMode selection_mode()
-{
-    constexpr SelectionMode modes[] = {SelectionMode::everywhere, SelectionMode::outside, SelectionMode::inside};
-    return modes[int(frisket_draw_mode_value(current_picture))];
-}
-
 // Returns what changed of the picture; empty when the dab lies outside.
 static Rect write_dab_copy(const PlacedMask& dab, FixedPoint point, Picture& target)
 {
@@ -104,7 +98,6 @@ static Rect write_dab_copy(const PlacedMask& dab, FixedPoint point, Picture& tar
     if (top >= target.height || left >= target.width || bottom <= 0 || right <= 0)
         return {};
     dab_params.paper_color = current_picture ? uint32_t(current_picture->paper_color) : 0xFFFFFFFF;
-    dab_params.selection_mode = selection_mode();
     dab_params.clone_options = current_brush.method.clone_options;
     dab_params.pen.x = point.x;
     dab_params.pen.y = point.y;
@@ -134,7 +127,6 @@ static void paint_masks(const PlacedMask& dab, FixedPoint point, int refresh_fac
 
 static void paint_nozzle(FixedPoint point, const NozzleRanks& ranks, int refresh_factor)
 {
-    dab_params.selection_mode = selection_mode();
     paint_copies(point, refresh_factor, [&](CopyOffset offset, FixedPoint at) {
         return draw_nozzle_element(*stroke.target, at, ranks, offset == CopyOffset{});
     });

@@ -66,8 +66,16 @@ static BrushMethodProcs mask_procs(int method)
     }
 }
 
+// The mode is the same for all dabs between two points.
+static SelectionMode selection_mode()
+{
+    constexpr SelectionMode modes[] = {SelectionMode::everywhere, SelectionMode::outside, SelectionMode::inside};
+    return modes[int(frisket_draw_mode_value(current_picture))];
+}
+
 void set_brush_method_procs()
 {
+    dab_params.selection_mode = selection_mode();
     const int method = current_brush.method.method;
     const bool into_mask = is_mask_method(method) || (paints_a_mask() && !is_wet_method(method));
     stroke.paints_wet = brush_paints_wet();

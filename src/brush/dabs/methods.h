@@ -26,7 +26,7 @@ struct BrushMethodProcs {
     bool has_ramp = false;              // paints with build_color_ramp
 };
 
-// Tells the stroke that has begun how the current method paints into its target.
+// Tells the stroke that has begun how the current method paints into its target, and where the selection lets it.
 void set_brush_method_procs();
 
 // These tell of the current brush, whether a stroke has begun or not.
