@@ -1,5 +1,6 @@
 #include "foundation/basics/random.h"
 
+#include "mixed/screen_check.h"
 #include "selection/selected_picture.h"
 
 // What random_work_test.cpp has found, each in the few steps that it takes.
@@ -34,6 +35,25 @@ TEST_F(FoundByChance, ReplaysGiveTheSameBytes)
         if (!c.command.empty())
             run(c.command);
         expect_same_replay();
+    }
+}
+
+TEST_F(FoundByChance, WhatLiesOverTheCanvasIsShownAfterPaint)
+{
+    const std::string note = "annotation source x 20 y 30 dest x 130 y 100";
+    const std::string path = "new_tool 10\nmake_shape type 102 top 19 left 9 bottom 110 right 170 flags 0\ncontrol_point_scan";
+    const std::string stroke = "stroke_start\npnt x 10 y 70 time 0 prs 1\npnt x 180 y 60 time 9 prs 1\nstroke_end";
+    const struct { std::string over, paint; } cases[] = {
+        {note, stroke}, {note, "auto_clone 30"}, {note, "auto_swirlen"}, {note, "stroke_playback x 60 y 60"}, {path, stroke},
+        {"place_path \"Star\" x 0 y 0\nnew_tool 9", stroke},
+    };
+    for (const auto& [over, paint] : cases) {
+        SCOPED_TRACE(over + " " + paint);
+        new_colored_document();
+        ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Cloners\" \"Short Strokes\"\nset_clone_source \"Untitled-1\"\n" + over));
+        stale_part_of_screen();
+        ASSERT_TRUE(play(paint));
+        EXPECT_EQ(stale_part_of_screen(), "");
     }
 }
 

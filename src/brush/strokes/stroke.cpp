@@ -93,10 +93,8 @@ void flush_stroke_damage()
     offset_rect(rect, stroke.origin.x >> 16, stroke.origin.y >> 16);
     plugin_hooks.update_floaters(document, target == &document ? nullptr : target, rect);
     const NoisePlace place = noise_place();
-    draw_picture_rect(document, &rect);
+    draw_changed_rect(document, rect);
     set_noise_place(place);
-    if (Rect seen; document.current_cruiser && changed_rect_to_window(document, rect, seen))
-        redraw_object_frames(document, seen);
 }
 
 void set_stroke_points_waiting(bool waiting) { stroke.damage.points_wait = waiting; }

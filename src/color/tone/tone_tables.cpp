@@ -61,7 +61,7 @@ void TablePreview::show(const ColorLookupTables& tables)
     blue_lut = tables.blue;
     mask_lut = tables.mask;
     luts_identity = !forces_mask_view && tables == same_tables(identity_table());
-    draw_picture_rect(*target.document, &area);
+    draw_changed_rect(*target.document, area);
 }
 
 void TablePreview::show_on_entire_image(bool on)

@@ -93,9 +93,16 @@ void draw_leader(const Layout& layout)
     mtb_line_to(layout.destination.h, layout.destination.v);
 }
 
+bool has_any(Picture& document)
+{
+    bool found = !document.annotations.empty() || dragged;
+    for_each_cruiser_in(document, [&](Cruiser& object) { found |= image_of(&object) && !image_of(&object)->annotations.empty(); });
+    return found;
+}
+
 void draw_annotations(Picture& document)
 {
-    if (!annotations_shown)
+    if (!annotations_shown || !has_any(document))
         return;
     const PortScope port(document.window);
     mtb_clip_rect(picture_area(document));

@@ -7,6 +7,7 @@
 #include "platform/windows/windows.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace canvora {
 
@@ -184,6 +185,33 @@ void redraw_object_frames(Picture& document, Rect window_rect)
     mtb_clip_rect(window_rect);
     window_hooks.draw_selection(document);
     mtb_clip_rect(document.window->port_rect);
+}
+
+// What the features draw is cut off as in an update of the window, and what waits for the next update goes on waiting.
+static void redraw_marks(Picture& document, const Rect& window_rect)
+{
+    Window& window = *document.window;
+    Region waiting = std::exchange(window.update_region, {});
+    mtb_rect_region(window.update_region, window_rect);
+    mtb_begin_update(&window);
+    floater_hooks.draw_annotations(document);
+    if (&document == current_picture) {
+        shape_hooks.draw_outlines(document);
+        selection_hooks.draw_outlines(document);
+    }
+    mtb_end_update(&window);
+    window.update_region = std::move(waiting);
+}
+
+void draw_changed_rect(Picture& document, const Rect& rect)
+{
+    draw_picture_rect(document, &rect);
+    Rect seen;
+    if (!document.window || !changed_rect_to_window(document, rect, seen) ||
+        !mtb_intersect_rect(seen, picture_area(document), seen))
+        return;
+    redraw_object_frames(document, seen);
+    redraw_marks(document, seen);
 }
 
 void draw_update_overlays(Picture& document)

@@ -16,6 +16,10 @@ struct Picture;
 // the part of the window that is still to be drawn to the region and returns true. May evict.
 bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undrawn = nullptr);
 
+// For a part that changed between two updates of the window: draws it at once, and again what lies over it. Only the
+// marquee comes back when it moves on.
+void draw_changed_rect(Picture& document, const Rect& rect);
+
 // Draws the frames of the selected objects again within a rectangle of the window, after
 // pixels there were drawn or moved outside an update.
 void redraw_object_frames(Picture& document, Rect window_rect);
