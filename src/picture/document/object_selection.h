@@ -53,7 +53,7 @@ void redraw_floater(Picture& document, Cruiser& object);
 // document changed, and brings in line what follows from them: the bounds of groups, which object is current, the frames
 // on the canvas, the mask list, the palettes and the menus. Only the pixels that changed are redrawn by who changed them.
 void finish_object_change(Picture& document);
-// For the steps of a drag that ends with the above: only the bounds and the frames follow.
+// For the steps of a drag: only the bounds and the frames follow. Its end calls load_object_settings.
 void settle_object_bounds(Picture& document);
 
 // When no object changed, but what is selected. The front-most selected object becomes current, unless the preferred

@@ -6,6 +6,7 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "palettes/register_palettes.h"
+#include "picture/document/object_selection.h"
 #include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
 #include "platform/controls/look.h"
@@ -91,7 +92,8 @@ void continue_path(Picture& document, const PathPlace& end, const Shape& curve)
         set_shape_flag(path, shape_open, false);
         paint_as_closed_path(path);
     }
-    shape_changed(document, shape);
+    refresh_shape_bounds(document, shape);
+    finish_object_change(document);
 }
 
 void add_curve(Picture& document, Owned<Shape> curve)

@@ -1,7 +1,6 @@
 #include "shapes/objects/shape_transforms.h"
 
 #include "foundation/basics/fixed_math.h"
-#include "foundation/dialogs/adjust_menus.h"
 #include "palettes/rulers/snapping.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
@@ -216,7 +215,7 @@ void release_shape_handle(Event& event)
     if (drag_is_alive() && !drag.shapes.empty())
         record_transform(drag.transform, drag.across != 0, drag.down != 0);
     drag = {};
-    adjust_menus();
+    load_object_settings();
 }
 
 void register_shape_transforms()

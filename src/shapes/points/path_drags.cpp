@@ -1,8 +1,8 @@
 #include "shapes/points/path_drags.h"
 
 #include "foundation/basics/fixed_math.h"
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/document/object_selection.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -141,7 +141,7 @@ bool play_wing_change(const PlayedToken& token)
     begin_point_edit(handle_step, *handle.shape);
     select_only_point(owner_of(handle));
     change_shape(*handle.shape, [&] { apply_wing_change(handle, change); });
-    adjust_menus();
+    finish_object_change(*current_picture);
     return true;
 }
 
@@ -233,7 +233,7 @@ bool play_curve_move(const PlayedToken& token)
         mark_only_segment(*hit);
         move_curve_segment(*hit, std::vector(hit->path->points), fixed_offset(from, to));
         record_command("curve_move", {from.x, from.y, to.x, to.y});
-        adjust_menus();
+        finish_object_change(*current_picture);
     }
     return true;
 }

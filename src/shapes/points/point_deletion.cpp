@@ -1,6 +1,5 @@
 #include "shapes/points/point_deletion.h"
 
-#include "foundation/dialogs/adjust_menus.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "platform/windows/cursors.h"
@@ -210,8 +209,8 @@ static void add_point_at(FixedPoint point)
     begin_point_edit(add_point_step, *hit->shape);
     change_shape(*hit->shape, [&] { split_shape_segment(*hit->path, hit->index, hit->t); });
     select_only_point({hit->shape, hit->path, hit->index + 1});
+    finish_object_change(*current_picture);
     record_command("control_point_add", {point.x, point.y});
-    adjust_menus();
 }
 
 static void delete_point_at(FixedPoint point)

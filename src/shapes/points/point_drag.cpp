@@ -1,7 +1,7 @@
 #include "shapes/points/point_drag.h"
 
-#include "foundation/dialogs/adjust_menus.h"
 #include "palettes/rulers/snapping.h"
+#include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "shapes/paths/shape_changes.h"
 #include "shapes/points/point_drawing.h"
@@ -70,7 +70,7 @@ static void release_pointer(Event& event)
     if (drag_is_alive())
         tracked.drag.finish(tracked.end);
     tracked = {};
-    adjust_menus();
+    load_object_settings();
 }
 
 void play_point_drag(const std::optional<PointDrag>& drag, FixedPoint end)
@@ -80,7 +80,7 @@ void play_point_drag(const std::optional<PointDrag>& drag, FixedPoint end)
     if (end != drag->start && drag->move)
         drag->move(end);
     drag->finish(end);
-    adjust_menus();
+    load_object_settings();
 }
 
 void set_point_tool(Tool tool, bool (*press)(Event& event))

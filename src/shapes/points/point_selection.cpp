@@ -100,8 +100,8 @@ void apply_point_move(const PointMove& move, FixedPoint offset)
 void nudge_selected_points(FixedPoint offset)
 {
     apply_point_move(begin_point_move(), offset);
+    finish_object_change(*current_picture);
     record_command("control_point_move", {offset.x, offset.y});
-    adjust_menus();
 }
 
 // The points move as far as the pointer is from `start`. A drag that ends there leaves no undo step.
