@@ -8,7 +8,6 @@
 
 namespace canvora {
 
-
 Weave& current_weave()
 {
     static Weave weave = new_weave();

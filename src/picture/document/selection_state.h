@@ -17,13 +17,13 @@ enum class MaskMode : int16_t { off = 0, outside = 1, inside = 2 };
 struct SelectionState {
     // Of a document.
     bool object_target = false;     // the selected pixels fill target_rect, a plain rectangle
-    Rect target_rect;               // the working rectangle of commands; see set_target_rect
-    Rect target_window_rect;        // the same in the window
+    Rect target_rect = {};          // the working rectangle of commands; see set_target_rect
+    Rect target_window_rect = {};   // the same in the window
     bool marquee_shown = false;     // hidden while an object is current; the selected pixels wait for Reselect then
     MaskMode mask_mode = MaskMode::inside;      // as it was chosen; frisket_draw_mode_value tells what holds now
 
     // Of a document, and of a floater in its own pixels.
-    FrisketList friskets;
+    FrisketList friskets = {};
     bool outline_selection = false;     // the top bytes were rendered from the friskets
     bool pixel_selection = false;       // selected pixel by pixel, without outlines
     Rect selection_bounds;              // of the selected pixels; empty without any

@@ -86,7 +86,6 @@ static void exchange_saved_tiles(UndoRecord& record)
         exchange_undo_tiles(object.work_plane, record.saved_tiles, target.columns);
 }
 
-
 static bool floater_was_resized(const UndoRecord& record)
 {
     const Picture& floater = *record.object;

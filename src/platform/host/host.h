@@ -45,7 +45,7 @@ struct Event {
     double pressure = 0;            // 0 to 1
     double tilt_x = 0, tilt_y = 0;  // degrees, -90 to 90
     double wheel_x = 0, wheel_y = 0;    // notches; away from the user is positive
-    std::vector<std::string> paths;
+    std::vector<std::string> paths = {};
 };
 
 // Places are the frame's inside, in units of the desktop. An empty one: it fills the display.

@@ -22,7 +22,6 @@
 
 namespace canvora {
 
-
 constexpr int float_step = 31, delete_floater_step = 33, delete_step = 49, duplicate_step = 96;    // names of undo steps
 constexpr int floater_name_format = 239;
 

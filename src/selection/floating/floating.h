@@ -11,7 +11,6 @@ struct Picture;
 struct SelectionState;
 struct UndoRecord;
 
-
 // Makes the floater and selects it: one undo step, recorded. With `rectangular` and the mask mode
 // off it takes the target rectangle as it is. Without `copy` it leaves paper behind. False when
 // nothing is selected, the user cancelled, or a message was shown.

@@ -1,6 +1,6 @@
-#include "picture/feature_hooks.h"
 #include "shell/commands/announcements.h"
 
+#include "picture/feature_hooks.h"
 
 namespace canvora {
 

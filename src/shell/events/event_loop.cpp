@@ -22,7 +22,6 @@
 
 namespace canvora {
 
-
 bool in_foreground = true;
 bool quit_in_progress = false;
 uint32_t user_events_seen = 0;

@@ -11,7 +11,6 @@
 
 namespace canvora {
 
-
 static void double_click_view_tool(Tool tool)
 {
     switch (tool) {
