@@ -1,6 +1,7 @@
 #include "picture/view/canvas_tiles.h"
 #include "platform/base/cpu.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -53,7 +54,19 @@ template <int step> static void average_row(const uint32_t* rows, int row_width,
     divide(across, reinterpret_cast<uint8_t*>(out), blocks * channels, step * step);
 }
 
-ComposedTile average_blocks(const ComposedTile& tile, const Rect& part, int step)
+static uint32_t average_pixels(const uint32_t* pixels, int row_width, int width, int height)
+{
+    uint32_t result = 0;
+    for (int shift = 0; shift < 32; shift += 8) {
+        int sum = width * height / 2;
+        for (int i = 0; i < width * height; ++i)
+            sum += int(pixels[i / width * row_width + i % width] >> shift & 255);
+        result |= uint32_t(sum / (width * height)) << shift;
+    }
+    return result;
+}
+
+ComposedTile average_blocks(const ComposedTile& tile, const Rect& part, int step, const Rect& picture)
 {
     static constexpr void (*by_step[])(const uint32_t*, int, uint32_t*, int) = {
         nullptr,        nullptr, average_row<2>, average_row<3>, average_row<4>,  average_row<5>, average_row<6>,
@@ -63,6 +76,18 @@ ComposedTile average_blocks(const ComposedTile& tile, const Rect& part, int step
     for (int y = top; y < top + rect_height(part); y += step)
         by_step[step](tile.pixels + y * tile.row_width + left, tile.row_width,
                       &averages[size_t(y / step * width + left / step)], rect_width(part) / step);
+
+    // Blocks over the picture's edge, beyond which the tile holds anything.
+    const auto average_again = [&](int x, int y) {
+        const int row = y % tile_side, column = x % tile_side;
+        averages[size_t(row / step * width + column / step)] =
+            average_pixels(tile.pixels + row * tile.row_width + column, tile.row_width, std::min(step, picture.right - x),
+                           std::min(step, picture.bottom - y));
+    };
+    for (int y = part.top; part.right > picture.right && y < part.bottom; y += step)
+        average_again(part.right - step, y);
+    for (int x = part.left; part.bottom > picture.bottom && x < part.right; x += step)
+        average_again(x, part.bottom - step);
     return {averages.data(), width};
 }
 

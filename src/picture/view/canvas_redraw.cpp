@@ -120,7 +120,7 @@ void draw_straight_view(Redraw& redraw)
         mtb_intersect_rect(part, axes.blocks_shown_in(piece.bounds), needed);
         ComposedTile tile = compose_canvas_tile(redraw.plan, column, row, needed);
         if (redraw.plan.step < block)
-            tile = average_blocks(tile, needed, block);
+            tile = average_blocks(tile, needed, block, whole_picture(redraw.picture));
         show_tile(tile, block, needed, axes.to_window(needed));
     });
 }

@@ -37,8 +37,8 @@ struct ComposedTile {
 // until the next call. May evict.
 ComposedTile compose_canvas_tile(const CanvasPlan& plan, int column, int row, const Rect& part);
 
-// Reduces the part of a tile that was composed with step 1: each pixel is the average of a
-// block. Valid until the next call.
-ComposedTile average_blocks(const ComposedTile& tile, const Rect& part, int step);
+// Reduces the part of a tile that was composed with step 1: each pixel is the average of that part of a
+// block that lies in `picture`. Valid until the next call.
+ComposedTile average_blocks(const ComposedTile& tile, const Rect& part, int step, const Rect& picture);
 
 }  // namespace canvora

@@ -144,12 +144,20 @@ TEST_F(CanvasLooks, ReducedViewsCanShowTheAverageOfEachBlock)
         const Pixels shown = clean_redraw();
         full_tiles_in_reduced_views = false;
         const int n = get_zoom_factor(document->view);
-        for (int16_t y = 0; y + n <= height; y += int16_t(n)) {
-            const Point at = picture_to_window_point(document->view, {y, y});
-            int red = n * n / 2;
-            for (int i = 0; i < n * n; ++i)
-                red += get_picture_pixel(*document, y + i % n, y + i / n) >> 16 & 255;
-            ASSERT_EQ(int(shown[size_t(at.v * window_width + at.h)] >> 16), red / (n * n)) << "1/" << n << ", " << y;
+        const auto expect_average = [&](int x, int y) {
+            const Point at = picture_to_window_point(document->view, {int16_t(y), int16_t(x)});
+            if (!mtb_point_in_rect(at, document->view.visible_picture))
+                return;
+            const int columns = std::min(n, width - x), rows = std::min(n, height - y), count = columns * rows;
+            int red = count / 2;
+            for (int i = 0; i < count; ++i)
+                red += get_picture_pixel(*document, x + i % columns, y + i / columns) >> 16 & 255;
+            ASSERT_EQ(int(shown[size_t(at.v * window_width + at.h)] >> 16), red / count) << "1/" << n << ", " << x << ", " << y;
+        };
+        for (int i = 0; i < height; i += n) {
+            expect_average(i, i);
+            expect_average((width - 1) / n * n, i);         // what lies beyond the picture in its tiles doesn't count
+            expect_average(i, (height - 1) / n * n);
         }
     }
 }
