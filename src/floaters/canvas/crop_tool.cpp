@@ -144,9 +144,10 @@ bool crop_tool_mouse_down(Event& event)
         update_crop_controls();
         return true;
     }
-    // The opposite corner stays.
+    // The opposite corner stays. Its block of pixels is one window pixel in size, as that under the pointer.
+    const int step = get_zoom_reduction(document.view) >> 16;
     const bool at_top = zone <= top_right_zone, at_left = zone == top_left_zone || zone >= bottom_left_zone;
-    drag.anchor = {int16_t(at_top ? rect.bottom - 1 : rect.top), int16_t(at_left ? rect.right - 1 : rect.left)};
+    drag.anchor = {int16_t(at_top ? rect.bottom - step : rect.top), int16_t(at_left ? rect.right - step : rect.left)};
     drag.fixed_width = zone == top_zone || zone == bottom_zone ? rect_width(rect) : 0;
     drag.fixed_height = zone == left_zone || zone == right_zone ? rect_height(rect) : 0;
     draw_rubber_band(rect);

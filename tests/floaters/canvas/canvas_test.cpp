@@ -2,6 +2,7 @@
 #include "picture/document/object_selection.h"
 #include "picture/view/scrolling.h"
 #include "shell/documents/documents.h"
+#include "shell/documents/zoom.h"
 #include "shell/tools/tools.h"
 
 #include "floaters/floated_picture.h"
@@ -77,6 +78,27 @@ TEST_F(Canvas, IsCroppedWithTheTool)
     for (int step = 0; step < 3; ++step)
         run("Redo");
     expect_replay();
+}
+
+TEST_F(Canvas, CropFrameKeepsTheEdgesThatAreNotDragged)
+{
+    select_tool(crop_tool);
+    for (const int zoom : {0, -2, -4, 1}) {
+        SCOPED_TRACE(zoom);
+        set_document_zoom(zoom);
+        drag({{60, 50}, {100, 80}, {200, 150}});
+        const Rect rect = current_crop_rect();
+        const auto unchanged = [&](auto... edges) { return ((current_crop_rect().*edges == rect.*edges) && ...); };
+        const double middle_x = (rect.left + rect.right) / 2, middle_y = (rect.top + rect.bottom) / 2;
+        drag({{rect.left + 0.5, middle_y}, {30, middle_y}});
+        EXPECT_TRUE(unchanged(&Rect::top, &Rect::right, &Rect::bottom));
+        drag({{middle_x, rect.top + 0.5}, {middle_x, 20}});
+        EXPECT_TRUE(unchanged(&Rect::right, &Rect::bottom));
+        drag({{current_crop_rect().left + 0.5, current_crop_rect().top + 0.5}, {90, 80}});
+        EXPECT_TRUE(unchanged(&Rect::right, &Rect::bottom));
+        EXPECT_GT(current_crop_rect().left, 80);
+        click({10, 250});
+    }
 }
 
 TEST_F(Canvas, OfAFloaterIsExpandedAndTrimmed)
