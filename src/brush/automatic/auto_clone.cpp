@@ -1,4 +1,5 @@
 #include "brush/automatic/auto_painting.h"
+#include "brush/cloning/clone_dabs.h"
 #include "brush/cloning/clone_mapping.h"
 #include "brush/strokes/readiness.h"
 #include "brush/strokes/stroke.h"
@@ -31,7 +32,8 @@ bool auto_clone_rect_fits(const Rect& rect)
     Rect grown = make_rect(rect.top + dab.top - 1, rect.left + dab.left - 1, rect.bottom + dab.bottom + 1,
                            rect.right + dab.right + 1);
     int tiles = count_tiles_in_rect(*stroke.target, &grown);
-    offset_rect(grown, clone_state.base_offset.column, clone_state.base_offset.row);
+    const DabPlace corner = place_for_cloning(clone_state.base_offset);
+    offset_rect(grown, corner.column, corner.row);
     if (cloning_active() && rects_intersect(grown, whole_picture(*clone_source_picture)))
         tiles += count_tiles_in_rect(*clone_source_picture, &grown);
     return tiles <= std::max(tiles_in_pool, tile_pool_limit) - spare_tiles;

@@ -16,6 +16,13 @@
 
 namespace canvora {
 
+DabPlace place_for_cloning(DabPlace in_target)
+{
+    if (clone_source_picture == clone_state.pattern)
+        return in_target;
+    return {in_target.row + (stroke.origin.y >> 16), in_target.column + (stroke.origin.x >> 16)};
+}
+
 // Where the source strays
 
 static std::optional<int32_t> last_jump;        // in the time of the stroke's points
@@ -31,7 +38,8 @@ void reset_clone_offset()
 void begin_clone_stroke(FixedPoint point)
 {
     if (clone_state.type == clone_offset && clone_state.destination_pending > 0) {
-        const Point destination = {int16_t(point.y >> 16), int16_t(point.x >> 16)};
+        const DabPlace place = place_for_cloning({point.y >> 16, point.x >> 16});
+        const Point destination = {to_coordinate(place.row), to_coordinate(place.column)};
         add_clone_dest_point(destination);
         // The stroke's points are recorded later, so a replay has this one in time.
         if (std::exchange(clone_state.record_destination, false))
@@ -62,7 +70,7 @@ static void update_clone_offset(const StrokePoint& pen)
     clone_state.offset = {clone_state.base_offset.row + stray(), clone_state.base_offset.column + across};
 }
 
-// Returns the way from a pixel of the dab to its pixel in the source.
+// Returns the way from a pixel of the document to its pixel in the source.
 static DabPlace source_offset(const DabMask& mask, const DabArea& area, const Picture& source)
 {
     const bool random = current_brush.method.flags & method_random_clone_source;
@@ -92,9 +100,12 @@ static bool make_room_for_source(const DabMask& mask)
     return true;
 }
 
-static void read_source(const DabMask& mask, const DabArea& area, const Picture& target, const Picture& source)
+static void read_source(const DabMask& mask, const DabArea& covered, const Picture& target, const Picture& source)
 {
     CloneSampler* const sample = current_clone_sampler();
+    const DabPlace corner = place_for_cloning({0, 0});
+    const DabArea area = {covered.top + corner.row, covered.left + corner.column, covered.bottom + corner.row,
+                          covered.right + corner.column};
     const DabPlace offset = source_offset(mask, area, source);
     if (sample && sample_clone_dab(mask, area, source_pixels.data()))
         return;
@@ -102,14 +113,15 @@ static void read_source(const DabMask& mask, const DabArea& area, const Picture&
                         area.left + offset.column >= 0 && area.right + offset.column <= source.width;
     // Where the source has no pixel, the target's own stands in.
     const bool has_gaps = sample || !(inside || source.tiling.on);
-    for_each_run(mask, {area.top, area.left}, target.height, target.width, [&](const ClippedRun& run) {
+    for_each_run(mask, {covered.top, covered.left}, target.height, target.width, [&](const ClippedRun& run) {
         const std::span<uint32_t> pixels(&source_pixels[run.coverage], size_t(run.count));
         if (has_gaps)
             read_tiled_row(target.image, run.row, run.column, pixels);
+        const DabPlace place = {run.row + corner.row, run.column + corner.column};
         if (sample)
-            sample(run.column, run.row, pixels);
+            sample(place.column, place.row, pixels);
         else
-            read_clone_source_composite_row(run.row + offset.row, run.column + offset.column, pixels);
+            read_clone_source_composite_row(place.row + offset.row, place.column + offset.column, pixels);
     });
 }
 

@@ -10,6 +10,9 @@ namespace canvora {
 DabWriter write_dab_from_source;
 RowDriver drive_rows_clone, drive_rows_clone_grain, drive_rows_none;
 
+// Strokes know places in their target, and the clone mapping takes places in the document. A pattern lies nowhere in it.
+DabPlace place_for_cloning(DabPlace in_target);
+
 // Call where a stroke begins. If a single source point waits for its partner, this becomes it.
 void begin_clone_stroke(FixedPoint point);
 // Takes back how far the source has strayed during a stroke.

@@ -1,5 +1,6 @@
 #include "brush/cloning/clone_markers.h"
 
+#include "brush/cloning/clone_dabs.h"
 #include "brush/dabs/stroke_state.h"
 #include "brush/settings/brush_controls.h"
 #include "picture/compositing/sampling.h"
@@ -198,7 +199,7 @@ void track_clone_source_marker(FixedPoint point)
     const bool anywhere = current_brush.method.flags & method_random_clone_source && !current_brush.method.use_clone_color;
     if (general_prefs.marker_follows_clone_source && clone_source_picture && clone_source_picture->window && !anywhere &&
         stroke.document != brush_look_preview && brush_clones())
-        move_clone_source_marker(map_clone_point({point.y >> 16, point.x >> 16}));
+        move_clone_source_marker(map_clone_point(place_for_cloning({point.y >> 16, point.x >> 16})));
 }
 
 void end_clone_marker()

@@ -1,5 +1,6 @@
 #include "brush/dabs/dab_colors.h"
 
+#include "brush/cloning/clone_dabs.h"
 #include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab.h"
 #include "brush/dabs/expressions.h"
@@ -16,7 +17,7 @@ static DabPlace whole_pixel(FixedPoint point) { return {point.y >> 16, point.x >
 
 uint32_t clone_source_color(FixedPoint point)
 {
-    const DabPlace place = map_clone_point(whole_pixel(point));
+    const DabPlace place = map_clone_point(place_for_cloning(whole_pixel(point)));
     return average_composite_pixels(*clone_source_picture, place.column, place.row, stroke.dab_size,
                                     clone_source_picture == stroke.target);
 }
@@ -48,7 +49,7 @@ uint32_t sample_clone_color(FixedPoint point)
         return color_dipped_at(whole_pixel(point), stroke.copy->color.value_or(dab_params.paint_color));
     if (!current_brush.method.use_clone_color || !clone_source_picture)
         return color_dipped_at(whole_pixel(point), dab_params.paint_color);
-    const DabPlace place = map_clone_point(whole_pixel(point));
+    const DabPlace place = map_clone_point(place_for_cloning(whole_pixel(point)));
     return get_composite_pixel(*clone_source_picture, place.column, place.row) & 0xFFFFFF;
 }
 

@@ -1,5 +1,6 @@
 #include "brush/strokes/rake.h"
 
+#include "brush/cloning/clone_dabs.h"
 #include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab_colors.h"
 #include "brush/strokes/stroke_dabs.h"
@@ -65,7 +66,7 @@ uint32_t color_to_load(const StrokePoint& point, Fixed width)
 {
     if (!current_brush.method.use_clone_color || !clone_source_picture)
         return color_dipped_at(nearest_pixel(point), dab_params.paint_color);
-    const DabPlace place = map_clone_point(nearest_pixel(point));
+    const DabPlace place = map_clone_point(place_for_cloning(nearest_pixel(point)));
     return average_picture_pixels(*clone_source_picture, place.column, place.row, width,
                                   clone_source_picture == stroke.target) & 0xFFFFFF;
 }
@@ -74,12 +75,12 @@ uint32_t color_to_load(const StrokePoint& point, Fixed width)
 void begin_bristle(RakeBristle& bristle)
 {
     BristleState& state = bristle.previous;
-    const DabPlace place = nearest_pixel(state.point);
+    const DabPlace place = nearest_pixel(state.point), in_source = place_for_cloning(place);
     bristle.until_next.reset();
     if (!current_brush.method.use_clone_color)
         state.dab.carried_color = color_dipped_at(place, bristle.color);
     else if (clone_source_picture)
-        state.dab.carried_color = get_picture_pixel(*clone_source_picture, place.column, place.row) & 0xFFFFFF;
+        state.dab.carried_color = get_picture_pixel(*clone_source_picture, in_source.column, in_source.row) & 0xFFFFFF;
     else
         return;
     lay_rake_dab({state.point}, state.dab.carried_color, state.dab);

@@ -15,7 +15,7 @@ static void draw_fill_with_preview(PaletteObject&, Pic& picture)
 {
     std::ranges::fill(picture.pixels, 0xFFFFFF);
     const int height = picture.bounds.bottom, width = picture.bounds.right;
-    const FillArea area = {picture.bounds, {int16_t(height / 2), int16_t(width / 2)}};
+    const FillArea area = {nullptr, picture.bounds, {int16_t(height / 2), int16_t(width / 2)}};
     const FillRows rows = fill_source_is_available(get_fill_with()) ? begin_fill_source(area) : FillRows();
     for (int y = 0; rows && y < height; ++y)
         rows(y, 0, std::span(picture.pixels).subspan(size_t(y * width), size_t(width)));

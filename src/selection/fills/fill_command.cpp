@@ -53,8 +53,8 @@ TargetChange fill_target(const FillPlace& place)
     const Rect& rect = place.rect;
     const bool selected = place.what == FillPlace::selected_pixels;
     const Point center = {int16_t((rect.top + rect.bottom) / 2), int16_t((rect.left + rect.right) / 2)};
-    const Fill fill = {begin_fill_source({rect, center, selected ? place.target.picture : nullptr}), rect, fill_opacity,
-                       fill_undo_name};
+    const Fill fill = {begin_fill_source({place.target.picture, rect, center, selected ? place.target.picture : nullptr}),
+                       rect, fill_opacity, fill_undo_name};
     if (!fill.source)
         return {};
     if (place.what == FillPlace::mask)

@@ -1,5 +1,6 @@
 #include "selection/fills/fill_source.h"
 
+#include "brush/cloning/clone_mapping.h"
 #include "brush/cloning/clone_rows.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/messages.h"
@@ -22,7 +23,15 @@ static FillRows color_rows(const FillArea&)
     return [color = current_color() & 0xFFFFFF](int, int, std::span<uint32_t> out) { std::ranges::fill(out, color); };
 }
 
-static FillRows clone_source_rows(const FillArea&) { return read_clone_source_row; }
+// A floater takes what lies at the same place of the picture. A pattern lies nowhere in it.
+static FillRows clone_source_rows(const FillArea& area)
+{
+    if (!area.target || area.target == current_picture || clone_source_picture == clone_state.pattern)
+        return read_clone_source_row;
+    return [corner = area.target->bounds](int row, int column, std::span<uint32_t> out) {
+        read_clone_source_row(row + corner.top, column + corner.left, out);
+    };
+}
 
 FillRows (*fill_sources[fill_source_count])(const FillArea&) = {color_rows, nullptr, clone_source_rows, nullptr};
 

@@ -23,6 +23,7 @@ void redraw_fill_with_preview();        // call when the color or another source
 
 // What is filled, in the pixels of the target. A gradation spans it.
 struct FillArea {
+    const Picture* target = nullptr;            // the document or a floater; null in a preview of the source
     Rect rect;
     Point center;                               // the click, or the middle of `rect`
     const Picture* selected_in = nullptr;       // if set, only the pixels of `rect` that are selected there

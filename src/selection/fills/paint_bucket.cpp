@@ -30,9 +30,9 @@ bool is_region(BucketKind kind) { return kind == BucketKind::color_region || kin
 
 // Filling
 
-Fill fill_of(const Rect& rect, Point click, const Picture* selected_in = nullptr)
+Fill fill_of(const Picture& picture, const Rect& rect, Point click, const Picture* selected_in = nullptr)
 {
-    return {begin_fill_source({rect, click, selected_in}), rect, 1, bucket_undo_name};
+    return {begin_fill_source({&picture, rect, click, selected_in}), rect, 1, bucket_undo_name};
 }
 
 bool fill_selection(Picture& picture, Point point, bool interactive)
@@ -53,7 +53,7 @@ bool fill_selection(Picture& picture, Point point, bool interactive)
     Rect rect = whole_picture(picture);
     if (only_bounds)
         mtb_intersect_rect(rect, selection.selection_bounds, rect);
-    const Fill fill = fill_of(rect, point, only_bounds ? &picture : nullptr);
+    const Fill fill = fill_of(picture, rect, point, only_bounds ? &picture : nullptr);
     return fill.source && change_target({&picture}, fill_selected_from_source(picture, fill, inverted));
 }
 
@@ -61,7 +61,7 @@ bool fill_rectangle(Picture& picture, Point point, bool by_selection)
 {
     const Rect selected = by_selection ? picture.selection.target_rect : whole_picture(picture);
     const bool inside = mtb_point_in_rect(point, selected);
-    const Fill fill = fill_of(inside ? selected : whole_picture(picture), point);
+    const Fill fill = fill_of(picture, inside ? selected : whole_picture(picture), point);
     return fill.source && change_target({&picture}, inside ? fill_rect_from_source(fill) : fill_outside_rect(fill, selected));
 }
 

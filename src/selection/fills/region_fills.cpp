@@ -66,7 +66,10 @@ bool fill_marked_rows(const FillTarget& target, const MarkedRegion& region, cons
     return rows && change_target(target, {rect, bucket_undo_name, change, touches});
 }
 
-FillRows source_for(const MarkedRegion& region, Point seed) { return begin_fill_source({region.bounds, seed, nullptr, &region}); }
+FillRows source_for(const FillTarget& target, const MarkedRegion& region, Point seed)
+{
+    return begin_fill_source({target.picture, region.bounds, seed, nullptr, &region});
+}
 
 bool fill_region(const FillTarget& target, const MarkedRegion& region, Point seed)
 {
@@ -78,7 +81,7 @@ bool fill_region(const FillTarget& target, const MarkedRegion& region, Point see
                 pixels[i] = fill_gray(source[i]) << 24;
         });
     };
-    return fill_marked_rows(target, region, region.bounds, source_for(region, seed), fill);
+    return fill_marked_rows(target, region, region.bounds, source_for(target, region, seed), fill);
 }
 
 // The source is darkened by the top byte, not mixed with the old color.
@@ -93,7 +96,7 @@ bool fill_region_by_selection(const FillTarget& target, const MarkedRegion& regi
             }
         });
     };
-    return fill_marked_rows(target, region, region.bounds, source_for(region, seed), fill);
+    return fill_marked_rows(target, region, region.bounds, source_for(target, region, seed), fill);
 }
 
 // How much of the source a pixel takes, 0 to 256, by its distance to the seed's color.
@@ -156,7 +159,7 @@ bool fill_region_antialiased(const FillTarget& target, const MarkedRegion& found
         cover(inner, coverages.inner);
         cover(marked & ~inner, coverages.edge);
     };
-    return fill_marked_rows(target, region, rect, source_for(found, seed), fill);
+    return fill_marked_rows(target, region, rect, source_for(target, found, seed), fill);
 }
 
 }  // namespace

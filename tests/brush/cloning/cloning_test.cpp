@@ -11,6 +11,7 @@
 #include "brush/brush_in_hand.h"
 #include "picture/feature_hooks.h"
 #include "shell/tools/clone_source.h"
+#include "shell/tools/tools.h"
 
 #include <random>
 
@@ -167,6 +168,42 @@ TEST_F(Cloning, PointsThatWereSetBeforeARecordingAreReplayed)
         ASSERT_TRUE(play_tokens(recording->tokens));
         EXPECT_TRUE(pixels() == live) << setup;
     }
+}
+
+TEST_F(Cloning, AFloaterTakesWhatLiesAtItsPlaceInThePicture)
+{
+    Picture& source = new_source(200, 200);
+    const struct { const char* what; void (*set_up)(); int x, y; } cases[] = {
+        {"cloner", [] { use_brush(clone_flat_method, 8); }, 115, 80},
+        {"from another place", [] {
+             use_brush(clone_flat_method, 8);
+             add_clone_source_point({50, 60});
+         }, 60, 50},
+        {"shifted, turned by nothing", [] {
+             use_brush(clone_flat_method, 8);
+             give_points(clone_turn, {{10, 10}, {10, 60}}, {{20, 30}, {20, 80}});
+         }, 95, 70},
+        {"clone color", [] { use_brush(cover_flat_method, 1).use_clone_color = true; }, 115, 80},
+    };
+    const auto floater_color = [] {
+        return get_picture_pixel(*image_of(current_picture->current_cruiser), 115 - 64, 80 - 34) & 0xFFFFFF;
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        new_document(200, 200);
+        clone_source_picture = &source;
+        use_clone_type(clone_normal);
+        ASSERT_TRUE(play("create_floater x 64 y 34 width 100 height 100"));
+        select_tool(brush_tool);
+        c.set_up();
+        drag({{115, 80}, {116, 80}});
+        EXPECT_EQ(floater_color(), at(c.x, c.y));
+    }
+    new_document(200, 200);
+    clone_source_picture = &source;
+    use_clone_type(clone_normal);
+    ASSERT_TRUE(play("create_floater x 64 y 34 width 100 height 100\nfill_3 with 2"));
+    EXPECT_EQ(floater_color(), at(115, 80)) << "Fill";
 }
 
 TEST_F(Cloning, AClickInTheSourceWaitsForTheNextStroke)
