@@ -39,7 +39,7 @@ double next_real(Words& words, double lowest, double highest)
 std::string next_item_name(Words& words)
 {
     const std::string name = next_quoted(words);
-    if (name.empty() || name.size() > max_item_name)
+    if (name.empty() || !name_fits(name))
         fail(words.line, "a name stands in quotes and has 1 to 31 characters");
     return name;
 }

@@ -94,7 +94,7 @@ bool save_brush(const std::string& name)
 static void ask_and_save_brush()
 {
     constexpr int16_t brush_name_dialog = 7;
-    if (std::string name = brush_choice.brush; ask_for_name(brush_name_dialog, name))
+    if (std::string name = brush_choice.brush; ask_for_name(brush_name_dialog, name, record_name_bytes))
         save_brush(name);
 }
 
@@ -112,7 +112,7 @@ static void save_variant()
     const bool accepted = run_name_dialog(dialog, name, [&](int item) {
         if (item == colors_box)
             set_dialog_item_value(dialog, colors_box, with_colors = !with_colors);
-    });
+    }, record_name_bytes);
     mtb_dispose_dialog(dialog);
     if (accepted && save_brush_variant_resource(name, with_colors))
         choose_brush_in_drawer(std::string(brush_choice.brush));

@@ -136,10 +136,9 @@ bool run_until_closed(Dialog* dialog, bool is_shape, int16_t& top, int16_t& left
         }
         if (item != ok)
             continue;
-        if (mtb_get_dialog_item_text(dialog, name_field).size() > max_object_name)
-            show_message(name_too_long);
-        else if (get_item_short(dialog, top_field, top, -INT16_MAX, INT16_MAX) &&
-                 get_item_short(dialog, left_field, left, -INT16_MAX, INT16_MAX))
+        if (name_is_accepted(mtb_get_dialog_item_text(dialog, name_field), max_object_name) &&
+            get_item_short(dialog, top_field, top, -INT16_MAX, INT16_MAX) &&
+            get_item_short(dialog, left_field, left, -INT16_MAX, INT16_MAX))
             return true;
     }
 }

@@ -23,7 +23,7 @@ namespace canvora {
 namespace {
 
 constexpr int16_t attributes_dialog = 523, overlay_color_prompt = 11;
-constexpr size_t max_typed_name = 31, max_stored_name = 63;
+constexpr size_t max_stored_name = 63;
 constexpr int16_t opacity_label = 62, color_label = 65, name_label = 124, kind_label = 428, index_label = 429, shown_label = 434;
 
 uint32_t swatch_color = 0;      // while the dialog is open
@@ -162,8 +162,7 @@ bool run_mask_attributes_dialog(Picture& document, Mask& mask)
             mtb_pick_color(mtb_get_indexed_string(interface_strings, overlay_color_prompt), swatch_color, picked)) {
             swatch_color = picked;
             invalidate_dialog_item(dialog, swatch);
-        } else if (item == ok && name.size() > max_typed_name) {
-            show_message(name_too_long);
+        } else if (item == ok && !name_is_accepted(name, max_stored_name)) {
             item = name_field;
         }
     }

@@ -2,28 +2,36 @@
 
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
+#include "platform/base/bytes.h"
 
 namespace canvora {
 
-bool name_is_accepted(std::string_view name)
+bool name_fits(std::string_view name, size_t most_bytes)
 {
-    if (name.size() <= max_item_name)
-        return true;
-    show_message(name_too_long);
-    return false;
+    return name.size() <= most_bytes && cut_characters(name, max_name_characters).size() == name.size();
 }
 
-bool ask_for_name(int16_t dialog_id, std::string& name)
+bool name_is_accepted(std::string_view name, size_t most_bytes)
+{
+    constexpr int too_many_characters = 335, no_room_for_letters = 816;
+    if (!name_fits(name))
+        show_message(too_many_characters);
+    else if (!name_fits(name, most_bytes))
+        show_message(no_room_for_letters);
+    return name_fits(name, most_bytes);
+}
+
+bool ask_for_name(int16_t dialog_id, std::string& name, size_t most_bytes)
 {
     Dialog* dialog = open_dialog(dialog_id);
     if (!dialog)
         return false;
-    const bool accepted = run_name_dialog(dialog, name);
+    const bool accepted = run_name_dialog(dialog, name, {}, most_bytes);
     mtb_dispose_dialog(dialog);
     return accepted;
 }
 
-bool run_name_dialog(Dialog* dialog, std::string& name, const std::function<void(int item)>& on_hit)
+bool run_name_dialog(Dialog* dialog, std::string& name, const std::function<void(int item)>& on_hit, size_t most_bytes)
 {
     enum { ok = 1, cancel, field };
     mtb_set_dialog_item_text(dialog, field, name);
@@ -37,7 +45,7 @@ bool run_name_dialog(Dialog* dialog, std::string& name, const std::function<void
             on_hit(item);
         name = mtb_get_dialog_item_text(dialog, field);
         enable_dialog_item(dialog, ok, !name.empty());
-    } while (item != 0 && item != cancel && (item != ok || !name_is_accepted(name)));
+    } while (item != 0 && item != cancel && (item != ok || !name_is_accepted(name, most_bytes)));
     return item == ok;
 }
 

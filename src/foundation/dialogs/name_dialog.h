@@ -7,14 +7,18 @@ namespace canvora {
 
 struct Dialog;
 
-constexpr size_t max_item_name = 31;    // bytes, for the items of all libraries
-constexpr int name_too_long = 335;      // message
-bool name_is_accepted(std::string_view name);       // false, after a message, if it is longer
+// Names of items, scripts and objects have at most 31 characters. Some are stored in fields of so many
+// bytes that not every alphabet fits.
+constexpr size_t max_name_characters = 31, any_name_bytes = 4 * max_name_characters;
+constexpr size_t record_name_bytes = 63;            // of variants, paths, floaters, patterns and nozzles
+bool name_fits(std::string_view name, size_t most_bytes = any_name_bytes);
+bool name_is_accepted(std::string_view name, size_t most_bytes = any_name_bytes);   // the same, with a message
 
 // Runs a dialog whose item 3 is a field for `name`, until the user gives one that is neither empty
 // nor too long. Returns false on Cancel.
-bool ask_for_name(int16_t dialog_id, std::string& name);
+bool ask_for_name(int16_t dialog_id, std::string& name, size_t most_bytes = any_name_bytes);
 // The same for an open dialog with more items, whose hits go to `on_hit`. The caller disposes of it.
-bool run_name_dialog(Dialog* dialog, std::string& name, const std::function<void(int item)>& on_hit = {});
+bool run_name_dialog(Dialog* dialog, std::string& name, const std::function<void(int item)>& on_hit = {},
+                     size_t most_bytes = any_name_bytes);
 
 }  // namespace canvora

@@ -202,7 +202,7 @@ bool express_gradation_in_image(const PlayedToken&)
 
 bool play_capture(const PlayedToken& token)
 {
-    capture_gradation(std::string(cut_text(token.text(0), max_item_name)));
+    capture_gradation(std::string(cut_characters(token.text(0), max_name_characters)));
     return true;
 }
 

@@ -211,7 +211,7 @@ static Owned<Picture> picture_of_body(const RecordLibraryKind& kind, const ItemB
     std::vector<int32_t> words(kind.body_words);
     std::ranges::generate(words, [&] { return read_i32(in); });
     const int height = words[0], width = words[1];
-    const bool fits = !in.failed && !body.name.empty() && body.name.size() <= max_item_name && std::min(height, width) >= 1 &&
+    const bool fits = !in.failed && !body.name.empty() && name_fits(body.name, record_name_bytes) && std::min(height, width) >= 1 &&
                       std::max(height, width) <= INT16_MAX && in.rest.size() == size_t(height) * size_t(width) * 4;
     Owned<Picture> picture = fits ? new_picture(height, width) : nullptr;
     if (!picture || !kind.read_body(words, *picture, nozzle)) {

@@ -220,7 +220,7 @@ std::optional<ItemBody> read_item_body(const Token& token)
 bool play_item_body(ItemLibrary& library, const PlayedToken& token)
 {
     const std::optional<ItemBody> body = read_item_body(token);
-    if (!body || body->name.empty() || body->name.size() > max_item_name || !library.kind.format.draw_sample(body->data)) {
+    if (!body || body->name.empty() || !name_fits(body->name) || !library.kind.format.draw_sample(body->data)) {
         show_message_with(item_is_damaged, body ? body->name : "");
         return false;
     }

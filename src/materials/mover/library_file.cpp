@@ -3,6 +3,7 @@
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/dialogs/name_dialog.h"
 #include "foundation/files/program_files.h"
 #include "materials/gradations/gradation_library.h"
 #include "materials/images/floater_items.h"
@@ -143,6 +144,12 @@ std::unique_ptr<LibraryFile> open_library_file(LibraryKind kind, const FileSpec&
         return library;
     show_message_with(file_not_opened, spec.name);
     return nullptr;
+}
+
+size_t longest_item_name(const LibraryFile& library)
+{
+    const bool in_records = library.records || library.kind == LibraryKind::brush || library.kind == LibraryKind::path;
+    return library.sessions ? longest_script_name : in_records ? record_name_bytes : any_name_bytes;
 }
 
 std::vector<std::string> mover_item_names(const LibraryFile& library)

@@ -32,6 +32,7 @@ std::optional<FileSpec> current_library_file(LibraryKind kind);
 bool library_file_is_open(const FileSpec& spec);        // as the program's library of any kind
 std::unique_ptr<LibraryFile> open_library_file(LibraryKind kind, const FileSpec& spec);     // null after a message
 
+size_t longest_item_name(const LibraryFile& library);      // in bytes
 std::vector<std::string> mover_item_names(const LibraryFile& library);
 std::unique_ptr<Pic> mover_item_icon(const LibraryFile& library, std::string_view name);    // of any size, or null
 

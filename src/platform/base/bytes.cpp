@@ -197,6 +197,15 @@ std::string_view cut_text(std::string_view text, size_t max_bytes)
     return text.substr(0, end);
 }
 
+std::string_view cut_characters(std::string_view text, size_t most)
+{
+    size_t end = 0;
+    for (; end < text.size(); ++end)
+        if (!continues_character(text[end]) && most-- == 0)
+            break;
+    return text.substr(0, end);
+}
+
 // Goes on while even the longest run fits, and works in blocks of a fixed size. What those write
 // beyond a run is overwritten by the next one.
 static void unpack_runs_in_blocks(std::span<const uint8_t>& in, std::span<uint8_t>& out)

@@ -79,6 +79,7 @@ template <class T> void set_field(std::span<uint8_t> data, size_t offset, std::t
 
 // At most `max_bytes` of UTF-8 text, never ending inside a character.
 std::string_view cut_text(std::string_view text, size_t max_bytes);
+std::string_view cut_characters(std::string_view text, size_t most);       // the first ones
 bool is_utf8(std::string_view text);
 void append_utf8(std::string& text, char32_t character);
 char32_t next_utf8(std::string_view& text);     // takes one character off; U+FFFD for a wrong byte, 0 at the end

@@ -83,10 +83,8 @@ struct NameQuestion {
 
 static bool name_is_accepted(const NameQuestion& question, std::string_view name)
 {
-    if (name.size() > longest_script_name) {
-        show_message(name_too_long);
+    if (!name_is_accepted(name, question.scripts && question.scripts->sessions ? longest_script_name : any_name_bytes))
         return false;
-    }
     const int existing = question.scripts ? find_script(name, *question.scripts)
                                           : find_session_chunks(brush_look_library, brush_look_chunks, name);
     if (existing >= 0 && question.scripts && script_is_in_use(existing, *question.scripts)) {

@@ -163,7 +163,7 @@ void store_selected_friskets_as_path()
         return f.flags & frisket_selected && !f.name.empty();
     });
     std::string name = named != friskets.end() ? named->name : mtb_get_indexed_string(general_strings, untitled_text);
-    if (!has_selected_frisket(friskets) || !ask_for_name(name_dialog, name))
+    if (!has_selected_frisket(friskets) || !ask_for_name(name_dialog, name, record_name_bytes))
         return;
     constexpr int cancel = 2;
     mtb_set_param_text(name);
