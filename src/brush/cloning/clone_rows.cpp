@@ -19,12 +19,9 @@ static void read_repeated(const Picture& source, RowReader* read, int y, int x, 
 {
     const size_t width = size_t(source.width);
     const size_t to_read = source.tiling.mode == TilingMode::shifted_columns ? out.size() : std::min(out.size(), width);
-    for (size_t done = 0; done < to_read;) {
-        const PixelPlace place = tiled_place(source, x + int64_t(done), y);
-        const size_t count = std::min(to_read - done, width - size_t(place.x));
-        read(source, place.y, place.x, out.subspan(done, count));
-        done += count;
-    }
+    read_repeated_run(source, y, x, out.first(to_read), [&](int row, int column, std::span<uint32_t> piece) {
+        read(source, row, column, piece);
+    });
     for (size_t done = to_read; done < out.size(); done += width)
         std::copy_n(out.begin(), std::min(width, out.size() - done), out.begin() + ptrdiff_t(done));
 }

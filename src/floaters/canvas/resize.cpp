@@ -9,6 +9,7 @@
 #include "floaters/transforms/transformed_floater.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/sampling.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/resample.h"
@@ -40,10 +41,18 @@ static PointMap scaling_by(double scale)
     };
 }
 
-static bool resample_plane(const Plane& from, const Plane& to)
+static bool resample_plane(const Picture& picture, const Plane& from, const Plane& to)
 {
-    int rows_read = 0, rows_written = 0;
-    const RowSource source = [&](std::span<uint32_t> row) { read_run(from, rows_read++, 0, row); };
+    const bool repeats = picture.tiling.on;
+    int rows_read = repeats ? -1 : 0, rows_written = 0;
+    const auto read = [&](int row, int column, std::span<uint32_t> out) { read_run(from, row, column, out); };
+    const RowSource source = [&](std::span<uint32_t> row) {
+        if (repeats)
+            read_repeated_run(picture, rows_read, -repeat_margin, row, read);
+        else
+            read(rows_read, 0, row);
+        ++rows_read;
+    };
     const RowSink sink = [&](std::span<const uint32_t> row) {
         update_progress(rows_written * fixed_one / to.height);
         return !write_run(to, rows_written++, 0, row);
@@ -51,7 +60,8 @@ static bool resample_plane(const Plane& from, const Plane& to)
     begin_progress(mtb_get_indexed_string(general_strings, resizing_title));
     const ResampleResult result =
         (from.is_mask ? resample_top_bytes : resample_rows)(true, {from.height, from.width}, {to.height, to.width},
-                                                            source, sink, false);
+                                                            source, sink, false,
+                                                            repeats ? ImageEdges::repeat : ImageEdges::end);
     end_progress();
     user_abort = false;
     return result == ResampleResult::done;
@@ -60,7 +70,8 @@ static bool resample_plane(const Plane& from, const Plane& to)
 static Owned<Picture> resize_picture(Picture& picture, double scale, const Rect& bounds)
 {
     Owned<Picture> result = new_successor(picture, bounds);
-    if (!result || !for_each_plane(picture, *result, resample_plane))
+    const auto resample = [&](const Plane& from, const Plane& to) { return resample_plane(picture, from, to); };
+    if (!result || !for_each_plane(picture, *result, resample))
         return nullptr;
     map_picture_points(*result, scaling_by(scale));
     scaling_by(scale)(result->view.scroll_origin = picture.view.scroll_origin);

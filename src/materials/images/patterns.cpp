@@ -54,12 +54,13 @@ Fixed offset_fraction(const Picture& picture)
     return picture.tiling.mode == TilingMode::plain ? 0 : mtb_fixed_ratio(offset, side);
 }
 
-// Returns null after a message.
-Owned<Picture> read_pattern(std::string_view name, Fixed scale, bool as_document)
+// Returns null after a message. The scale becomes what is possible.
+Owned<Picture> read_pattern(std::string_view name, Fixed& scale, bool as_document)
 {
     Owned<Picture> stored = read_item_image(*pattern_library.file, name);
     if (!stored || (scale == fixed_one && !as_document))
         return stored;
+    scale = possible_scale(*stored, scale);
     const auto side = [&](int length) { return scale == fixed_one ? length : scaled_length(length, scale); };
     Owned<Picture> picture = resized_item(*stored, side(stored->height), side(stored->width), as_document);
     if (picture) {

@@ -9,6 +9,7 @@
 #include "materials/libraries/item_library.h"
 #include "materials/records/library_items.h"
 #include "palettes/drawers/drawer.h"
+#include "picture/compositing/sampling.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/resample.h"
@@ -254,6 +255,11 @@ bool describe_image_body(const Token&, DescribeRows& rows)
 
 // Scaled items
 
+Fixed possible_scale(const Picture& image, Fixed scale)
+{
+    return std::min(scale, mtb_fixed_ratio(max_scaled_side, std::max(image.height, image.width)));
+}
+
 int scaled_length(int length, Fixed scale)
 {
     return int(std::clamp<int64_t>((int64_t(length) * scale + 0x8000) >> 16, 1, max_scaled_side));
@@ -262,14 +268,16 @@ int scaled_length(int length, Fixed scale)
 Owned<Picture> resized_item(const Picture& image, int height, int width, bool as_document)
 {
     Owned<Picture> copy = as_document ? new_document_picture(height, width, untitled_file()) : new_picture(height, width);
-    int read = 0, written = 0;
-    const auto source = [&](std::span<uint32_t> row) { read_tiled_row(image.image, read++, 0, row); };
+    const bool repeats = image.tiling.on;
+    int read = repeats ? -1 : 0, written = 0;
+    const auto source = [&](std::span<uint32_t> row) {
+        read_repeated_run(image, read++, repeats ? -repeat_margin : 0, row, [&](int y, int x, std::span<uint32_t> piece) {
+            read_tiled_row(image.image, y, x, piece);
+        });
+    };
     const auto sink = [&](std::span<const uint32_t> row) { return !write_tiled_row(copy->image, written++, 0, row); };
-    const ResampleSize from = {image.height, image.width}, to = {height, width};
-    bool good = copy && (from == to || resample_rows(true, from, to, source, sink, false) == ResampleResult::done);
-    for (std::vector<uint32_t> row(static_cast<size_t>(width)); good && from == to && read < height; good = !sink(row))
-        source(row);
-    if (!good) {
+    if (!copy || resample_rows(true, {image.height, image.width}, {height, width}, source, sink, false,
+                               repeats ? ImageEdges::repeat : ImageEdges::end) != ResampleResult::done) {
         show_message(not_enough_memory);
         return nullptr;
     }

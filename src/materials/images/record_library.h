@@ -79,6 +79,7 @@ constexpr int16_t script_library_label = 340, script_item_label = 341;
 // Scaled items
 
 constexpr int max_scaled_side = 8191;
+Fixed possible_scale(const Picture& image, Fixed scale);        // a smaller one if either side would get too long
 int scaled_length(int length, Fixed scale);             // to the nearest pixel, from 1 to max_scaled_side
 // Returns the image in that size, as a scratch picture or as a new document that is still without its
 // window. Of the settings it has only the name. Null after a message.

@@ -39,6 +39,16 @@ PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y)
     return {floor_modulo(x, picture.width), floor_modulo(y, picture.height)};
 }
 
+void read_repeated_run(const Picture& picture, int row, int column, std::span<uint32_t> out, const PieceReader& read)
+{
+    for (size_t done = 0; done < out.size();) {
+        const PixelPlace place = tiled_place(picture, column + int64_t(done), row);
+        const size_t count = std::min(out.size() - done, size_t(picture.width - place.x));
+        read(place.y, place.x, out.subspan(done, count));
+        done += count;
+    }
+}
+
 static uint32_t pixel_at(const TiledBuffer& plane, PixelPlace place)
 {
     const Tile* tile = load_tile(plane, place.x / tile_side, place.y / tile_side);

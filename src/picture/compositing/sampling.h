@@ -3,6 +3,8 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
+#include <span>
 
 // Single pixels and interpolated samples of a picture at any position. Beyond its edges a
 // picture that tiles repeats itself; another one continues with its edge pixels. Pixels that
@@ -20,6 +22,9 @@ struct PixelPlace {
     int x, y;
 };
 PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y);     // maps any position to a pixel inside
+// Reads a run that may begin and end beyond the edges of a picture that repeats, in pieces that lie inside.
+using PieceReader = std::function<void(int row, int column, std::span<uint32_t> out)>;
+void read_repeated_run(const Picture& picture, int row, int column, std::span<uint32_t> out, const PieceReader& read);
 
 uint32_t get_picture_pixel(const Picture& picture, int x, int y);
 uint32_t get_wet_pixel(const Picture& picture, int x, int y);       // of the wet layer; all bits set where no paint is

@@ -8,6 +8,7 @@
 #include <array>
 #include <cstring>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 namespace canvora {
@@ -40,21 +41,26 @@ struct RowStream {
     const RowSource& source;
     const RowSink& sink;
     const bool check_cancel;
+    const bool repeats = false;
 
     // With room for pixels beyond the edges.
-    static constexpr int margin = 2;
+    static constexpr int margin = repeat_margin;
     std::vector<uint32_t> in = std::vector<uint32_t>(from.width + 2 * margin);
     std::vector<uint32_t> out = std::vector<uint32_t>(to.width);
     std::vector<int32_t> in_values = std::vector<int32_t>(in.size() * channels);
     std::vector<uint8_t> out_bytes = std::vector<uint8_t>(out.size());
 
-    // The next source row. The pixels before the first and after the last equal these.
+    // The next source row. Unless it repeats, the pixels before the first and after the last equal these.
     const int32_t* read()
     {
-        uint32_t* row = &in[margin];
-        source({row, size_t(from.width)});
-        std::fill_n(row - margin, margin, row[0]);
-        std::fill_n(row + from.width, margin, row[from.width - 1]);
+        if (repeats) {
+            source(in);
+        } else {
+            uint32_t* row = &in[margin];
+            source({row, size_t(from.width)});
+            std::fill_n(row - margin, margin, row[0]);
+            std::fill_n(row + from.width, margin, row[from.width - 1]);
+        }
         constexpr int stride = 4 / channels;
         const uint8_t* bytes = reinterpret_cast<const uint8_t*>(in.data()) + stride - 1;
         for (size_t i = 0; i < in_values.size(); ++i)
@@ -77,7 +83,14 @@ struct RowStream {
     }
 };
 
-static int32_t step_between(int from, int to) { return to > 0 ? mtb_fixed_ratio(from, to) : 0; }
+// From one new pixel to the next, in 32.32 source pixels. The first and last ones keep their places; of a
+// pattern, the first ones of all its copies do.
+static int64_t step_between(int from, int to, bool repeats)
+{
+    if (repeats)
+        return (int64_t(from) << 32) / to;
+    return to > 1 ? int64_t(mtb_fixed_ratio(from - 1, to - 1)) << 16 : 0;
+}
 
 // Several rows are made narrower at once. Their pixels of one column lie side by side, so that
 // one step has enough to do for the processor's widest instructions.
@@ -223,7 +236,7 @@ struct Cubic {
     {
         using Value = canvora::Value<channels>;
         for (int column = 0; column < width; ++column) {
-            const int64_t x = column * step;
+            const int64_t x = column * step >> 16;
             const int32_t* pixel = in + (x >> 16) * channels;
             const auto& weights = cubic_weights[x >> 8 & 255];
             const auto sum = load<Value>(pixel - channels) * int32_t(weights[0]) +
@@ -262,7 +275,7 @@ struct Linear {
     {
         using Value = canvora::Value<channels>;
         for (int column = 0; column < width; ++column) {
-            const int64_t x = column * step;
+            const int64_t x = column * step >> 16;
             const int32_t* pixel = in + (x >> 16) * channels;
             const auto value = load<Value>(pixel);
             const auto difference = load<Value>(pixel + channels) - value;
@@ -289,21 +302,22 @@ void Linear<channels>::mix_rows(const int16_t* const* rows, uint8_t* out, int co
 template <class Method, int channels>
 static ResampleResult enlarge_rows(RowStream<channels> rows)
 {
-    const int64_t x_step = step_between(rows.from.width - 1, rows.to.width - 1);
-    const int64_t y_step = step_between(rows.from.height - 1, rows.to.height - 1);
+    const int64_t x_step = step_between(rows.from.width, rows.to.width, rows.repeats);
+    const int64_t y_step = step_between(rows.from.height, rows.to.height, rows.repeats);
+    const int first_row = rows.repeats ? -1 : 0, last_row = rows.from.height + (rows.repeats ? 1 : -1);
     const int count = rows.to.width * channels;
 
     // The last four source rows, each in the place of its number. Beyond the first and the
     // last row these go on.
     std::array<std::vector<int16_t>, 4> widened;
     widened.fill(std::vector<int16_t>(count));
-    const auto widened_row = [&](int row) { return widened[std::clamp(row, 0, rows.from.height - 1) & 3].data(); };
+    const auto widened_row = [&](int row) { return widened[size_t(std::clamp(row, first_row, last_row) & 3)].data(); };
 
-    int taken = 0;
+    int taken = first_row;
     for (int row = 0; row < rows.to.height; ++row) {
-        const int64_t y = row * y_step;
+        const int64_t y = row * y_step >> 16;
         const int above = int(y >> 16);
-        for (; taken < std::min(above + Method::rows_below + 1, rows.from.height); ++taken)
+        for (; taken <= std::min(above + Method::rows_below, last_row); ++taken)
             Method::widen_row(rows.read(), widened_row(taken), rows.to.width, x_step);
 
         const int16_t* four_rows[] = {widened_row(above - 1), widened_row(above), widened_row(above + 1),
@@ -315,13 +329,15 @@ static ResampleResult enlarge_rows(RowStream<channels> rows)
     return ResampleResult::done;
 }
 
+static bool shrinks(ResampleSize from, ResampleSize to) { return to.height < from.height && to.width <= from.width; }
+
 template <int channels>
 static ResampleResult resample(bool smooth, RowStream<channels> rows)
 {
     const ResampleSize from = rows.from, to = rows.to;
     if (std::min({from.height, from.width, to.height, to.width}) <= 0)
         return ResampleResult::done;
-    if (to.height < from.height && to.width <= from.width)
+    if (shrinks(from, to))
         return shrink_rows<channels>(std::move(rows));
     return smooth ? enlarge_rows<Cubic<channels>, channels>(std::move(rows))
                   : enlarge_rows<Linear<channels>, channels>(std::move(rows));
@@ -337,19 +353,43 @@ static ResampleResult copy_rows(RowStream<4> rows)
     return result;
 }
 
-ResampleResult resample_rows(bool smooth, ResampleSize from, ResampleSize to, const RowSource& source,
-                             const RowSink& sink, bool check_cancel)
+// The rows of an image that repeats, without what lies beyond its edges.
+static RowSource inner_rows(const RowSource& source, int width)
 {
-    RowStream<4> rows{from, to, source, sink, check_cancel};
+    const size_t margin = repeat_margin;
+    return [&source, margin, row = std::vector<uint32_t>(size_t(width) + 2 * margin), is_first = true](std::span<uint32_t> out) mutable {
+        if (std::exchange(is_first, false))
+            source(row);
+        source(row);
+        std::copy_n(row.begin() + ptrdiff_t(margin), out.size(), out.begin());
+    };
+}
+
+// Only interpolation looks beyond the edges.
+static bool looks_beyond(ResampleSize from, ResampleSize to, ImageEdges edges)
+{
+    return edges == ImageEdges::repeat && from != to && !shrinks(from, to);
+}
+
+ResampleResult resample_rows(bool smooth, ResampleSize from, ResampleSize to, const RowSource& source,
+                             const RowSink& sink, bool check_cancel, ImageEdges edges)
+{
+    const bool beyond = looks_beyond(from, to, edges);
+    if (edges == ImageEdges::repeat && !beyond)
+        return resample_rows(smooth, from, to, inner_rows(source, from.width), sink, check_cancel);
+    RowStream<4> rows{from, to, source, sink, check_cancel, beyond};
     return from == to ? copy_rows(std::move(rows)) : resample<4>(smooth, std::move(rows));
 }
 
 ResampleResult resample_top_bytes(bool smooth, ResampleSize from, ResampleSize to, const RowSource& source,
-                                  const RowSink& sink, bool check_cancel)
+                                  const RowSink& sink, bool check_cancel, ImageEdges edges)
 {
+    const bool beyond = looks_beyond(from, to, edges);
+    if (edges == ImageEdges::repeat && !beyond)
+        return resample_top_bytes(smooth, from, to, inner_rows(source, from.width), sink, check_cancel);
     if (from == to)
         return copy_rows({from, to, source, sink, check_cancel});
-    return resample<1>(smooth, {from, to, source, sink, check_cancel});
+    return resample<1>(smooth, {from, to, source, sink, check_cancel, beyond});
 }
 
 }  // namespace canvora

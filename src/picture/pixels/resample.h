@@ -20,12 +20,17 @@ struct ResampleSize {
 using RowSource = std::function<void(std::span<uint32_t> row)>;         // fills in the next row of the old image
 using RowSink = std::function<bool(std::span<const uint32_t> row)>;     // takes the next row of the new one; true: stop
 
+// Beyond its edges an image ends, or it repeats, as a pattern does. The source then gives rows from -1 to
+// height + 1, each with repeat_margin pixels more at both ends.
+enum class ImageEdges { end, repeat };
+constexpr int repeat_margin = 2;
+
 // All four bytes of every pixel.
 ResampleResult resample_rows(bool smooth, ResampleSize from, ResampleSize to, const RowSource& source,
-                             const RowSink& sink, bool check_cancel);
+                             const RowSink& sink, bool check_cancel, ImageEdges edges = ImageEdges::end);
 // Only the top bytes; the other three come out as 0.
 ResampleResult resample_top_bytes(bool smooth, ResampleSize from, ResampleSize to, const RowSource& source,
-                                  const RowSink& sink, bool check_cancel);
+                                  const RowSink& sink, bool check_cancel, ImageEdges edges = ImageEdges::end);
 
 // Weights of the samples at -1, 0, 1 and 2 for a point i / 256 after sample 0: the cubic
 // through all four, times 8,192.

@@ -3,7 +3,9 @@
 #include "platform/base/fixed.h"
 
 #include <algorithm>
+#include <cmath>
 #include <gtest/gtest.h>
+#include <numbers>
 #include <random>
 #include <vector>
 
@@ -40,7 +42,7 @@ Image resized(const Image& image, int height, int width, bool smooth, bool top_b
         return false;
     };
     const auto resample = top_bytes ? resample_top_bytes : resample_rows;
-    EXPECT_EQ(resample(smooth, {image.height, image.width}, {height, width}, source, sink, false),
+    EXPECT_EQ(resample(smooth, {image.height, image.width}, {height, width}, source, sink, false, ImageEdges::end),
               ResampleResult::done);
     EXPECT_EQ(rows_out, height);
     return result;
@@ -184,3 +186,40 @@ TEST(Resample, Stops)
 }
 
 }  // namespace
+
+// Enlarged, a pattern goes on at its edges as it does inside.
+TEST(Resample, LeavesNoSeamInWhatRepeats)
+{
+    constexpr int side = 24;
+    const auto wave = [](int x, int y) {
+        const double turn = 2 * std::numbers::pi / side;
+        return uint32_t(std::lround(128 + 50 * std::sin(turn * x) + 50 * std::cos(turn * y)));
+    };
+    for (const int scale : {1, 4, 30}) {
+        SCOPED_TRACE(scale);
+        int row = -1;
+        const RowSource source = [&](std::span<uint32_t> out) {
+            for (size_t i = 0; i < out.size(); ++i)
+                out[i] = wave(int(i) - repeat_margin, row);
+            ++row;
+        };
+        std::vector<std::vector<uint32_t>> rows;
+        const RowSink sink = [&](std::span<const uint32_t> pixels) {
+            rows.emplace_back(pixels.begin(), pixels.end());
+            return false;
+        };
+        const int wide = side * scale;
+        ASSERT_EQ(resample_rows(true, {side, side}, {wide, wide}, source, sink, false, ImageEdges::repeat), ResampleResult::done);
+        for (int i = 0; i < wide; i += scale) {
+            EXPECT_NEAR(int(rows[0][size_t(i)]), int(wave(i / scale, 0)), 1);
+            EXPECT_NEAR(int(rows[size_t(i)][0]), int(wave(0, i / scale)), 1);
+        }
+        int steepest = 0, seam = 0;
+        for (int i = 0; i < wide; ++i) {
+            const int across = std::abs(int(rows[5][size_t((i + 1) % wide)]) - int(rows[5][size_t(i)]));
+            const int down = std::abs(int(rows[size_t((i + 1) % wide)][5]) - int(rows[size_t(i)][5]));
+            (i == wide - 1 ? seam : steepest) = std::max({across, down, i == wide - 1 ? seam : steepest});
+        }
+        EXPECT_LE(seam, steepest);
+    }
+}
