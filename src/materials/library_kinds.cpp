@@ -23,7 +23,7 @@ namespace canvora {
 namespace {
 
 constexpr int16_t file_names = 3;
-constexpr int untitled_text = 6, library_is_open = 148, could_not_open = 251;
+constexpr int untitled_text = 6, library_is_open = 148, could_not_open = 251, library_is_gone = 815;
 constexpr int browse_web_text = 38, new_library_text = 40;
 constexpr int16_t missing_item_alert = 152;
 
@@ -88,6 +88,15 @@ std::string library_kind_name(LibraryKind kind)
 {
     const TextPlace name = row_of(kind).name;
     return name.item ? mtb_get_indexed_string(name.list, name.item) : std::string();
+}
+
+bool is_same_library(const FileSpec& a, const FileSpec& b) { return a == b || same_file(a, b); }
+
+void show_library_failure(int message, const FileSpec& library)
+{
+    FileInfo info;
+    const bool is_there = mtb_pb_get_file_info({library.volume, library.folder, library.name}, info);
+    show_message_with(is_there ? message : library_is_gone, library.name);
 }
 
 bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& out)

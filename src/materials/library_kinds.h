@@ -21,8 +21,12 @@ enum class LibraryKind : uint8_t {
     brush = 1, paper, path, brush_look, script, floater, gradation, weave, lighting, pattern, nozzle,
 };
 
+bool is_same_library(const FileSpec& a, const FileSpec& b);     // also when its file is gone
+
 // Messages. The first takes the name of the library, the others that of an item.
 constexpr int library_not_changed = 800, item_is_damaged = 801, item_name_is_taken = 802;
+// Tells why nothing was stored: with `message`, which takes the library's name, unless the file is gone.
+void show_library_failure(int message, const FileSpec& library);
 
 uint32_t library_file_type(LibraryKind kind);
 std::vector<uint32_t> library_file_types(LibraryKind kind);     // that one, and any other that may hold such items

@@ -117,7 +117,7 @@ bool store_brush_look_picture(int id, const std::string& name)
         return false;
     }
     if (!write_picture_and_sample(*sample, int16_t(id), name)) {
-        show_message_with(library_not_written, path_to_spec(res_file_path(brush_look_library)).name);
+        show_library_failure(library_not_written, path_to_spec(res_file_path(brush_look_library)));
         return false;
     }
     chosen = {name, LookSettings{}};

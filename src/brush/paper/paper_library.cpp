@@ -143,22 +143,27 @@ static std::vector<uint8_t> paper_resource(const PaperGrainBytes& grain)
     return data;
 }
 
+// In the current resource file.
+static const Resource* find_paper(std::string_view name)
+{
+    const Resource* found = mtb_get_named_resource(paper_type, name);
+    return found && found->file == mtb_current_res_file() ? found : nullptr;
+}
+
 bool add_paper_to_library(const PaperGrainBytes& grain, const std::string& name)
 {
     constexpr int16_t replace_paper = 97;
     constexpr int replace = 1;
-    const int place = int(std::ranges::find(library.names, name) - library.names.begin());
-    const bool exists = place < int(library.names.size());
-    if (exists && show_caution_alert(replace_paper) != replace)
-        return false;
     {
         ResourceChanges changes(library.file);
-        const Resource* old = exists ? mtb_get_indexed_resource(paper_type, place + 1) : nullptr;
+        const Resource* old = find_paper(name);
+        if (old && show_caution_alert(replace_paper) != replace)
+            return false;
         const int16_t id = old ? old->id : mtb_unique_id(paper_type);
         changes.put(paper_resource(grain), paper_type, id, name);
         changes.remove(type_code("QVPI"), id);      // the icon of the old one
         if (!changes.write()) {
-            show_message(paper_not_added);
+            show_library_failure(paper_not_added, paper_choice.library);
             return false;
         }
         library.names = names_of(paper_type);
@@ -171,8 +176,7 @@ static bool add_missing_paper(ResFile file, std::vector<uint8_t> data, const std
 {
     constexpr int16_t end_of_ids = 1024;
     ResourceChanges changes(file);
-    const std::vector<std::string> names = names_of(paper_type);
-    if (std::ranges::find(names, name) != names.end())
+    if (find_paper(name))
         return true;
     int16_t id = 1;
     while (id < end_of_ids && mtb_get_resource(paper_type, id))
@@ -185,7 +189,7 @@ static bool add_missing_paper(ResFile file, std::vector<uint8_t> data, const std
 
 bool store_paper_in_library(std::vector<uint8_t> data, const FileSpec& file, const std::string& name)
 {
-    const bool is_open = library.file != no_res_file && same_file(file, paper_choice.library);
+    const bool is_open = library.file != no_res_file && is_same_library(file, paper_choice.library);
     const ResFileScope scope(is_open ? library.file : mtb_current_res_file());
     bool stored = read_grain(data, false).has_value();
     if (stored && is_open) {
@@ -199,7 +203,9 @@ bool store_paper_in_library(std::vector<uint8_t> data, const FileSpec& file, con
         if (other != no_res_file)
             mtb_close_res_file(other);
     }
-    if (!stored)
+    if (!stored && is_open)
+        show_library_failure(paper_not_added, file);
+    else if (!stored)
         show_message(paper_not_added);
     return stored;
 }

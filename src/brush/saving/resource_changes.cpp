@@ -29,8 +29,16 @@ void ResourceChanges::remove(uint32_t type, int16_t id)
 bool ResourceChanges::write()
 {
     checkpoint_wanted = true;           // a replay would paint earlier strokes with the new brush
-    if (!failed && mtb_update_res_file(file))
-        return true;
+    const bool written = !failed && mtb_update_res_file(file);
+    if (written)
+        before.clear();
+    take_back();
+    return written;
+}
+
+void ResourceChanges::take_back()
+{
+    const ResFileScope own(file);
     for (; !before.empty(); before.pop_back()) {
         Resource& old = before.back();
         if (old.loaded)
@@ -38,7 +46,6 @@ bool ResourceChanges::write()
         else if (Resource* added = mtb_get_resource(old.type, old.id))
             mtb_remove_resource(added);
     }
-    return false;
 }
 
 }  // namespace canvora

@@ -1,13 +1,13 @@
 #include "brush/settings/brush_library.h"
 
 #include "brush/dabs/captured_dab.h"
+#include "brush/saving/resource_changes.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/pixmaps.h"
 #include "materials/library_kinds.h"
 #include "palettes/pages/brush_drawer.h"
 #include "platform/base/bytes.h"
 #include "platform/drawing/drawing.h"
-#include "script/recorder/resuming.h"
 
 #include <algorithm>
 #include <span>
@@ -83,7 +83,7 @@ struct LibraryScope {
     ResFileScope before{mtb_current_res_file()};
 
     LibraryScope(const FileSpec& spec, bool writable)
-        : is_open_one(brush_library.resources != no_res_file && same_file(spec, brush_library.file))
+        : is_open_one(brush_library.resources != no_res_file && is_same_library(spec, brush_library.file))
     {
         file = is_open_one ? brush_library.resources
                            : mtb_open_res_file(writable ? writable_file_path(spec) : file_path(spec), writable);
@@ -110,7 +110,7 @@ bool has_variant(const BrushName& name)
 }
 
 // An empty picture stands for a brush that came without one. Numbers below are those of old libraries.
-void add_blank_picture(const std::string& brush)
+void put_blank_picture(ResourceChanges& changes, const std::string& brush)
 {
     constexpr int height = 64, width = 65;
     constexpr int16_t last_old = 6999;
@@ -118,7 +118,7 @@ void add_blank_picture(const std::string& brush)
     while (id > 0 && id <= last_old)
         id = mtb_unique_id(picture_type);
     const std::vector<uint32_t> white(height * width, 0xFFFFFF);
-    mtb_add_resource(make_stored_picture(white, height, width), picture_type, id, brush);
+    changes.put(make_stored_picture(white, height, width), picture_type, id, brush);
 }
 
 }  // namespace
@@ -206,6 +206,7 @@ void load_captured_dab(int16_t id)
 void list_library_brushes()
 {
     const ResFileScope scope(brush_library.resources);
+    (void)mtb_renew_res_file(brush_library.resources);
     brush_library.brushes = brushes_in_library();
     refresh_brush_drawer();
 }
@@ -230,21 +231,23 @@ bool library_has_variant(const BrushName& name)
 
 bool add_library_variant(const BrushName& name, std::vector<uint8_t> data)
 {
-    const bool good = read_brush_variant(data).has_value() && mtb_create_res_file(writable_file_path(name.library));
+    const bool is_open = brush_library.resources != no_res_file && is_same_library(name.library, brush_library.file);
+    const bool good =
+        read_brush_variant(data).has_value() && (is_open || mtb_create_res_file(writable_file_path(name.library)));
     const LibraryScope library(name.library, true);
-    if (!good || library.file == no_res_file) {
-        show_message_with(library_not_written, name.library.name);
-        return false;
-    }
-    if (has_variant(name))
+    ResourceChanges changes(library.file);
+    if (good && has_variant(name))
         return true;
-    checkpoint_wanted = true;
     const std::vector<std::string> brushes = names_of(variant_type);
     if (std::ranges::find(brushes, name.brush) == brushes.end())
-        add_blank_picture(name.brush);
-    const bool added = mtb_add_resource(std::move(data), variant_type, mtb_unique_id(variant_type), name.brush) &&
-                       mtb_update_res_file(library.file);
-    if (!added)
+        put_blank_picture(changes, name.brush);
+    changes.put(std::move(data), variant_type, mtb_unique_id(variant_type), name.brush);
+    if (!good)
+        changes.fail();
+    const bool added = changes.write();
+    if (!added && is_open)
+        show_library_failure(library_not_written, name.library);
+    else if (!added)
         show_message_with(library_not_written, name.library.name);
     if (library.is_open_one) {
         const std::vector<std::string> before = std::exchange(brush_library.brushes, brushes_in_library());

@@ -106,6 +106,8 @@ static bool is_in_use(const RecordLibrary& library, std::string_view name)
 
 static bool load_record_item(RecordLibrary& library, std::string_view name)
 {
+    if (library.file && renew_item_file(*library.file))
+        refresh_record_library(library);
     const bool is_there = std::ranges::count(library.names, name) > 0, good = is_there && library.kind.load(name);
     if (!is_there)
         show_message_with(library.kind.no_such_item, name);

@@ -1,9 +1,9 @@
 #include "materials/libraries/resource_items.h"
 
+#include "brush/saving/resource_changes.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/byte_order.h"
 #include "platform/base/bytes.h"
-#include "script/recorder/resuming.h"
 
 #include <algorithm>
 
@@ -49,13 +49,6 @@ std::optional<std::vector<uint8_t>> stored_data(Resource* resource)
     return data;
 }
 
-// Into the current file.
-bool add_stored_data(std::vector<uint8_t> data, uint32_t type, int16_t id, std::string_view name)
-{
-    convert_record(type, data, RecordWay::to_memory);
-    return mtb_add_resource(std::move(data), type, id, name) != nullptr;
-}
-
 std::unique_ptr<Pic> draw_icon(const ItemFormat& format, std::span<const uint8_t> data)
 {
     const std::unique_ptr<Pic> sample = format.draw_sample(data);
@@ -97,47 +90,38 @@ int16_t new_item_id(const ItemFile& library)
     return int16_t(id);
 }
 
-// Lets `change` add and remove the item and the icon of this id, and writes the file.
-bool change_item(const ItemFile& library, int16_t id, auto change)
+bool written(const ItemFile& library, ResourceChanges& changes)
 {
-    const ResFileScope scope(library.file);
-    const uint32_t types[] = {library.format.item_type, icon_type(library)};
-    std::optional<Resource> before[2];
-    for (int i = 0; i < 2; ++i)
-        if (const Resource* resource = mtb_get_resource(types[i], id))
-            before[i] = *resource;
-    if (res_file_writable(library.file)) {
-        checkpoint_wanted = true;       // a replay would use the new item in earlier steps
-        if (change() && mtb_update_res_file(library.file))
-            return true;
-        for (int i = 0; i < 2; ++i) {
-            if (before[i])
-                mtb_add_resource(std::move(before[i]->data), types[i], id, before[i]->name);
-            else if (Resource* added = mtb_get_resource(types[i], id))
-                mtb_remove_resource(added);
-        }
-    }
-    show_message_with(library_not_changed, path_to_spec(res_file_path(library.file)).name);
-    return false;
+    const bool good = changes.write();
+    if (!good)
+        show_library_failure(library_not_changed, path_to_spec(res_file_path(library.file)));
+    return good;
 }
 
-bool write_item(const ItemFile& library, int16_t id, std::string_view name, const std::optional<std::vector<uint8_t>>& data)
+std::vector<uint8_t> memory_form(std::vector<uint8_t> data, uint32_t type)
+{
+    convert_record(type, data, RecordWay::to_memory);
+    return data;
+}
+
+bool write_item(const ItemFile& library, ResourceChanges& changes, int16_t id, std::string_view name,
+                const std::optional<std::vector<uint8_t>>& data)
 {
     const std::unique_ptr<Pic> icon = data ? draw_icon(library.format, *data) : nullptr;
     if (!icon) {
         show_message_with(item_is_damaged, name);
         return false;
     }
-    return change_item(library, id, [&] {
-        return add_stored_data(*data, library.format.item_type, id, name) &&
-               add_stored_data(write_icon(*icon), icon_type(library), id, name);
-    });
+    changes.put(memory_form(*data, library.format.item_type), library.format.item_type, id, name);
+    changes.put(memory_form(write_icon(*icon), icon_type(library)), icon_type(library), id, name);
+    return written(library, changes);
 }
 
 bool write_named_item(const ItemFile& library, std::string_view name, const std::optional<std::vector<uint8_t>>& data)
 {
+    ResourceChanges changes(library.file);
     const Resource* namesake = find_item(library, name);
-    return write_item(library, namesake ? namesake->id : new_item_id(library), name, data);
+    return write_item(library, changes, namesake ? namesake->id : new_item_id(library), name, data);
 }
 
 }  // namespace
@@ -182,28 +166,30 @@ bool copy_library_item(const ItemFile& from, std::string_view name, ResFile to)
 
 bool rename_library_item(const ItemFile& library, std::string_view name, std::string_view new_name)
 {
+    ResourceChanges changes(library.file);
     Resource* item = find_item(library, name);
     if (const Resource* namesake = find_item(library, new_name); namesake && namesake != item) {
         show_message_with(item_name_is_taken, new_name);
         return false;
     }
-    return write_item(library, item ? item->id : 0, new_name, stored_data(item));
+    return write_item(library, changes, item ? item->id : 0, new_name, stored_data(item));
 }
 
 bool delete_library_item(const ItemFile& library, std::string_view name)
 {
-    Resource* item = find_item(library, name);
-    return !item || change_item(library, item->id, [&] {
-        if (Resource* icon = mtb_get_resource(icon_type(library), item->id))
-            mtb_remove_resource(icon);
-        mtb_remove_resource(item);
+    ResourceChanges changes(library.file);
+    const Resource* item = find_item(library, name);
+    if (!item)
         return true;
-    });
+    const int16_t id = item->id;
+    for (const uint32_t type : {icon_type(library), library.format.item_type})
+        changes.remove(type, id);
+    return written(library, changes);
 }
 
 void update_library_icons(const ItemFile& library)
 {
-    if (!res_file_writable(library.file))
+    if (!res_file_writable(library.file) || !mtb_renew_res_file(library.file))
         return;
     const ResFileScope scope(library.file);
     const std::vector<Resource*> items = resources_of(library, library.format.item_type);
@@ -220,7 +206,8 @@ void update_library_icons(const ItemFile& library)
     for (Resource* item : items) {
         const auto data = std::ranges::binary_search(icon_ids, item->id) ? std::nullopt : stored_data(item);
         if (const std::unique_ptr<Pic> icon = data ? draw_icon(library.format, *data) : nullptr)
-            changed |= add_stored_data(write_icon(*icon), icon_type(library), item->id, item->name);
+            changed |= mtb_add_resource(memory_form(write_icon(*icon), icon_type(library)), icon_type(library), item->id,
+                                        item->name) != nullptr;
     }
     if (changed)
         (void)mtb_update_res_file(library.file);    // icons can be drawn again

@@ -174,7 +174,7 @@ bool written(ResourceChanges& changes, ResFile file)
 {
     const bool good = changes.write();
     if (!good)
-        show_message_with(library_not_changed, path_to_spec(res_file_path(file)).name);
+        show_library_failure(library_not_changed, path_to_spec(res_file_path(file)));
     return good;
 }
 
@@ -285,10 +285,10 @@ bool delete_library_resources(const ResourceLibrary& library, std::string_view n
 
 bool rename_library_resources(const ResourceLibrary& library, std::string_view name, std::string_view new_name)
 {
+    ResourceChanges changes(library.file);
     auto parts = read_parts(library, name);
     if (!parts || !user_agrees(library.kind, parts->front()[0].id, name, rename_brush_alert))
         return false;
-    ResourceChanges changes(library.file);
     for (std::vector<Resource>& family : *parts)
         for (Resource& resource : family)
             if (resource.name == name)

@@ -228,8 +228,10 @@ bool attr_file_is_open(const FileSpec& spec) { return find_open_file(spec) != nu
 
 std::shared_ptr<AttrFile> open_attr_file(const FileSpec& spec, uint32_t type)
 {
-    if (const std::shared_ptr<AttrFile> open = find_open_file(spec))
-        return open->header.type == type ? open : nullptr;
+    if (const std::shared_ptr<AttrFile> open = find_open_file(spec)) {
+        const bool good = renew_attr_file(*open) || file_on_disk(open->file) == FileOnDisk::same;
+        return good && open->header.type == type ? open : nullptr;
+    }
     return open_path(spec, type, !file_path(spec).starts_with(program_folder()));
 }
 
@@ -244,8 +246,26 @@ std::shared_ptr<AttrFile> create_attr_file(const FileSpec& spec, uint32_t type)
     return !attr_file_is_open(spec) && replace_file(new_file_path(spec), out.bytes) ? open_path(spec, type, true) : nullptr;
 }
 
+bool renew_attr_file(AttrFile& file)
+{
+    const FileOnDisk state = file_on_disk(file.file);
+    const bool changed = state == FileOnDisk::replaced || state == FileOnDisk::overwritten;
+    AttrFile newer;
+    if (!changed || open_file(file_path(file.spec), !file.borrowed && !file.read_only, newer.file) != file_good ||
+        !read_attr_header(newer, file.header.type))
+        return false;
+    mtb_pb_close(std::exchange(file.file, std::exchange(newer.file, 0)));       // the old one's lock goes first
+    file.read_only = file.read_only || (!file.borrowed && !lock_file(file.file));
+    file.header = newer.header;
+    file.record_blocks = std::move(newer.record_blocks);
+    file.items.clear();
+    return true;
+}
+
 bool begin_attr_changes(AttrFile& file)
 {
+    if (!renew_attr_file(file) && file_on_disk(file.file) != FileOnDisk::same)
+        return false;
     if (file.borrowed) {
         // A copy that has appeared meanwhile is another process's, and may hold other items.
         const bool copied_elsewhere = file_path(file.spec) == new_file_path(file.spec);

@@ -62,7 +62,10 @@ std::shared_ptr<AttrFile> open_attr_file(const FileSpec& spec, uint32_t type);
 std::shared_ptr<AttrFile> create_attr_file(const FileSpec& spec, uint32_t type);
 bool attr_file_is_open(const FileSpec& spec);
 
-// Call before any of the functions that write. Returns false if the file can't be changed.
+// Reads the file anew if another program has replaced or changed it, and then returns true; `items` is empty.
+bool renew_attr_file(AttrFile& file);
+// Call before any of the functions that write, and before looking up what is to be changed: it renews the
+// file. Returns false if that can't be changed.
 [[nodiscard]] bool begin_attr_changes(AttrFile& file);
 bool write_attr_header(AttrFile& file);
 bool flush_attr_file(AttrFile& file);

@@ -178,15 +178,17 @@ bool finish_changes(AttrFile& file, bool good, int message)
     file.header.items = uint32_t(file.items.size());
     good = !file.read_only && write_attr_header(file) && flush_attr_file(file) && good;
     if (!good)
-        show_message_with(message, file.spec.name);
+        show_library_failure(message, file.spec);
     return good;
 }
 
 bool may_change(AttrFile& file)
 {
     const bool may = begin_attr_changes(file);
+    if (file.items.empty())
+        list_items(file);
     if (!may)
-        show_message_with(library_not_changed, file.spec.name);
+        show_library_failure(library_not_changed, file.spec);
     return may;
 }
 
@@ -212,6 +214,14 @@ std::shared_ptr<AttrFile> open_item_file(const FileSpec& spec, uint32_t type)
     if (file && file->items.empty())
         list_items(*file);
     return file;
+}
+
+bool renew_item_file(AttrFile& file)
+{
+    const bool renewed = renew_attr_file(file);
+    if (renewed)
+        list_items(file);
+    return renewed;
 }
 
 const AttrItem* find_item_ref(const AttrFile& file, std::string_view name)
@@ -261,12 +271,12 @@ bool copy_attr_item(const AttrFile& from, AttrFile& to, std::string_view name)
 
 bool rename_attr_item(AttrFile& file, std::string_view name, std::string_view new_name)
 {
-    const AttrItem *item = find_item_ref(file, name), *namesake = find_item_ref(file, new_name);
-    if (namesake && namesake != item) {
-        show_message_with(item_name_is_taken, new_name);
+    if (!may_change(file))
         return false;
-    }
-    if (!item || !may_change(file))
+    const AttrItem *item = find_item_ref(file, name), *namesake = find_item_ref(file, new_name);
+    if (namesake && namesake != item)
+        show_message_with(item_name_is_taken, new_name);
+    if (!item || (namesake && namesake != item))
         return false;
     ByteWriter start{read_attr_record(file, item->place, floater_tag).value_or(std::vector<uint8_t>{})};
     const bool whole = start.bytes.size() >= name_offset + name_size;
@@ -277,8 +287,10 @@ bool rename_attr_item(AttrFile& file, std::string_view name, std::string_view ne
 
 bool delete_named_item(AttrFile& file, std::string_view name)
 {
+    if (!may_change(file))
+        return false;
     const AttrItem* item = find_item_ref(file, name);
-    return !item || (may_change(file) && finish_changes(file, delete_floater_record(file, item->place), library_not_changed));
+    return !item || finish_changes(file, delete_floater_record(file, item->place), library_not_changed);
 }
 
 }  // namespace canvora

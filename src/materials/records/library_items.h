@@ -35,6 +35,7 @@ struct FloaterAttrs {
 
 // Opens the file and lists its items. Null as for open_attr_file.
 std::shared_ptr<AttrFile> open_item_file(const FileSpec& spec, uint32_t type);
+bool renew_item_file(AttrFile& file);           // as renew_attr_file, and lists the items again
 const AttrItem* find_item_ref(const AttrFile& file, std::string_view name);     // valid until the file changes
 // With all members. Nothing if it is missing, or any size, list or block in it can't be right.
 std::optional<FloaterAttrs> find_item_record(const AttrFile& file, std::string_view name);

@@ -22,6 +22,8 @@ struct OpenFile {
     std::string temporary;      // of a replacement: its path until it is complete
     std::string target;         // and the path it takes then
     FileResult failure = file_good;     // first failed write
+    std::string path = {};      // under which it was opened
+    struct stat known = {};     // as it was opened, or as this process left it
 };
 
 // Never destroyed: global objects that hold a file close it when the program ends, in any order.
@@ -61,6 +63,15 @@ FileResult note_failure(OpenFile& file, FileResult result)
         file.failure = result;
     return result;
 }
+
+FileResult note_change(OpenFile& file, FileResult result)
+{
+    if (!file.path.empty())
+        fstat(file.descriptor, &file.known);
+    return note_failure(file, result);
+}
+
+bool same_inode(const struct stat& a, const struct stat& b) { return a.st_dev == b.st_dev && a.st_ino == b.st_ino; }
 
 std::string parent_folder(const std::string& path)
 {
@@ -128,7 +139,7 @@ FileResult open_file(const std::string& path, bool writable, FileRef& out)
         close(descriptor);
         return file_refused;
     }
-    out = keep({descriptor, {}, {}});
+    out = keep({descriptor, {}, {}, file_good, path, info});
     return file_good;
 }
 
@@ -252,9 +263,9 @@ FileResult mtb_pb_write(FileRef reference, int64_t offset, std::span<const uint8
         if (put >= 0)
             done += size_t(put);
         else if (errno != EINTR)
-            return note_failure(*file, errno == EBADF ? file_refused : result_of(errno));
+            return note_change(*file, errno == EBADF ? file_refused : result_of(errno));
     }
-    return file_good;
+    return note_change(*file, file_good);
 }
 
 FileResult mtb_pb_get_eof(FileRef reference, int64_t& size)
@@ -276,13 +287,12 @@ FileResult mtb_pb_set_eof(FileRef reference, int64_t size)
         return file_io_error;
     if (size > old_size) {
         const int error = posix_fallocate(file->descriptor, old_size, size - old_size);
-        if (error == 0)
-            return file_good;
-        (void)!ftruncate(file->descriptor, old_size);   // gives back the part that was found
-        return note_failure(*file, error == EBADF ? file_refused : result_of(error));
+        if (error != 0)
+            (void)!ftruncate(file->descriptor, old_size);       // gives back the part that was found
+        return note_change(*file, error == EBADF ? file_refused : result_of(error));
     }
     if (ftruncate(file->descriptor, size) == 0)
-        return file_good;
+        return note_change(*file, file_good);
     // A file opened for reading gives EINVAL.
     return note_failure(*file, errno == EINVAL || errno == EBADF ? file_refused : result_of(errno));
 }
@@ -307,7 +317,21 @@ bool same_open_file(FileRef a, FileRef b)
     const OpenFile* second = find(b);
     struct stat info_a, info_b;
     return first && second && fstat(first->descriptor, &info_a) == 0 && fstat(second->descriptor, &info_b) == 0
-        && info_a.st_dev == info_b.st_dev && info_a.st_ino == info_b.st_ino;
+        && same_inode(info_a, info_b);
+}
+
+FileOnDisk file_on_disk(FileRef reference)
+{
+    const OpenFile* file = find(reference);
+    struct stat now;
+    if (!file || stat(file->path.c_str(), &now) != 0)
+        return FileOnDisk::gone;
+    const struct stat& known = file->known;
+    if (!same_inode(now, known))
+        return FileOnDisk::replaced;
+    const bool same = now.st_size == known.st_size && now.st_mtim.tv_sec == known.st_mtim.tv_sec
+        && now.st_mtim.tv_nsec == known.st_mtim.tv_nsec;
+    return same ? FileOnDisk::same : FileOnDisk::overwritten;
 }
 
 bool replace_file(const std::string& path, std::span<const uint8_t> bytes)

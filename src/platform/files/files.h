@@ -59,6 +59,10 @@ FileResult mtb_pb_flush(FileRef file);                  // waits until the disk 
 // system without locks it succeeds.
 [[nodiscard]] bool lock_file(FileRef file);
 bool same_open_file(FileRef a, FileRef b);
+// What became of an open file at the path under which it was opened. Whoever keeps in memory what it
+// read asks before it trusts that; what was written through the reference itself doesn't count.
+enum class FileOnDisk { same, overwritten, replaced, gone };    // overwritten: the reference reads the new bytes
+FileOnDisk file_on_disk(FileRef file);
 
 struct FileInfo {
     std::string name;

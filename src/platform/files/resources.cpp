@@ -2,38 +2,19 @@
 
 #include "platform/base/bytes.h"
 #include "platform/base/does_nothing.h"
-#include "platform/files/files.h"
+#include "platform/files/resource_format.h"
 
 #include <algorithm>
 #include <filesystem>
-#include <map>
-#include <memory>
+#include <tuple>
+#include <utility>
 #include <unistd.h>
-
-// A file on disk: magic, version and count, a directory with one entry for each resource,
-// then their data. docs/file-formats.md has the fields.
 
 namespace canvora {
 
 void (*resource_byte_order)(uint32_t type, int16_t id, std::vector<uint8_t>& data, bool to_disk) = does_nothing;
 
 namespace {
-
-constexpr uint32_t magic = type_code("CVRS");
-constexpr uint32_t format_version = 1;
-constexpr size_t header_size = 12, least_entry_size = 15;   // an entry without a name
-
-using ResourceList = std::vector<std::unique_ptr<Resource>>;
-
-struct OpenResFile {
-    ResFile reference = no_res_file;
-    std::string path;
-    FileRef file = 0;           // for reading data; a new one after each update
-    int users = 1;
-    bool writable = false;
-    bool changed = false;       // added, removed or changed since the last update
-    std::map<uint32_t, ResourceList> resources;     // by type, each in stable order
-};
 
 std::vector<std::unique_ptr<OpenResFile>> open_res_files;   // in the order of opening
 ResFile current = no_res_file;
@@ -89,60 +70,6 @@ Resource* loaded(Resource* resource)
     return resource && load_on_look_up && !mtb_load_resource(*resource) ? nullptr : resource;
 }
 
-enum class Directory { good, cut_off, damaged };
-
-// The data must fill the rest of the file in the order of the directory: what a wrong count
-// or length leaves out would be lost with the next update.
-Directory read_directory(std::span<const uint8_t> bytes, int64_t file_size, OpenResFile& file)
-{
-    ByteReader in{bytes};
-    if (read_u32(in) != magic || read_u32(in) != format_version)
-        return Directory::damaged;
-    const uint32_t count = read_u32(in);
-    if (in.failed || count > (uint64_t(file_size) - header_size) / least_entry_size)
-        return Directory::damaged;
-    std::vector<const Resource*> in_order;
-    for (uint32_t i = 0; i < count && !in.failed; ++i) {
-        auto resource = std::make_unique<Resource>();
-        resource->file = file.reference;
-        resource->type = read_u32(in);
-        resource->id = read_i16(in);
-        resource->stored_offset = read_u32(in);
-        resource->stored_size = read_u32(in);
-        const auto name = read_bytes(in, read_u8(in));
-        resource->name.assign(name.begin(), name.end());
-        in_order.push_back(resource.get());
-        file.resources[resource->type].push_back(std::move(resource));
-    }
-    if (in.failed)
-        return Directory::cut_off;
-    int64_t end = int64_t(bytes.size() - in.rest.size());
-    for (const Resource* resource : in_order) {
-        if (resource->stored_offset != end)
-            return Directory::damaged;
-        end += resource->stored_size;
-    }
-    return end == file_size ? Directory::good : Directory::damaged;
-}
-
-bool read_file(OpenResFile& file)
-{
-    int64_t size = 0;
-    if (mtb_pb_get_eof(file.file, size) != file_good || size < int64_t(header_size))
-        return false;
-    // The directory tells its length only by being read, so a long one is read again.
-    for (int64_t piece = 1 << 16;; piece *= 8) {
-        std::vector<uint8_t> bytes(size_t(std::min(piece, size)));
-        int64_t count;
-        if (mtb_pb_read(file.file, 0, bytes, count) != file_good)
-            return false;
-        file.resources.clear();
-        const Directory directory = read_directory(bytes, size, file);
-        if (directory != Directory::cut_off || piece >= size)
-            return directory == Directory::good;
-    }
-}
-
 // A new file takes the old one's place, so its folder must be writable too.
 bool can_replace(const std::string& path)
 {
@@ -151,59 +78,62 @@ bool can_replace(const std::string& path)
     return !error && access(real.c_str(), W_OK) == 0 && access(real.parent_path().c_str(), W_OK) == 0;
 }
 
-std::string_view stored_name(const Resource& resource) { return cut_text(resource.name, 255); }
-
-struct Placed {
-    Resource* resource;
-    uint32_t offset, size;
-};
-
-// Writes data behind the place of the directory and notes where it went.
-bool write_data(const OpenResFile& file, FileRef to, int64_t offset, std::vector<Placed>& placed)
+bool read_file_at_path(OpenResFile& file)
 {
-    for (const auto& [type, list] : file.resources) {
-        for (const auto& resource : list) {
-            std::vector<uint8_t> data;
-            if (resource->changed) {
-                data = resource->data;
-                resource_byte_order(type, resource->id, data, true);
-            } else {
-                data.resize(resource->stored_size);
-                int64_t count;
-                if (mtb_pb_read(file.file, resource->stored_offset, data, count) != file_good)
-                    return false;
-            }
-            if (offset + int64_t(data.size()) > UINT32_MAX || mtb_pb_write(to, offset, data) != file_good)
-                return false;
-            placed.push_back({resource.get(), uint32_t(offset), uint32_t(data.size())});
-            offset += int64_t(data.size());
-        }
-    }
-    return true;
+    if (open_file(file.path, false, file.file) == file_good && read_directory_of(file))
+        return true;
+    mtb_pb_close(std::exchange(file.file, 0));
+    return false;
 }
 
-bool write_file(const OpenResFile& file, FileRef to, std::vector<Placed>& placed)
+// Another program has given the same id to a new resource of its own.
+bool id_is_taken(const Resource& ours, OpenResFile& newer)
 {
-    int64_t data_start = header_size;
-    for (const auto& [type, list] : file.resources)
-        for (const auto& resource : list)
-            data_start += int64_t(least_entry_size + stored_name(*resource).size());
-    if (!write_data(file, to, data_start, placed))
-        return false;
+    const Resource* theirs = ours.changed && !ours.stored_offset ? find_id(newer, ours.type, ours.id) : nullptr;
+    return theirs && theirs->name != ours.name;
+}
 
-    ByteWriter directory;
-    write_u32(directory, magic);
-    write_u32(directory, format_version);
-    write_u32(directory, uint32_t(placed.size()));
-    for (const Placed& entry : placed) {
-        write_u32(directory, entry.resource->type);
-        write_i16(directory, entry.resource->id);
-        write_u32(directory, entry.offset);
-        write_u32(directory, entry.size);
-        const std::string_view name = stored_name(*entry.resource);
-        write_counted_string(directory, name, name.size() + 1);
+// Goes over to the file that lies at the path now, and brings along what was changed here. Returns false if
+// that isn't possible; nothing has changed then.
+bool take_newer_file(OpenResFile& file, bool keep_changes)
+{
+    OpenResFile newer;
+    newer.reference = file.reference;
+    newer.path = file.path;
+    if (!read_file_at_path(newer))
+        return false;
+    for (const auto& [type, list] : file.resources) {
+        if (keep_changes && std::ranges::any_of(list, [&](const auto& ours) { return id_is_taken(*ours, newer); })) {
+            mtb_pb_close(newer.file);
+            return false;
+        }
     }
-    return mtb_pb_write(to, 0, directory.bytes) == file_good;
+    for (auto& [type, list] : newer.resources) {
+        for (auto& theirs : list) {
+            ResourceList& before = file.resources[type];
+            const auto ours = std::ranges::find_if(before, [&](const auto& old) { return old && old->id == theirs->id; });
+            if (ours == before.end()) {
+                if (keep_changes && file.removed.contains({type, theirs->id, theirs->name}))
+                    theirs = nullptr;
+                continue;
+            }
+            if (!keep_changes || !(*ours)->changed)
+                **ours = std::move(*theirs);
+            theirs = std::move(*ours);          // a resource stays where it is
+        }
+        std::erase(list, nullptr);
+    }
+    for (auto& [type, list] : file.resources)
+        for (auto& ours : list)
+            if (keep_changes && ours && ours->changed)
+                newer.resources[type].push_back(std::move(ours));
+    mtb_pb_close(std::exchange(file.file, newer.file));
+    file.resources = std::move(newer.resources);
+    if (!keep_changes) {
+        file.changed = false;
+        file.removed.clear();
+    }
+    return true;
 }
 
 }  // namespace
@@ -213,15 +143,11 @@ bool mtb_create_res_file(const std::string& path)
     std::error_code error;
     if (std::filesystem::exists(path, error) && std::filesystem::file_size(path, error) > 0) {
         OpenResFile file;
-        const bool good = open_file(path, false, file.file) == file_good && read_file(file);
+        const bool good = open_file(path, false, file.file) == file_good && read_directory_of(file);
         mtb_pb_close(file.file);
         return good;
     }
-    ByteWriter empty;
-    write_u32(empty, magic);
-    write_u32(empty, format_version);
-    write_u32(empty, 0);
-    return replace_file(path, empty.bytes);
+    return replace_file(path, empty_res_file());
 }
 
 ResFile mtb_open_res_file(const std::string& path, bool writable)
@@ -231,10 +157,10 @@ ResFile mtb_open_res_file(const std::string& path, bool writable)
         return no_res_file;
     const bool can_write = writable && can_replace(path);
     for (const auto& other : open_res_files) {
-        if (!same_open_file(other->file, file->file))
+        if (!same_open_file(other->file, file->file) && other->path != path)
             continue;
         mtb_pb_close(file->file);
-        if (writable && !other->writable && !can_write)
+        if ((writable && !other->writable && !can_write) || !mtb_renew_res_file(other->reference))
             return no_res_file;
         other->writable = other->writable || can_write;
         ++other->users;
@@ -245,7 +171,7 @@ ResFile mtb_open_res_file(const std::string& path, bool writable)
     file->reference = 1;
     while (find_file(file->reference))
         ++file->reference;
-    if (can_write != writable || !read_file(*file)) {
+    if (can_write != writable || !read_directory_of(*file)) {
         mtb_pb_close(file->file);
         return no_res_file;
     }
@@ -259,7 +185,8 @@ bool mtb_close_res_file(ResFile reference)
     OpenResFile* file = find_file(reference);
     if (!file)
         return true;
-    const bool written = mtb_update_res_file(reference);
+    // What wasn't written before is of little use, and not worth what another program has stored since.
+    const bool written = file_on_disk(file->file) != FileOnDisk::same || mtb_update_res_file(reference);
     if (--file->users > 0)
         return written;
     mtb_pb_close(file->file);
@@ -274,11 +201,14 @@ bool mtb_update_res_file(ResFile reference)
     OpenResFile* file = find_file(reference);
     if (!file || !file->changed)
         return file != nullptr;
+    const FileOnDisk state = file_on_disk(file->file);
+    if ((state == FileOnDisk::replaced || state == FileOnDisk::overwritten) && !take_newer_file(*file, true))
+        return false;
     FileRef replacement, reader;
-    std::vector<Placed> placed;
+    std::vector<PlacedResource> placed;
     if (open_replacement(file->path, replacement) != file_good)
         return false;
-    if (!write_file(*file, replacement, placed)) {
+    if (!write_res_file(*file, replacement, placed)) {
         discard_file(replacement);
         return false;
     }
@@ -287,12 +217,19 @@ bool mtb_update_res_file(ResFile reference)
     mtb_pb_close(file->file);
     file->file = reader;
     file->changed = false;
-    for (const Placed& entry : placed) {
+    file->removed.clear();
+    for (const PlacedResource& entry : placed) {
         entry.resource->stored_offset = entry.offset;
         entry.resource->stored_size = entry.size;
         entry.resource->changed = false;
     }
     return true;
+}
+
+bool mtb_renew_res_file(ResFile reference)
+{
+    OpenResFile* file = find_file(reference);
+    return file && (file_on_disk(file->file) == FileOnDisk::same || take_newer_file(*file, false));
 }
 
 ResFile mtb_current_res_file() { return current; }
@@ -348,14 +285,32 @@ Resource* mtb_get_resource_any(uint32_t type, int16_t id)
 
 void mtb_set_res_load(bool on) { load_on_look_up = on; }
 
+// In a file that was written over, where the resource may lie elsewhere now.
+static bool find_stored_place(const OpenResFile& file, Resource& resource)
+{
+    OpenResFile newer;
+    newer.path = file.path;
+    if (!read_file_at_path(newer))
+        return false;
+    mtb_pb_close(newer.file);
+    const Resource* now = find_id(newer, resource.type, resource.id);
+    if (!now || now->name != resource.name)
+        return false;
+    resource.stored_offset = now->stored_offset;
+    resource.stored_size = now->stored_size;
+    return true;
+}
+
 bool mtb_load_resource(Resource& resource)
 {
     if (resource.loaded)
         return true;
     const OpenResFile* file = find_file(resource.file);
+    if (!file || (file_on_disk(file->file) == FileOnDisk::overwritten && !find_stored_place(*file, resource)))
+        return false;
     std::vector<uint8_t> data(resource.stored_size);
     int64_t count;
-    if (!file || mtb_pb_read(file->file, resource.stored_offset, data, count) != file_good)
+    if (mtb_pb_read(file->file, resource.stored_offset, data, count) != file_good)
         return false;
     resource_byte_order(resource.type, resource.id, data, false);
     resource.data = std::move(data);
@@ -410,6 +365,7 @@ void mtb_remove_resource(Resource* resource)
     if (!file)
         return;
     file->changed = file->changed || file->writable;
+    file->removed.insert({resource->type, resource->id, resource->name});
     ResourceList& list = file->resources[resource->type];
     std::erase_if(list, [resource](const auto& candidate) { return candidate.get() == resource; });
 }

@@ -43,6 +43,11 @@ ResFile mtb_open_res_file(const std::string& path, bool writable);
 // its other users; when it was the last, the file opened before it becomes current.
 bool mtb_close_res_file(ResFile file);
 bool mtb_update_res_file(ResFile file);         // a complete new file replaces the old one, or none does
+// Other programs may replace or change a library while it is open. Call this before a change, and before
+// you look up what it changes: it reads the file anew if it isn't any more what was read, and forgets changes
+// that were never written. Resources that the file has lost are gone. Returns false if the file itself is
+// gone or damaged; it then stays as it is, and so do the resources.
+[[nodiscard]] bool mtb_renew_res_file(ResFile file);
 ResFile mtb_current_res_file();
 void mtb_use_res_file(ResFile file);
 std::string res_file_path(ResFile file);

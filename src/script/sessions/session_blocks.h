@@ -19,6 +19,10 @@ inline uint32_t first_free_thumbnail(const SessionFile& file)
 {
     return file.free_thumbnails.empty() ? 0 : file.free_thumbnails.back();
 }
+int read_session_header(SessionFile& file);         // 0, or the fault
 bool write_session_header(SessionFile& file);       // shows no message on failure
+// Call before looking up what is to be changed. If another program has replaced, deleted or changed the file, what both
+// have comes together again; only recordings that were written over have ended. False: nothing may be written.
+bool renew_session_file(SessionFile& file);
 
 }  // namespace canvora

@@ -34,6 +34,7 @@ int find_session_chunks(ResFile library, ChunkTypes types, std::string_view name
     if (library == no_res_file)
         return -1;
     ResFileScope scope(library);
+    (void)mtb_renew_res_file(library);
     mtb_set_res_load(false);
     int id = -1;
     for (int i = mtb_count_resources(types.first); i > 0; --i) {
@@ -88,7 +89,7 @@ static int free_ids(ChunkTypes types, int count)
 
 int store_session_chunks(ResFile library, ChunkTypes types, std::string_view name, std::span<const uint8_t> tokens)
 {
-    if (library == no_res_file)
+    if (library == no_res_file || !mtb_renew_res_file(library))
         return -1;
     ResFileScope scope(library);
     const int first_id = free_ids(types, 1 + int(tokens.size() / session_block_size));

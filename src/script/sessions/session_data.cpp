@@ -91,6 +91,8 @@ bool write_session_data(SessionFile& file, int slot, std::span<const uint8_t> wh
     entry->length += int64_t(whole_tokens.size());
     if (entry->tail.size() < session_block_size)
         return true;
+    if (!renew_session_file(file) || !takes_data(entry = get_session_entry(file, slot)))
+        return false;
     size_t stored = 0;
     size_t index = (size_t(entry->length) - entry->tail.size()) / session_block_size;
     for (; entry->tail.size() - stored >= session_block_size; stored += session_block_size) {
@@ -110,8 +112,9 @@ bool write_session_data(SessionFile& file, int slot, std::span<const uint8_t> wh
 
 bool store_session(SessionFile& file, int slot)
 {
+    const bool may_write = renew_session_file(file);
     SessionEntry* entry = get_session_entry(file, slot);
-    if (!takes_data(entry))
+    if (!may_write || !takes_data(entry))
         return false;
     if (entry->stored_length != entry->length || entry->blocks.empty()) {
         if (!store_block(file, *entry, size_t(entry->length) / session_block_size, entry->tail)) {
@@ -184,8 +187,9 @@ static bool overwrite(SessionFile& file, SessionEntry& entry, int64_t offset, st
 
 bool replace_in_session(SessionFile& file, int slot, int64_t offset, int64_t count, std::span<const uint8_t> bytes)
 {
+    const bool may_write = renew_session_file(file);
     SessionEntry* entry = get_session_entry(file, slot);
-    if (!entry || !file.writable || offset < 0 || count < 0 || offset > entry->length - count)
+    if (!may_write || !entry || !file.writable || offset < 0 || count < 0 || offset > entry->length - count)
         return false;
     if (takes_data(entry) && !store_session(file, slot))
         return false;

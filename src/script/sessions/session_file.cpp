@@ -130,8 +130,7 @@ static void read_entries(SessionFile& file, std::span<const uint8_t> header, int
         file.entries.pop_back();
 }
 
-// 0, or the fault.
-static int read_header(SessionFile& file)
+int read_session_header(SessionFile& file)
 {
     std::vector<uint8_t> header(fixed_part);
     int64_t count = 0, file_size = 0;
@@ -211,7 +210,7 @@ std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writab
                 return nullptr;                         // it stays open for reading
             mtb_pb_close(file->file);
             file->file = reopened;
-            if (read_header(*file) != 0)                // another process may have changed it meanwhile
+            if (read_session_header(*file) != 0)                // another process may have changed it meanwhile
                 return nullptr;
             file->writable = true;
         }
@@ -221,7 +220,7 @@ std::shared_ptr<SessionFile> open_session_file(const FileSpec& spec, bool writab
     file->spec = spec;
     if ((writable ? open_locked(spec, file->file) : mtb_pb_open(spec, false, file->file)) != file_good)
         return nullptr;
-    if (const int fault = read_header(*file)) {
+    if (const int fault = read_session_header(*file)) {
         debug_message_by_index(fault);
         return nullptr;
     }
@@ -326,7 +325,7 @@ bool write_session_header(SessionFile& file)
 
 bool flush_session_header(SessionFile& file)
 {
-    if (write_session_header(file))
+    if (renew_session_file(file) && write_session_header(file))
         return true;
     if (!file.failure_told)
         show_message_with(header_not_saved, file.spec.name);
@@ -371,7 +370,7 @@ int find_session_entry(const SessionFile& file, std::string_view name)
 
 int open_session_entry_for_writing(SessionFile& file, std::string_view name)
 {
-    if (!file.writable)
+    if (!file.writable || !renew_session_file(file))
         return -1;
     size_t slot = 0;
     while (slot < file.entries.size() && file.entries[slot].created != 0)

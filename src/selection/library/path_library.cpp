@@ -1,10 +1,10 @@
 #include "selection/library/path_library.h"
 
+#include "brush/saving/resource_changes.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
 #include "palettes/pages/path_page.h"
-#include "script/recorder/resuming.h"
 #include "selection/outlines/packed_friskets.h"
 #include "shell/commands/announcements.h"
 #include "shell/preferences/preferences.h"
@@ -41,14 +41,14 @@ Resource* find_path(std::string_view name)
     return found && found->file == mtb_current_res_file() ? found : nullptr;
 }
 
-void make_path_preview(const Resource& path)
+std::vector<uint8_t> make_path_preview(std::span<const uint8_t> path, std::string_view name)
 {
     const Rect bounds = {0, 0, preview_side, preview_side};
     std::vector<uint8_t> pic(sizeof bounds);
     std::memcpy(pic.data(), &bounds, sizeof bounds);
-    for (const uint8_t covered : draw_path_preview(unpack_path(path.data, path.name).value_or(FrisketList{}), preview_side))
+    for (const uint8_t covered : draw_path_preview(unpack_path(path, name).value_or(FrisketList{}), preview_side))
         pic.insert(pic.end(), sizeof(uint32_t), covered ? 0 : 0xFF);
-    mtb_add_resource(std::move(pic), preview_type, path.id, path.name);
+    return pic;
 }
 
 void refresh_path_previews()
@@ -57,7 +57,7 @@ void refresh_path_previews()
         const Resource* path = mtb_get_indexed_resource(path_type, i);
         const Resource* preview = path ? mtb_get_resource(preview_type, path->id) : nullptr;
         if (path && (!preview || preview->name != path->name))
-            make_path_preview(*path);
+            mtb_add_resource(make_path_preview(path->data, path->name), preview_type, path->id, path->name);
     }
     for (int i = mtb_count_resources(preview_type); i >= 1; --i) {
         Resource* preview = mtb_get_indexed_resource(preview_type, i);
@@ -70,6 +70,7 @@ void list_paths()
 {
     {
         const ResFileScope scope(library_resources);
+        (void)mtb_renew_res_file(library_resources);
         refresh_path_previews();
         mtb_update_res_file(library_resources);
         path_library.names.clear();
@@ -83,19 +84,20 @@ void list_paths()
     refresh_path_drawer();
 }
 
-bool write_path(std::string_view name, std::vector<uint8_t> data, bool replace)
+bool write_path(ResFile file, std::string_view name, std::vector<uint8_t> data, bool replace)
 {
+    ResourceChanges changes(file);
     const Resource* old = find_path(name);
     if (old && !replace)
         return true;
     int16_t id = old ? old->id : first_added_id;
     while (!old && id < INT16_MAX && mtb_get_resource(path_type, id))
         ++id;
-    const Resource* path = id < INT16_MAX || old ? mtb_add_resource(std::move(data), path_type, id, name) : nullptr;
-    if (path)
-        make_path_preview(*path);
-    checkpoint_wanted = true;
-    return path && mtb_update_res_file(path->file);
+    if (id == INT16_MAX && !old)
+        changes.fail();
+    changes.put(make_path_preview(data, name), preview_type, id, name);
+    changes.put(std::move(data), path_type, id, name);
+    return changes.write();
 }
 
 }  // namespace
@@ -167,16 +169,20 @@ bool write_path_into_file(const std::string& path, std::string_view name, std::v
     const ResFileScope scope(mtb_current_res_file());
     // Creating refuses a file that exists and is no library.
     const ResFile opened = mtb_create_res_file(path) ? mtb_open_res_file(path, true) : no_res_file;
-    const bool written = opened != no_res_file && write_path(name, std::move(data), replace);
+    const bool written = opened != no_res_file && write_path(opened, name, std::move(data), replace);
     return mtb_close_res_file(opened) && written;
 }
 
 bool add_path_to_library(const FileSpec& file, std::string_view name, std::vector<uint8_t> data, bool replace)
 {
-    const bool written = write_path_into_file(writable_file_path(file), name, std::move(data), replace);
-    if (!written)
+    const bool is_open = library_resources != no_res_file && is_same_library(file, path_library.file);
+    const bool written = is_open ? write_path(library_resources, name, std::move(data), replace)
+                                 : write_path_into_file(writable_file_path(file), name, std::move(data), replace);
+    if (!written && is_open)
+        show_library_failure(path_not_stored, file);
+    else if (!written)
         show_message_with(path_not_stored, file.name);
-    if (library_resources != no_res_file && same_file(file, path_library.file))
+    if (is_open)
         list_paths();
     return written;
 }

@@ -355,3 +355,45 @@ TEST_F(Sessions, HeaderIsTriedAgainAndItsFailureToldOnce)
     reopen();
     EXPECT_EQ(find_session_entry(*file, "New"), slot);
 }
+
+// Another program may replace, delete or write over the file while a run records into it.
+TEST_F(Sessions, ComeTogetherWithWhatOthersLeftThere)
+{
+    const Bytes first = random_tokens(70'000), later = random_tokens(70'000), theirs = random_tokens(500);
+    record("Theirs", theirs);
+    record("Namesake", theirs);
+    file.reset();
+    const Bytes newer = file_bytes(path());
+
+    enum Change { replaced, deleted, written_over };
+    for (const Change change : {replaced, deleted, written_over}) {
+        SCOPED_TRACE(change);
+        std::filesystem::remove(path());
+        ASSERT_TRUE(create_session_file(spec));
+        file = open_session_file(spec, true);
+        record("Namesake", first);
+        const int slot = open_session_entry_for_writing(*file, "Running");
+        EXPECT_TRUE(write_session_data(*file, slot, first) && store_session(*file, slot));
+        if (change == replaced) {
+            EXPECT_TRUE(replace_file(path(), newer));
+        } else if (change == deleted) {
+            std::filesystem::remove(path());
+        } else {
+            write_file(path(), newer);
+            std::filesystem::last_write_time(path(), std::filesystem::last_write_time(path()) + std::chrono::hours(1));
+        }
+        EXPECT_EQ(write_session_data(*file, slot, later) && end_session(*file, slot), change != written_over);
+        delete_session_entry(*file, find_session_entry(*file, "No such session"));
+        reopen();
+        ASSERT_TRUE(file);
+        const auto bytes_of = [&](std::string_view name) { return stored(find_session_entry(*file, name)); };
+        Bytes all = first;
+        all.insert(all.end(), later.begin(), later.end());
+        EXPECT_EQ(bytes_of("Running"), change == written_over ? Bytes{} : all);
+        EXPECT_EQ(bytes_of("Theirs"), change == deleted ? Bytes{} : theirs);
+        EXPECT_EQ(bytes_of("Namesake"), change == written_over ? theirs : first);
+        EXPECT_EQ(bytes_of("Namesake (2)"), change == replaced ? theirs : Bytes{});
+        EXPECT_TRUE(shown.empty());
+        file.reset();
+    }
+}
