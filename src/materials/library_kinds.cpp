@@ -192,15 +192,6 @@ std::string library_name_in(const Recording& recording, const FileSpec& library)
     return recording.of_run && path.starts_with('/') && path.size() <= longest ? path : library_name_for_scripts(library.name);
 }
 
-std::optional<FileSpec> library_at_path(std::string_view name)
-{
-    if (!name.starts_with('/'))
-        return {};
-    const FileSpec file = path_to_spec(name);
-    FileInfo info;
-    return mtb_pb_get_file_info(file, info) && !info.is_folder ? std::optional(file) : std::nullopt;
-}
-
 bool parse_library_name(TextCursor& line, TokenName command, Recording& out)
 {
     std::string library;
@@ -212,7 +203,7 @@ bool parse_library_name(TextCursor& line, TokenName command, Recording& out)
 
 std::string library_name_from_script(std::string_view name, LibraryKind kind)
 {
-    std::string file = other_file_name(name.substr(name.rfind('/') + 1), 0, 1);
+    std::string file = other_file_name(name, 0, 1);
     if (kind == LibraryKind::nozzle || equal_ignoring_case(file, preferences_name()))
         return file;
     const std::string extension = '.' + extension_of_type(library_file_type(kind));

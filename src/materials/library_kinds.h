@@ -3,7 +3,6 @@
 #include "platform/files/resources.h"
 
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -53,10 +52,8 @@ ResFile open_library_res_file(const FileSpec& file, int message = library_damage
 std::string library_name_for_scripts(std::string_view file_name);
 // The same, but the run's own recording names the very file, by its path.
 std::string library_name_in(const Recording& recording, const FileSpec& library);
-// The library that such a path names. Nothing: the text is a mere name, or the file is gone.
-std::optional<FileSpec> library_at_path(std::string_view name);
 bool parse_library_name(TextCursor& line, TokenName command, Recording& out);      // of commands that have no other field
-// The file's name without any folder. Adds the kind's extension, except to the preferences and to libraries of nozzles.
+// Adds the kind's extension, except to the preferences and to libraries of nozzles.
 std::string library_name_from_script(std::string_view name, LibraryKind kind);
 
 // Asks the user what to do when a script names an item that no library has. Returns true if the

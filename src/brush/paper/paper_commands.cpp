@@ -1,7 +1,7 @@
 #include "brush/paper/paper.h"
 #include "brush/paper/paper_library.h"
 #include "foundation/dialogs/messages.h"
-#include "materials/library_kinds.h"
+#include "materials/library_search.h"
 #include "picture/feature_hooks.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
@@ -88,6 +88,8 @@ static Fixed scale_of(const PlaybackState& playback) { return playback.maps_coor
 
 static bool library_holds(const FileSpec& file, std::string_view paper)
 {
+    if (is_same_library(file, paper_choice.library))
+        return std::ranges::count(paper_names(), paper) > 0;
     const ResFileScope scope(mtb_current_res_file());
     const ResFile library = mtb_open_res_file(file_path(file), false);
     if (library == no_res_file)
@@ -100,18 +102,17 @@ static bool library_holds(const FileSpec& file, std::string_view paper)
 
 static bool play_texture(const PlayedToken& token)
 {
-    const FileSpec open = paper_choice.library;
-    const FileSpec beside = {open.volume, open.folder, library_name_from_script(token.text(0), LibraryKind::paper)};
-    const FileSpec file = library_at_path(token.text(0)).value_or(beside);
     const std::string& paper = token.text(1);
-    const bool is_open = file == open || same_file(file, open);
-    if (is_open ? std::ranges::find(paper_names(), paper) == paper_names().end() : !library_holds(file, paper)) {
+    const std::optional<FileSpec> file =
+        find_library_of_script(token.text(0), LibraryKind::paper, paper_choice.library,
+                               [&](const FileSpec& library) { return library_holds(library, paper); });
+    if (!file) {
         if (!ask_missing_library_item(LibraryKind::paper, paper))
             return false;
         record_paper_texture();                 // the one that takes its place
         return true;
     }
-    if ((!is_open && !open_paper_file(file)) || !set_current_paper(paper))
+    if ((!is_same_library(*file, paper_choice.library) && !open_paper_file(*file)) || !set_current_paper(paper))
         return false;
     record_paper_texture();
     if (token.playback.maps_coordinates)

@@ -1,7 +1,7 @@
 #include "brush/paper/paper_library.h"
 #include "foundation/files/byte_order.h"
 #include "materials/libraries/item_library.h"
-#include "materials/library_kinds.h"
+#include "materials/library_search.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
@@ -30,8 +30,7 @@ bool play_body(const PlayedToken& token)
         return false;
     std::vector<uint8_t> paper(body->data.begin(), body->data.end());       // as a library has it on the disk
     swap_resource_bytes(type_code("QVPG"), 0, paper, false);
-    FileSpec file = paper_choice.library;
-    file.name = library_name_from_script(body->library, LibraryKind::paper);
+    const FileSpec file = library_for_item_of_script(body->library, LibraryKind::paper, paper_choice.library);
     return store_paper_in_library(std::move(paper), file, body->name);
 }
 

@@ -6,8 +6,7 @@
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/byte_order.h"
-#include "foundation/files/folder_search.h"
-#include "materials/library_kinds.h"
+#include "materials/library_search.h"
 #include "picture/document/picture.h"
 #include "platform/base/bytes.h"
 #include "script/recorder/playback.h"
@@ -29,28 +28,14 @@ namespace {
 constexpr uint32_t variant_type = type_code("QVVG");
 constexpr TokenName variant_body = "variant_body";
 
-// Libraries of scripts are looked for beside the open one.
-FileSpec library_of_script(std::string_view name)
-{
-    if (const std::optional<FileSpec> there = library_at_path(name))
-        return *there;
-    const std::string file = library_name_from_script(name, LibraryKind::brush);
-    return brush_library.file.name.empty() ? file_spec_in_app_folder(file)
-                                           : FileSpec{brush_library.file.volume, brush_library.file.folder, file};
-}
-
 std::optional<BrushName> find_variant(const PlayedToken& token)
 {
-    BrushName name{library_of_script(token.text(0)), token.text(1), token.text(2)};
-    if (library_has_variant(name))
-        return name;
-    const uint32_t types[] = {library_file_type(LibraryKind::brush)};
-    const FileSpec program = file_spec_in_app_folder("");
-    const std::optional<FileSpec> elsewhere = find_file_in_folder_tree(program, name.library.name, types);
-    if (!elsewhere)
-        return {};
-    name.library = *elsewhere;
-    return library_has_variant(name) ? std::optional(name) : std::nullopt;
+    BrushName name{{}, token.text(1), token.text(2)};
+    const auto library = find_library_of_script(token.text(0), LibraryKind::brush, brush_library.file, [&](const FileSpec& file) {
+        name.library = file;
+        return library_has_variant(name);
+    });
+    return library ? std::optional(name) : std::nullopt;
 }
 
 // Dabs grow and shrink with the area that the script is played into.
@@ -177,7 +162,8 @@ bool play_body(const PlayedToken& token)
     if (!body)
         return false;
     swap_resource_bytes(variant_type, 0, body->settings, false);
-    return add_brush_variant({library_of_script(body->names[0]), body->names[1], body->names[2]}, std::move(body->settings));
+    const FileSpec library = library_for_item_of_script(body->names[0], LibraryKind::brush, brush_library.file);
+    return add_brush_variant({library, body->names[1], body->names[2]}, std::move(body->settings));
 }
 
 // Brushes of plug-ins. Without the plug-in a plain one paints instead.

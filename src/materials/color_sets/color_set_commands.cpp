@@ -8,6 +8,7 @@
 #include "materials/color_sets/color_set_files.h"
 #include "materials/color_sets/color_set_window.h"
 #include "materials/color_sets/nearest_colors.h"
+#include "materials/library_search.h"
 #include "materials/recoloring.h"
 #include "palettes/register_palettes.h"
 #include "picture/document/picture.h"

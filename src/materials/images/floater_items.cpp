@@ -74,13 +74,12 @@ void floater_drop(const DrawerItem& item, Point where)
 
 bool play_change(const PlayedToken& token)
 {
-    const FileSpec spec = library_of_script(portfolio, token.text(0));
     // Without the library the script goes on; it asks when it comes to an item that is missing.
-    const std::shared_ptr<AttrFile> file = open_item_file(spec, floater_file_type);
+    const std::shared_ptr<AttrFile> file = find_record_library_of_script(portfolio, token.text(0), {});
     if (file && file == portfolio.file)
         return true;
     if (file)
-        open_record_library(portfolio, spec);
+        open_record_library(portfolio, file->spec);
     record_portfolio_change();
     return true;
 }

@@ -7,6 +7,7 @@
 #include "foundation/dialogs/name_dialog.h"
 #include "foundation/files/folder_search.h"
 #include "materials/libraries/item_library.h"
+#include "materials/library_search.h"
 #include "materials/records/library_items.h"
 #include "palettes/drawers/drawer.h"
 #include "picture/compositing/sampling.h"
@@ -158,15 +159,16 @@ std::vector<LibraryEntry> list_record_items(const RecordLibrary& library)
 
 // Scripts
 
-FileSpec library_of_script(const RecordLibrary& library, std::string_view name)
+static FileSpec open_spec(const RecordLibrary& library) { return library.file ? library.file->spec : FileSpec{}; }
+
+std::shared_ptr<AttrFile> find_record_library_of_script(const RecordLibrary& library, std::string_view name, std::string_view item)
 {
-    if (const std::optional<FileSpec> there = library_at_path(name))
-        return *there;
-    const FileSpec own = file_spec_in_app_folder(library_name_from_script(name, library.kind.kind));
-    if (!library.file)
-        return own;
-    const FileSpec beside = {library.file->spec.volume, library.file->spec.folder, own.name};
-    return !exists(beside) && exists(own) ? own : beside;
+    std::shared_ptr<AttrFile> file;
+    const bool found = find_library_of_script(name, library.kind.kind, open_spec(library), [&](const FileSpec& spec) {
+        file = open_item_file(spec, type_of(library));
+        return file && (item.empty() || find_item_ref(*file, item));
+    }).has_value();
+    return found ? file : nullptr;
 }
 
 // An item that no library has would only make the replay ask for it.
@@ -184,8 +186,8 @@ void record_item_choice(const RecordLibrary& library, TokenName token)
 PlayedChoice play_item_choice(RecordLibrary& library, const PlayedToken& token)
 {
     const std::string name = token.text(1);
-    const std::shared_ptr<AttrFile> file = open_item_file(library_of_script(library, token.text(0)), type_of(library));
-    if (!file || !find_item_ref(*file, name)) {
+    const std::shared_ptr<AttrFile> file = find_record_library_of_script(library, token.text(0), name);
+    if (!file) {
         user_abort = !ask_missing_library_item(library.kind.kind, name);
         return user_abort ? PlayedChoice::failed : PlayedChoice::missing;
     }
@@ -198,7 +200,7 @@ PlayedChoice play_item_choice(RecordLibrary& library, const PlayedToken& token)
 bool find_item_to_check_out(RecordLibrary& library, const PlayedToken& token)
 {
     const bool is_current = current_item_index(library) >= 0 && library.current == token.text(1) &&
-                            same_file(library.file->spec, library_of_script(library, token.text(0)));
+                            library.file == find_record_library_of_script(library, token.text(0), token.text(1));
     return is_current || play_item_choice(library, token) == PlayedChoice::chosen;
 }
 
@@ -237,7 +239,7 @@ bool play_item_body(RecordLibrary& library, const PlayedToken& token)
     const Owned<Picture> picture = picture_of_body(library.kind, body, nozzle);
     if (!picture)
         return false;
-    const FileSpec spec = library_of_script(library, body.library);
+    const FileSpec spec = library_for_item_of_script(body.library, library.kind.kind, open_spec(library));
     if (!exists(spec))
         create_attr_file(spec, type_of(library));
     const std::shared_ptr<AttrFile> file = open_or_tell(library, spec);

@@ -60,8 +60,8 @@ std::vector<LibraryEntry> list_record_items(const RecordLibrary& library);      
 
 // Scripts
 
-// Looks beside the open library, then among the program's own.
-FileSpec library_of_script(const RecordLibrary& library, std::string_view name);
+// Returns null if there is no such library with that item. Without a name of an item, any will do.
+std::shared_ptr<AttrFile> find_record_library_of_script(const RecordLibrary& library, std::string_view name, std::string_view item);
 // Write a token that names the library and the current item.
 void put_item_choice(const RecordLibrary& library, TokenName token, Recording& recording);
 void record_item_choice(const RecordLibrary& library, TokenName token);

@@ -1,11 +1,11 @@
 #include "materials/libraries/item_library.h"
 
-#include "foundation/basics/text.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/file_dialogs.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
 #include "foundation/files/folder_search.h"
+#include "materials/library_search.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/register_palettes.h"
 #include "platform/dialogs/dialogs.h"
@@ -146,19 +146,6 @@ void record_item_choice(const ItemLibrary& library)
     record_in_each([&](Recording& recording) { put_item_choice(library, recording); });
 }
 
-// Other libraries than the preferences are looked for beside the open one.
-static FileSpec library_of_script(const ItemLibrary& library, std::string_view name)
-{
-    if (const std::optional<FileSpec> there = library_at_path(name))
-        return *there;
-    const std::string file = library_name_from_script(name, library.kind.format.kind);
-    if (equal_ignoring_case(file, library.spec.name))
-        return library.spec;
-    if (equal_ignoring_case(file, preferences_name()))
-        return file_spec_in_app_folder(preferences_name());
-    return {library.spec.volume, library.spec.folder, file};
-}
-
 static bool library_holds(const ItemLibrary& library, const FileSpec& spec, std::string_view name)
 {
     const ResFileScope scope(mtb_current_res_file());
@@ -170,19 +157,21 @@ static bool library_holds(const ItemLibrary& library, const FileSpec& spec, std:
 
 bool play_item_choice(ItemLibrary& library, const PlayedToken& token)
 {
-    const FileSpec spec = library_of_script(library, token.text(0));
     const std::string& name = token.text(1);
-    if (!library_holds(library, spec, name)) {
+    const std::optional<FileSpec> spec =
+        find_library_of_script(token.text(0), library.kind.format.kind, library.spec,
+                               [&](const FileSpec& file) { return library_holds(library, file, name); });
+    if (!spec) {
         user_abort = !ask_missing_library_item(library.kind.format.kind, name);
         if (!user_abort)
             record_item_choice(library);        // the one that takes its place
         return !user_abort;
     }
-    if (spec != library.spec) {
-        const ResFile file = open_library_res_file(spec, library.kind.cannot_open);
+    if (!is_same_library(*spec, library.spec)) {
+        const ResFile file = open_library_res_file(*spec, library.kind.cannot_open);
         if (file == no_res_file)
             return false;
-        (void)take_library_file(library, spec, file);
+        (void)take_library_file(library, *spec, file);
     }
     return choose_library_item(library, name);
 }
@@ -224,7 +213,7 @@ bool play_item_body(ItemLibrary& library, const PlayedToken& token)
         show_message_with(item_is_damaged, body ? body->name : "");
         return false;
     }
-    const FileSpec spec = library_of_script(library, body->library);
+    const FileSpec spec = library_for_item_of_script(body->library, library.kind.format.kind, library.spec);
     if (FileInfo info; !mtb_pb_get_file_info(spec, info))
         (void)create_resource_file(spec);
     const ItemFile items{library.kind.format, open_library_res_file(spec, library.kind.cannot_open)};

@@ -6,17 +6,16 @@
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
-#include "foundation/files/folder_search.h"
 #include "materials/gradations/gradation_library.h"
 #include "materials/images/nozzle_library.h"
 #include "materials/images/patterns.h"
+#include "materials/library_search.h"
 #include "materials/records/library_items.h"
 #include "materials/weaves/weave_library.h"
 #include "palettes/drawers/drawer.h"
 #include "platform/base/bytes.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_stream.h"
-#include "shell/preferences/saved_folders.h"
 
 #include <algorithm>
 
@@ -48,21 +47,6 @@ bool has_resource_named(const FileSpec& library, uint32_t type, std::string_view
     const bool found = resource && resource->file == file;
     mtb_close_res_file(file);
     return found;
-}
-
-std::optional<FileSpec> find_library_file(const LibraryButtonKind& kind, std::string_view name)
-{
-    const FileSpec open = kind.open_library();
-    if (!name.empty() && equal_ignoring_case(cut_text(open.name, longest_stored_name), name))
-        return open;
-    if (name.find_first_of("/\\") != name.npos)
-        return std::nullopt;
-    user_abort = false;
-    const std::vector<uint32_t> types = library_file_types(kind.library);
-    if (std::optional<FileSpec> found = find_file_in_folder_tree(open, name, types))
-        return found;
-    const SavedFolder used_last = kind.library == LibraryKind::script ? SavedFolder::scripts : SavedFolder::libraries;
-    return find_file_in_folder_tree(saved_folder(used_last), name, types);
 }
 
 void choose_in_drawer(std::string_view kind_name, const LibraryRec& wanted)
@@ -161,16 +145,27 @@ void open_library_item_button(const LibraryRec& item)
     const LibraryButtonKind* kind = find_kind(item.item_type);
     if (!kind)
         return;
-    const std::optional<FileSpec> file = find_library_file(*kind, item.file_name);
+    const FileSpec open = kind->open_library();
+    const bool names_open = equal_ignoring_case(cut_text(open.name, longest_stored_name), item.file_name);
+    const bool is_mere_name = item.file_name.find_first_of("/\\") == std::string::npos;
+    bool found = false;
+    const auto holds = [&](const FileSpec& library) {
+        found = true;
+        return kind->holds ? kind->holds(library, item) : has_resource_named(library, item.item_type, item.item_name);
+    };
+    user_abort = false;
+    const std::optional<FileSpec> file =
+        is_mere_name ? find_file_of_script(names_open ? open.name : item.file_name, library_file_types(kind->library), open, holds,
+                                           kind->library == LibraryKind::script ? SavedFolder::scripts : SavedFolder::libraries)
+                     : std::nullopt;
     if (!file) {
-        show_message_with(library_not_found, item.file_name);
+        if (found)
+            show_message_with(kind->missing_item, item.item_name, item.file_name, item.variant_name);
+        else
+            show_message_with(library_not_found, item.file_name);
         return;
     }
-    if (!(kind->holds ? kind->holds(*file, item) : has_resource_named(*file, item.item_type, item.item_name))) {
-        show_message_with(kind->missing_item, item.item_name, item.file_name, item.variant_name);
-        return;
-    }
-    const bool is_open = *file == kind->open_library();
+    const bool is_open = *file == open;
     if (!is_open && kind->open && !kind->open(*file))
         return;
     if (!is_open || !kind->current_name || kind->current_name() != item.item_name)

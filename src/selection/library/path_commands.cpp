@@ -4,9 +4,8 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
-#include "foundation/files/folder_search.h"
 #include "materials/libraries/item_library.h"
-#include "materials/library_kinds.h"
+#include "materials/library_search.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
@@ -72,24 +71,23 @@ void set_path(const CommandArgs& args)
 
 // Scripts
 
-// Libraries of scripts are looked for beside the open one, whatever folders their names hold.
-FileSpec library_of_script(std::string_view name)
+// Old names begin with a disk and its folders, which are not looked at.
+std::string_view name_of_library(std::string_view name)
 {
-    if (const std::optional<FileSpec> there = library_at_path(name))
-        return *there;
-    const std::string file = library_name_from_script(name.substr(name.find_last_of("/\\:") + 1), LibraryKind::path);
-    const FileSpec& open = path_library.file;
-    return open.name.empty() ? file_spec_in_app_folder(file) : FileSpec{open.volume, open.folder, file};
+    return name.starts_with('/') ? name : name.substr(name.find_last_of("/\\:") + 1);
 }
 
+// Without the library the script goes on.
 bool play_library_change(const PlayedToken& token)
 {
-    const FileSpec file = library_of_script(token.text(0));
-    if (file != path_library.file && !same_file(file, path_library.file)) {
-        if (!open_path_library_file(file))
-            open_path_library_file(file_spec_in_app_folder(file.name));
+    bool is_open = false;
+    const auto open = [&](const FileSpec& file) {
+        is_open = is_same_library(file, path_library.file);
+        return is_open || open_path_library_file(file);
+    };
+    (void)find_library_of_script(name_of_library(token.text(0)), LibraryKind::path, path_library.file, open);
+    if (!is_open)
         record_path_library_change();
-    }
     return true;
 }
 
@@ -115,7 +113,8 @@ bool play_body(const PlayedToken& token)
         show_message_with(path_damaged, body ? body->name : "");
         return false;
     }
-    return add_path_to_library(library_of_script(body->library), body->name, {body->data.begin(), body->data.end()}, false);
+    const FileSpec library = library_for_item_of_script(name_of_library(body->library), LibraryKind::path, path_library.file);
+    return add_path_to_library(library, body->name, {body->data.begin(), body->data.end()}, false);
 }
 
 }  // namespace

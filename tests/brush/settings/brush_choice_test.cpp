@@ -328,7 +328,7 @@ TEST_F(Brushes, LibrariesOfScriptsAreOnlyNames)
         EXPECT_FALSE(std::filesystem::exists(outside));
 
         std::filesystem::copy_file(file_path(file), outside);
-        play_lines("variant \"" + name + "\" \"Pen\" \"Fine\"\n", false);
+        play_lines("variant \"" + name + "\" \"Pen\" \"Fine\"\n", name == outside);      // a whole path may be read
         std::filesystem::remove(outside);
     }
 }
