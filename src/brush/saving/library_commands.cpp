@@ -9,6 +9,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
 #include "foundation/files/program_files.h"
+#include "materials/library_kinds.h"
 #include "picture/document/picture.h"
 #include "picture/document/selection_state.h"
 #include "picture/compositing/sampling.h"
@@ -29,7 +30,7 @@ static bool written(ResourceChanges& changes)
 {
     const bool good = changes.write();
     if (!good)
-        show_message_with(library_not_written, brush_library.file.name);
+        show_library_failure(library_not_written, brush_library.file);
     return good;
 }
 
@@ -60,19 +61,16 @@ std::vector<uint8_t> make_brush_icon_from_picture(Picture& picture)
     return make_stored_picture(pixels, height, width);
 }
 
-static bool save_brush_icon(const std::string& name)
+// Returns false if the user keeps the brush of that name.
+static bool put_brush_icon(ResourceChanges& changes, const std::string& name)
 {
     constexpr uint32_t picture_type = type_code("PICT"), icon_type = type_code("QVBI");
     constexpr int16_t replace_brush = 8, last_built_in = 31;
     std::optional<int16_t> id;
-    {
-        const ResFileScope scope(brush_library.resources);
-        if (const Resource* old = mtb_get_named_resource(picture_type, name); old && old->file == brush_library.resources)
-            id = old->id;
-    }
+    if (const Resource* old = mtb_get_named_resource(picture_type, name); old && old->file == brush_library.resources)
+        id = old->id;
     if (id && !confirmed(replace_brush, *id <= last_built_in ? kind_built_in : kind_saved))
         return false;
-    ResourceChanges changes(brush_library.resources);
     if (!id) {
         do
             id = mtb_unique_id(picture_type);
@@ -80,15 +78,20 @@ static bool save_brush_icon(const std::string& name)
     }
     changes.put(make_brush_icon_from_picture(*current_picture), picture_type, *id, name);
     changes.remove(icon_type, *id);     // made anew from the picture
-    return written(changes);
+    return true;
 }
 
 bool save_brush(const std::string& name)
 {
-    if (!current_picture || !has_room(variants_of_brush(name)) || !save_brush_icon(name))
+    if (!current_picture || !has_room(variants_of_brush(name)))
         return false;
+    {
+        ResourceChanges changes(brush_library.resources);
+        if (!put_brush_icon(changes, name) || !put_brush_variant(changes, name, name, false) || !written(changes))
+            return false;
+    }
     list_library_brushes();
-    return save_brush_variant_resource(name, name, false) && choose_brush_in_drawer(name);
+    return choose_brush_in_drawer(name);
 }
 
 static void ask_and_save_brush()

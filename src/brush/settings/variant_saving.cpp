@@ -6,6 +6,7 @@
 #include "brush/settings/brush_choice.h"
 #include "color/active_colors.h"
 #include "foundation/dialogs/messages.h"
+#include "materials/library_kinds.h"
 #include "platform/base/bytes.h"
 #include "platform/dialogs/dialogs.h"
 
@@ -32,14 +33,17 @@ static bool may_replace()
     return show_caution_alert(replace_variant) != cancel;
 }
 
-static bool store_variant(std::string_view brush, const BrushVariant& variant, std::optional<int16_t> replaced,
-                          const std::vector<LibraryVariant>& variants)
+bool put_brush_variant(ResourceChanges& changes, std::string_view brush, std::string_view name, bool with_colors)
 {
     constexpr uint32_t variant_type = type_code("QVVG");
-    ResourceChanges changes(brush_library.resources);
-    const int16_t id = replaced ? *replaced : mtb_unique_id(variant_type);
-    if (!replaced && id == 0)
+    const std::vector<LibraryVariant> variants = variants_of_brush(brush);
+    const auto namesake = std::ranges::find(variants, name, &LibraryVariant::name);
+    if (namesake != variants.end() && !may_replace())
         return false;
+    const int16_t id = namesake != variants.end() ? namesake->id : mtb_unique_id(variant_type);
+    if (id == 0)
+        changes.fail();
+    const BrushVariant variant = variant_of_current_brush(name, with_colors);
     changes.put(write_brush_variant(variant), variant_type, id, brush);
     changes.remove(captured_dab_type, id);
     if (variant.dab.flags & dab_is_captured && !captured_dab.data.empty())
@@ -48,26 +52,18 @@ static bool store_variant(std::string_view brush, const BrushVariant& variant, s
     changes.remove(built_dabs_type, id);
     for (const LibraryVariant& other : variants)
         mark_variant_as_used(other.id, other.id == id);
-    return changes.write();
+    return true;
 }
 
 bool save_brush_variant_resource(std::string_view name, bool with_colors)
 {
-    return save_brush_variant_resource(brush_choice.brush, name, with_colors);
-}
-
-bool save_brush_variant_resource(std::string_view brush, std::string_view name, bool with_colors)
-{
     constexpr int library_not_written = 630;
-    const std::vector<LibraryVariant> variants = variants_of_brush(brush);
-    std::optional<int16_t> replaced;
-    if (const auto namesake = std::ranges::find(variants, name, &LibraryVariant::name); namesake != variants.end())
-        replaced = namesake->id;
-    if (replaced && !may_replace())
+    ResourceChanges changes(brush_library.resources);
+    if (!put_brush_variant(changes, brush_choice.brush, name, with_colors))
         return false;
-    const bool stored = store_variant(brush, variant_of_current_brush(name, with_colors), replaced, variants);
+    const bool stored = changes.write();
     if (!stored)
-        show_message_with(library_not_written, brush_library.file.name);
+        show_library_failure(library_not_written, brush_library.file);
     return stored;
 }
 

@@ -88,7 +88,8 @@ TEST_F(Libraries, StayAsTheyWereWhenTheDiskIsFull)
     const BrushSettings stored = current_brush;
     const std::vector<uint8_t> dab = captured_dab.data, paper = read_library_paper(0)->bytes;
     current_brush.dab.flags = 0;
-    bool done[3];
+    bool done[4];
+    new_document(20, 20);
     {
         const FullDisk full;
         for (int i = 0; i < 6; ++i)
@@ -96,9 +97,12 @@ TEST_F(Libraries, StayAsTheyWereWhenTheDiskIsFull)
         done[0] = save_brush_variant_resource("Splashes", false);
         done[1] = delete_brush_variant();
         done[2] = add_paper_to_library({1, 1, {7}}, std::string(paper_names()[0]));
+        done[3] = save_brush("New");
     }
-    EXPECT_FALSE(done[0] || done[1] || done[2]);
-    EXPECT_EQ(take_messages().size(), 6u) << "a question and a failure each";
+    EXPECT_FALSE(done[0] || done[1] || done[2] || done[3]);
+    EXPECT_EQ(take_messages().size(), 7u) << "three questions, and a failure each";
+    list_library_brushes();
+    EXPECT_FALSE(std::ranges::count(brush_library.brushes, "New")) << "without its variant it is no brush";
     ASSERT_TRUE(choose_brush_in_drawer("Pens") && choose_brush_in_drawer("Stamps"));
     EXPECT_EQ(current_variant_name(), "Splashes");
     EXPECT_EQ(current_brush, stored);
