@@ -312,7 +312,8 @@ static int assign_slots(Drawer& drawer, std::span<PaletteObject* const> slots, s
     int current = 0;
     for (size_t slot = 0; slot < std::min(slots.size(), saved_slots.size()); ++slot) {
         DrawerItem* item = find_drawer_item(&drawer, saved_slots[slot].id);
-        if (!item || item->in_slot)
+        const uint32_t mark = saved_slots[slot].name_mark;
+        if (!item || item->in_slot || (mark && mark != mark_of_name(item->name)))
             continue;
         put_into_slot(*item, *slots[slot]);
         if (saved_slots[slot].locked)

@@ -69,7 +69,8 @@ LayoutEntry read_entry(std::span<const uint8_t> data, const Rect& screen)
                          get_home(data, screen), {}};
     size_t offset = slots_offset;
     for (SavedSlot& slot : entry.slots) {
-        slot = {word(offset), word(offset + 2) != 0, word(offset + 4) != 0};
+        slot = {word(offset), word(offset + 2) != 0, word(offset + 4) != 0,
+                uint32_t(uint16_t(word(offset + 6))) << 16 | uint16_t(word(offset + 8))};
         offset += slot_size;
     }
     return entry;
@@ -91,6 +92,8 @@ void write_entry(std::span<uint8_t> data, const LayoutEntry& entry)
         word(offset, slot.id);
         word(offset + 2, slot.selected);
         word(offset + 4, slot.locked);
+        word(offset + 6, int16_t(slot.name_mark >> 16));
+        word(offset + 8, int16_t(slot.name_mark));
         offset += slot_size;
     }
 }
@@ -124,7 +127,8 @@ LayoutEntry entry_of(const PaletteRecord& palette, const PageContent& page, int1
         return entry;
     for (const DrawerItem& item : page.drawer->items) {
         if (item.in_slot && size_t(item.slot) < entry.slots.size())
-            entry.slots[size_t(item.slot)] = {item.id, item.slot_button && item.slot_button->selected, item.locked};
+            entry.slots[size_t(item.slot)] = {item.id, item.slot_button && item.slot_button->selected, item.locked,
+                                              mark_of_name(item.name)};
     }
     return entry;
 }
@@ -150,6 +154,14 @@ void give_first_items(LayoutEntry& entry)
 }
 
 }  // namespace
+
+uint32_t mark_of_name(std::string_view name)
+{
+    uint32_t mark = 2166136261;
+    for (const char byte : name)
+        mark = (mark ^ uint8_t(byte)) * 16777619;
+    return std::max(mark, 1u);
+}
 
 std::optional<PaletteLayout> read_layout(ResFile file, int16_t id, bool arrangement)
 {

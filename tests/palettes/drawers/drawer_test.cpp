@@ -147,6 +147,15 @@ TEST_F(Drawers, SavedSlotsAreChecked)
     EXPECT_EQ(chosen, Ids{6});
     fill(2);
     EXPECT_EQ(slots(), (Ids{1, 2, 0, 0, 0}));
+
+    // The numbers are those of another library.
+    fill(8);
+    chosen.clear();
+    current = 1;
+    const SavedSlot others[] = {{7, true, false, mark_of_name("Somewhere else")}, {5, false, false, mark_of_name(item(5).name)}};
+    fill_drawer(drawer, others);
+    EXPECT_EQ(slots(), (Ids{1, 5, 2, 3, 4}));
+    EXPECT_EQ(chosen, Ids{});
 }
 
 TEST_F(Drawers, FollowTheirLibraries)
