@@ -3,9 +3,9 @@
 #include "brush/looks/look_library.h"
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/adjust_menus.h"
+#include "materials/images/nozzle_library.h"
 #include "picture/document/picture.h"
 #include "script/tokens/text_line.h"
-#include "shell/commands/announcements.h"
 
 namespace canvora {
 
@@ -68,11 +68,49 @@ void describe_nozzle(Picture& picture, const NozzleGrid& grid)
 
 void use_nozzle(Owned<Picture> picture, const NozzleGrid& grid, bool from_file)
 {
-    dispose_cruiser(nozzle.picture);
-    nozzle = {picture.release(), grid, from_file, {}};
-    announce_text("Nozzle Name", nozzle.picture ? nozzle.picture->name : "");
+    if (nozzle.picture != nozzle.loaded)
+        dispose_cruiser(nozzle.picture);
+    dispose_cruiser(nozzle.loaded);
+    nozzle = {picture.get(), grid, picture.get(), grid, fixed_one, from_file, {}};
+    picture.release();
+    announce_nozzle();
     deselect_brush_look();
     adjust_menus();
+}
+
+Owned<Picture> resized_nozzle(const Picture& image, NozzleGrid& grid, Fixed scale, bool as_document)
+{
+    // Changes the cell and returns the picture's side, which stays a whole number of cells.
+    const auto scale_side = [&](int length, int& cell) {
+        const int cells = length / cell;
+        cell = std::max(std::min(scaled_length(cell, scale), max_scaled_side / cells), 1);
+        return cells * cell;
+    };
+    if (scale == fixed_one)
+        return resized_item(image, image.height, image.width, as_document);
+    scale = possible_scale(image, scale);
+    const int height = scale_side(image.height, grid.element_height);
+    return resized_item(image, height, scale_side(image.width, grid.element_width), as_document);
+}
+
+bool scale_nozzle(Fixed scale)
+{
+    Picture* scaled = nozzle.loaded;
+    NozzleGrid grid = nozzle.loaded_grid;
+    if (scaled && scale != fixed_one)
+        scaled = resized_nozzle(*nozzle.loaded, grid, scale, false).release();
+    if (!scaled && nozzle.loaded) {
+        announce_nozzle();
+        return false;
+    }
+    if (nozzle.picture != nozzle.loaded)
+        dispose_cruiser(nozzle.picture);
+    nozzle.picture = scaled;
+    nozzle.grid = grid;
+    nozzle.scale = scale;
+    nozzle.sequence = {};
+    announce_nozzle();
+    return true;
 }
 
 }  // namespace canvora

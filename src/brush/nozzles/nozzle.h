@@ -1,5 +1,6 @@
 #pragma once
 #include "picture/document/cruiser.h"
+#include "platform/base/fixed.h"
 
 #include <array>
 #include <optional>
@@ -40,8 +41,11 @@ struct NozzleSettings {
 };
 
 struct Nozzle {
-    Picture* picture = nullptr;         // null: none is loaded. Changed by use_nozzle only
+    Picture* picture = nullptr;         // null: none is loaded. Changed by use_nozzle and scale_nozzle only
     NozzleGrid grid;
+    Picture* loaded = nullptr;          // as it came, in its full size: the same one at a scale of 1.0
+    NozzleGrid loaded_grid;
+    Fixed scale = fixed_one;
     bool from_file = false;             // by Load Nozzle, not from a library
     std::array<int, 3> sequence = {};   // the element of each rank that was laid last in turn
 };
@@ -50,7 +54,11 @@ extern Nozzle nozzle;
 extern bool nozzle_use_brush_grid;      // elements land on a grid of their own size
 extern bool nozzle_add_to_mask;         // what they cover becomes selected, or opaque in a floater
 
-// Replaces the loaded nozzle and announces its name. Null leaves none.
+// Replaces the loaded nozzle and announces the new one. Null leaves none.
 void use_nozzle(Owned<Picture> picture, const NozzleGrid& grid = {}, bool from_file = false);
+// Always works on the pixels as they were loaded. Returns false after a message.
+bool scale_nozzle(Fixed scale);
+// Returns the image in that size, as resized_item does, and scales the cells with it.
+Owned<Picture> resized_nozzle(const Picture& image, NozzleGrid& grid, Fixed scale, bool as_document);
 
 }  // namespace canvora

@@ -206,9 +206,7 @@ void set_nozzle_add_to_mask(bool on)
 
 void put_load_nozzle(Recording& recording)
 {
-    nozzle.sequence = {};
-    if (nozzle.picture && nozzle.from_file)
-        put_command(recording, "load_nozzle", {loaded_name});
+    put_command(recording, "load_nozzle", {loaded_name});
 }
 
 void register_nozzle_commands()

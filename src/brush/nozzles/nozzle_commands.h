@@ -24,9 +24,7 @@ bool ask_for_missing_nozzle();
 void set_nozzle_use_brush_grid(bool on);
 void set_nozzle_add_to_mask(bool on);
 
-// For the start of a recording: names the nozzle if it came from a file. Sequences begin anew,
-// as they will in the replay.
-void put_load_nozzle(Recording& recording);
+void put_load_nozzle(Recording& recording);         // for a nozzle that came from a file
 
 void register_nozzle_commands();
 

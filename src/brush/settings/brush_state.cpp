@@ -2,7 +2,6 @@
 
 #include "brush/cloning/clone_commands.h"
 #include "brush/nozzles/nozzle.h"
-#include "brush/nozzles/nozzle_commands.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_controls.h"
@@ -155,8 +154,7 @@ static void put_state(Recording& recording, bool with_fill_materials)
     if (recording.kind != SessionKind::brush_look || brush_clones())
         put_pattern_change(recording);
     put_path_library_change(recording);
-    put_nozzle_change(recording);
-    put_load_nozzle(recording);
+    put_nozzle(recording);
     put_command(recording, "use_brush_grid", {nozzle_use_brush_grid});
     put_command(recording, "add_to_mask", {nozzle_add_to_mask});
     put_command(recording, "new_tool", {current_tool});

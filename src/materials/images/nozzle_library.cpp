@@ -1,6 +1,7 @@
 #include "materials/images/nozzle_library.h"
 
 #include "brush/nozzles/nozzle.h"
+#include "brush/nozzles/nozzle_commands.h"
 #include "fileio/documents/file_scripts.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
@@ -24,47 +25,18 @@ constexpr int default_file = 42, open_prompt = 488, no_such_nozzle = 299, load_n
 constexpr int16_t name_dialog = 129, replace_alert = 131;
 constexpr int16_t library_label = 337, item_label = 338, scale_label = 339;
 
-Fixed nozzle_scale = fixed_one;
-
-void announce_nozzle_settings()
-{
-    announce_text("Nozzle Name", nozzle.picture ? nozzle.picture->name : "");
-    announce_state("Nozzle Use Brush Grid", nozzle_use_brush_grid);
-    announce_state("Nozzle Add To Mask", nozzle_add_to_mask);
-    announce_fixed("Nozzle Scale", nozzle_scale);
-}
-
-// Returns null after a message.
-Owned<Picture> read_nozzle(std::string_view name, Fixed scale, bool as_document, NozzleSettings& settings)
-{
-    Owned<Picture> stored = read_item_image(*nozzle_library.file, name, &settings);
-    if (!stored || scale == fixed_one)
-        return stored && as_document ? resized_item(*stored, stored->height, stored->width, true) : std::move(stored);
-    // Changes the cell and returns the picture's side, which stays a whole number of cells.
-    const auto scale_side = [&](int length, int& cell) {
-        const int cells = length / cell;
-        cell = std::max(std::min(scaled_length(cell, scale), max_scaled_side / cells), 1);
-        return cells * cell;
-    };
-    const int height = scale_side(stored->height, settings.grid.element_height);
-    return resized_item(*stored, height, scale_side(stored->width, settings.grid.element_width), as_document);
-}
-
 bool nozzle_is_from_library() { return nozzle.picture && !nozzle.from_file; }
 
-bool load_current_nozzle(std::string_view name, Fixed scale)
+bool load_library_nozzle(std::string_view name)
 {
     NozzleSettings settings;
-    Owned<Picture> picture = read_nozzle(name, scale, false, settings);
-    const bool good = picture != nullptr;
-    if (good) {
-        use_nozzle(std::move(picture), settings.grid);
-        nozzle_scale = scale;
-        nozzle_use_brush_grid = settings.use_brush_grid;
-        nozzle_add_to_mask = settings.add_to_mask;
-    }
-    announce_nozzle_settings();
-    return good;
+    Owned<Picture> picture = read_item_image(*nozzle_library.file, name, &settings);
+    if (!picture)
+        return false;
+    nozzle_use_brush_grid = settings.use_brush_grid;
+    nozzle_add_to_mask = settings.add_to_mask;
+    use_nozzle(std::move(picture), settings.grid);
+    return true;
 }
 
 bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings& settings)
@@ -77,7 +49,7 @@ bool read_body(std::span<const int32_t> words, Picture& picture, NozzleSettings&
 
 constexpr RecordLibraryKind nozzle_kind = {
     LibraryKind::nozzle, "Nozzle", "Current Nozzle", default_file, open_prompt, no_such_nozzle,
-    [](std::string_view name) { return load_current_nozzle(name, fixed_one); }, nozzle_is_from_library,
+    load_library_nozzle, nozzle_is_from_library,
     [] { record_item_choice(nozzle_library, "nozzle_change"); }, 28, read_body};
 
 void add_nozzle_to_library(const CommandArgs&)
@@ -88,17 +60,23 @@ void add_nozzle_to_library(const CommandArgs&)
         show_note_message(load_nozzle_first);
         return;
     }
-    std::string name = nozzle.picture->file.spec.name;
-    const NozzleSettings settings = {nozzle.grid, nozzle_use_brush_grid, nozzle_add_to_mask};
-    if (ask_for_name(name_dialog, name) && may_replace_item(nozzle_library, name, replace_alert))
-        add_record_item(nozzle_library, *nozzle.picture, name, &settings);
+    // Stored in its full size, it goes on in the scale that it had.
+    std::string name = nozzle.loaded->file.spec.name;
+    const NozzleSettings settings = {nozzle.loaded_grid, nozzle_use_brush_grid, nozzle_add_to_mask};
+    const Fixed scale = nozzle.scale;
+    if (ask_for_name(name_dialog, name, record_name_bytes) && may_replace_item(nozzle_library, name, replace_alert) &&
+        add_record_item(nozzle_library, *nozzle.loaded, name, &settings) && scale != fixed_one)
+        set_nozzle_scale(scale);
 }
 
 bool check_out_nozzle()
 {
     NozzleSettings settings;
-    Owned<Picture> document =
-        current_item_index(nozzle_library) < 0 ? nullptr : read_nozzle(nozzle_library.current, nozzle_scale, true, settings);
+    const Owned<Picture> stored = current_item_index(nozzle_library) < 0
+                                      ? nullptr
+                                      : read_item_image(*nozzle_library.file, nozzle_library.current, &settings);
+    const Fixed scale = nozzle_is_from_library() ? nozzle.scale : fixed_one;
+    Owned<Picture> document = stored ? resized_nozzle(*stored, settings.grid, scale, true) : nullptr;
     if (!document)
         return false;
     document->note = nozzle_description(settings.grid);
@@ -129,23 +107,33 @@ RecordLibrary nozzle_library{nozzle_kind};
 
 bool set_nozzle_scale(Fixed scale)
 {
-    if (current_item_index(nozzle_library) < 0) {
-        announce_nozzle_settings();
-        return true;
-    }
-    if (!load_current_nozzle(nozzle_library.current, std::max(scale, 1)))
+    if (!scale_nozzle(std::max(scale, 1)))
         return false;
-    record_command("nozzle_scale_slider", {nozzle_scale});
+    if (nozzle.picture)
+        record_command("nozzle_scale_slider", {nozzle.scale});
     return true;
 }
 
-// The scale is always written: a replay may find the same nozzle in another size, and further on in its sequence.
-void put_nozzle_change(Recording& recording)
+void announce_nozzle()
 {
-    if (!nozzle_is_from_library() || current_item_index(nozzle_library) < 0)
+    announce_text("Nozzle Name", nozzle.loaded ? nozzle.loaded->name : "");
+    announce_state("Nozzle Use Brush Grid", nozzle_use_brush_grid);
+    announce_state("Nozzle Add To Mask", nozzle_add_to_mask);
+    announce_fixed("Nozzle Scale", nozzle.scale);
+    announce_int(nozzle_kind.binding, used_item_index(nozzle_library));
+}
+
+// The scale is always written: a replay may find the same nozzle in another size, and further on in its sequence.
+void put_nozzle(Recording& recording)
+{
+    nozzle.sequence = {};
+    if (!nozzle.picture || (!nozzle.from_file && current_item_index(nozzle_library) < 0))
         return;
-    put_item_choice(nozzle_library, "nozzle_change", recording);
-    put_command(recording, "nozzle_scale_slider", {nozzle_scale});
+    if (nozzle.from_file)
+        put_load_nozzle(recording);
+    else
+        put_item_choice(nozzle_library, "nozzle_change", recording);
+    put_command(recording, "nozzle_scale_slider", {nozzle.scale});
 }
 
 void register_nozzle_library()
@@ -175,10 +163,9 @@ void register_nozzle_library()
     register_script_commands(script_commands);
 
     register_drawer_kind({"Nozzle", nozzle_file_type, "Open Nozzle Library", [] { return list_record_items(nozzle_library); },
-                          [] { return current_item_index(nozzle_library) + 1; },
-                          [](int id) { choose_record_item_by_index(nozzle_library, id - 1); }, nullptr, nullptr,
-                          nozzle_is_from_library});
-    announce_when_palettes_open(announce_nozzle_settings);
+                          [] { return used_item_index(nozzle_library) + 1; },
+                          [](int id) { choose_record_item_by_index(nozzle_library, id - 1); }});
+    announce_when_palettes_open(announce_nozzle);
     add_condition_source([](Conditions& conditions) {
         conditions[Condition::nozzles_read_only] = !library_is_writable(nozzle_library);
     });

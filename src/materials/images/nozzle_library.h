@@ -1,17 +1,18 @@
 #pragma once
 #include "materials/images/record_library.h"
 
-// The library of nozzles. The chosen item is handed to the brushes in its scaled size; see
-// brush/nozzles/nozzle.h, also for nozzles that come from a file of their own.
+// The library of nozzles. The chosen item is handed to the brushes; see brush/nozzles/nozzle.h,
+// also for nozzles that come from a file of their own.
 
 namespace canvora {
 
 extern RecordLibrary nozzle_library;
 
-// Loads the current item again in that size, and records it. Returns false after a message.
+// Scales the nozzle in use, wherever it came from, and records it. Returns false after a message.
 bool set_nozzle_scale(Fixed scale);
+void announce_nozzle();
 
-void put_nozzle_change(Recording& recording);       // for a recording that begins, if the nozzle is the library's
+void put_nozzle(Recording& recording);              // for a recording that begins; its sequence begins anew
 void register_nozzle_library();
 
 }  // namespace canvora

@@ -197,8 +197,7 @@ void draw_preview(PaletteObject&, Pic& preview)
 void register_pattern_page()
 {
     register_drawer_kind({"Pattern", pattern_file_type, "Open Pattern Library", [] { return list_record_items(pattern_library); },
-                          [] { return current_item_index(pattern_library) + 1; }, [](int id) { choose_pattern(id - 1); },
-                          nullptr, nullptr, pattern_is_clone_source});
+                          [] { return used_item_index(pattern_library) + 1; }, [](int id) { choose_pattern(id - 1); }});
     static constexpr AreaContent areas[] = {{"Current Pattern", draw_preview}};
     register_area_contents(areas);
     const SliderProcs sliders[] = {

@@ -54,6 +54,8 @@ int current_item_index(const RecordLibrary& library)
     return found == library.names.end() ? -1 : int(found - library.names.begin());
 }
 
+int used_item_index(const RecordLibrary& library) { return library.kind.in_use() ? current_item_index(library) : -1; }
+
 void refresh_record_library(RecordLibrary& library)
 {
     library.names.clear();
@@ -96,7 +98,7 @@ bool ask_for_record_library(RecordLibrary& library)
     FileSpec spec;
     const std::string prompt = mtb_get_indexed_string(general_strings, library.kind.open_prompt);
     const bool opened = choose_library_file(library.kind.kind, prompt, spec) && open_record_library(library, spec);
-    announce_int(library.kind.binding, current_item_index(library));
+    announce_int(library.kind.binding, used_item_index(library));
     return opened;
 }
 
@@ -116,7 +118,7 @@ static bool load_record_item(RecordLibrary& library, std::string_view name)
         library.current = std::string(name);
         library.kind.record();
     }
-    announce_int(library.kind.binding, current_item_index(library));
+    announce_int(library.kind.binding, used_item_index(library));
     adjust_menus();
     return good;
 }

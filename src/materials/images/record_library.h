@@ -44,6 +44,7 @@ void refresh_record_library(RecordLibrary& library);    // after its file was ch
 bool library_has_item(const RecordLibrary& library, std::string_view name);
 bool library_is_writable(const RecordLibrary& library);
 int current_item_index(const RecordLibrary& library);   // from 0; -1 when the library has none of that name
+int used_item_index(const RecordLibrary& library);      // the same, and -1 when something else has taken its place
 // Loads it and records that, unless it is in use already; its scale then stays.
 bool choose_record_item(RecordLibrary& library, std::string_view name);
 // From the drawer, or from the name popup, whose last line leads to other libraries. Returns true

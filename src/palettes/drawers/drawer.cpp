@@ -222,8 +222,7 @@ static void show_and_choose(Drawer& drawer, int id)
 void select_drawer_item(Drawer& drawer, DrawerItem& item)
 {
     const DrawerKind* kind = find_drawer_kind(drawer.kind_name);
-    const bool displaced = kind && kind->current_is_in_use && !kind->current_is_in_use();
-    const bool is_current = item.in_slot && item.slot_button->selected && !displaced;
+    const bool is_current = item.in_slot && item.slot_button->selected && (!kind || !kind->current || kind->current() == item.id);
     if (item.in_slot)
         age_drawer_slots(drawer, item.slot);
     if (!assign_drawer_icon_slot(drawer, item))

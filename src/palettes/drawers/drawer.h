@@ -41,15 +41,12 @@ struct DrawerKind {
     uint32_t item_type = 0;                 // of their resources
     std::string_view library_command;       // "Open Paper Library"
     std::vector<LibraryEntry> (*list)() = nullptr;
-    int (*current)() = nullptr;             // 0: none of them
+    int (*current)() = nullptr;             // 0: none of them, or something else is used in its place
     void (*choose)(int id) = nullptr;       // the user chose it: makes it current, and records that
 
     // For items that are dragged into pictures: the outline to show, and the drop. Points are global.
     Rect (*drag_outline)(const DrawerItem& item) = nullptr;
     void (*drop)(const DrawerItem& item, Point where) = nullptr;
-
-    // For kinds where something else can take the current item's place: false lets a click choose it again.
-    bool (*current_is_in_use)() = nullptr;
 };
 void register_drawer_kind(const DrawerKind& kind);      // copied
 const DrawerKind* find_drawer_kind(std::string_view name);

@@ -3,6 +3,8 @@
 #include "materials/images/floater_items.h"
 #include "materials/images/nozzle_library.h"
 #include "materials/images/patterns.h"
+#include "palettes/drawers/drawer.h"
+#include "picture/compositing/sampling.h"
 #include "picture/document/floater_library.h"
 #include "picture/document/picture.h"
 #include "script/recorder/recording.h"
@@ -176,6 +178,52 @@ TEST_F(ImageLibraries, ANozzleIsCheckedOutSavedLoadedAndAdded)
     EXPECT_EQ(take_recorded(), "nozzle_change \"Test.NZL\" \"Small\"\n");
     EXPECT_FALSE(nozzle.from_file);
     EXPECT_EQ(nozzle.grid, (NozzleGrid{2, {3, 2, 1}, 20, 25}));
+}
+
+TEST_F(ImageLibraries, ANozzleOfOnesOwnIsScaledAlsoWithoutItsFile)
+{
+    const std::string path = user_data_folder() + "Own.RIF";
+    {
+        Picture& own = new_document(60, 20, 0xAA0000);
+        own.note = "image nozzle 3 items (height 20, width 20)";
+        own.file.spec = path_to_spec(path);
+        own.file.on_disk = true;
+        ASSERT_TRUE(file_hooks.save(own));
+    }
+    ASSERT_TRUE(play("load_nozzle \"" + path + "\""));
+    const DrawerKind& drawer = *find_drawer_kind("Nozzle");
+    EXPECT_EQ(drawer.current(), 0) << "the library's nozzle isn't used";
+    ASSERT_TRUE(play("nozzle_scale_slider 0.5"));
+    const NozzleGrid half = {1, {3, 1, 1}, 10, 10};
+    EXPECT_EQ(nozzle.grid, half);
+    EXPECT_EQ(get_picture_pixel(*nozzle.picture, 5, 5) & 0xFFFFFF, 0xAA0000u);
+    const auto state = create_memory_recording();
+    put_brush_state(*state);
+
+    ASSERT_TRUE(play("nozzle_change \"Test.NZL\" \"Dots\""));
+    EXPECT_GT(drawer.current(), 0);
+    ASSERT_TRUE(play_tokens(state->tokens));
+    EXPECT_EQ(nozzle.grid, half);
+    std::filesystem::remove(path);
+    ASSERT_TRUE(play("nozzle_scale_slider 2.0"));
+    EXPECT_EQ(nozzle.grid.element_width, 40);
+    ASSERT_TRUE(play("nozzle_scale_slider 1.0"));
+    EXPECT_EQ(nozzle.picture, nozzle.loaded);
+
+    ASSERT_TRUE(play("nozzle_scale_slider 0.5"));
+    answer_name("Own");
+    run("Add Nozzle To Library");
+    EXPECT_EQ(nozzle.grid, half) << "in the scale that it had";
+    EXPECT_EQ(nozzle.loaded_grid.element_width, 20);
+    EXPECT_GT(drawer.current(), 0);
+}
+
+TEST_F(ImageLibraries, EnlargedPatternsKeepTheirShape)
+{
+    write_floater_record(*pattern_library.file, *numbered_picture(2000, 4000), "Wide");
+    refresh_record_library(pattern_library);
+    ASSERT_TRUE(play("pattern_change \"Test\" \"Wide\"\npattern_scale_slider 3.0"));
+    EXPECT_EQ(std::tie(current_pattern.picture->width, current_pattern.picture->height), std::tuple(8191, 4095));
 }
 
 TEST_F(ImageLibraries, StepsInASheetAreReplayedInSuchASheet)
