@@ -150,8 +150,9 @@ static void put_state(Recording& recording, bool with_fill_materials)
         put_item_choice(gradation_library, recording);
         put_item_choice(weave_library, recording);
     }
-    // A look that doesn't clone leaves the user the clone source.
-    if (recording.kind != SessionKind::brush_look || brush_clones())
+    // A look that doesn't clone leaves the user the clone source, with its tiling.
+    const bool with_pattern = recording.kind != SessionKind::brush_look || brush_clones();
+    if (with_pattern)
         put_pattern_change(recording);
     put_path_library_change(recording);
     put_nozzle(recording);
@@ -160,7 +161,7 @@ static void put_state(Recording& recording, bool with_fill_materials)
     put_command(recording, "new_tool", {current_tool});
     if (with_fill_materials && gradation_library.file != no_res_file)
         put_gradation_options(recording);
-    if (with_fill_materials)
+    if (with_fill_materials && with_pattern)
         put_pattern_options(recording);
 }
 
