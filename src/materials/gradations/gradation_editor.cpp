@@ -28,6 +28,7 @@ struct Editor {
     int point = -1, segment = -1;       // what is selected; at most one of them
     bool linear = true;
     Fixed smoothness = 0;               // the slider: 1.0 less a third of the slope
+    Gradation before;                   // the edit
 };
 Editor editor;
 
@@ -272,6 +273,7 @@ void restart_gradation_editor()
 {
     if (!editor.dialog)
         return;
+    editor.before = current_gradation;
     unpack_gradation_for_editor();
     editor.linear = segment_at(0).linear;
     set_dialog_item_value(editor.dialog, linear_item, editor.linear);
@@ -291,6 +293,7 @@ void edit_gradation_dialog()
     if (editor.dialog || !(editor.dialog = open_dialog(editor_dialog)))
         return;
     int item = 0;
+    Gradation before;
     {
         struct Session {                // ends also when an allocation fails
             ~Session() { mtb_dispose_dialog(std::exchange(editor, {}).dialog); }
@@ -312,9 +315,10 @@ void edit_gradation_dialog()
                 show_edit();
             }
         }
+        before = std::move(editor.before);
     }
     if (item != ok)
-        load_named_gradation(current_gradation_name);
+        take_edit_back(std::move(before));
 }
 
 }  // namespace canvora

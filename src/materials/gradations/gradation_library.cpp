@@ -260,19 +260,15 @@ void put_gradation_options(Recording& recording)
     put_command(recording, "gradation_options", {now.type, now.order, now.angle, now.spirality});
 }
 
-void load_named_gradation(std::string_view name)
+void take_edit_back(Gradation before)
 {
-    const auto data = read_library_item(gradation_library.items(), name);
-    std::optional<Gradation> stored = data ? read_gradation(*data) : std::nullopt;
-    if (!stored)
-        return;
-    const Gradation before = std::exchange(current_gradation, std::move(*stored));
-    current_gradation.type = before.type;
-    current_gradation.angle = before.angle;
-    current_gradation.spirality = before.spirality;
+    // What was set in the palette meanwhile is no part of the edit.
+    before.type = current_gradation.type;
+    before.order = current_gradation.order;
+    before.angle = current_gradation.angle;
+    before.spirality = current_gradation.spirality;
+    current_gradation = std::move(before);
     show_gradation();
-    if (current_gradation.order != before.order)
-        record_gradation_options();
 }
 
 void open_default_grad_library()

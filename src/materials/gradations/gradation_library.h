@@ -18,7 +18,6 @@ void refresh_two_color_gradation();     // call after the active colors have cha
 void record_gradation_options();        // its type, order, angle and spirality
 void put_gradation_options(Recording& recording);
 
-// Takes the colors and their order from the library's gradation of that name, if it has one.
-void load_named_gradation(std::string_view name);
+void take_edit_back(Gradation before);  // for the editor's Cancel: its ramp is as it was
 
 }  // namespace canvora

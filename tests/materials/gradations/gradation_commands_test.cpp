@@ -74,6 +74,11 @@ TEST_F(Gradations, EditorAddsAndRecolorsAPointAndCancelRestores)
         run("Edit Grad");
         EXPECT_EQ(current_gradation == before, button == 2);
     }
+    const Gradation edited = current_gradation;
+    answer_dialog(3);
+    answer_dialog(2);
+    run("Edit Grad");                   // a second look takes nothing back
+    EXPECT_EQ(current_gradation, edited);
     answer_name("Sunset");
     run("Save Grad");                   // the question whether to replace it is cancelled
     EXPECT_EQ(take_messages().size(), 1u);
