@@ -329,7 +329,10 @@ void register_color_sets()
     using S = ColorSet;
     static constexpr Command commands[] = {
         {"Open Color Set", open_color_set_command},
-        {"New Color Set", [](const CommandArgs&) { (void)make_new_color_set(); }},
+        {"New Color Set", [](const CommandArgs&) {
+             if (make_new_color_set())
+                 show_color_set_palette();
+         }},
         {"Add Current Color To Color Set", [](const CommandArgs&) { add_current_color_to_color_set(); }},
         {"Delete Color From Color Set", delete_selected_color},
         {"Find Color", find_color},

@@ -117,6 +117,21 @@ void move_to(int left, int top)
     move_onto_desktop(*dialog());
 }
 
+Rect place_of_window()
+{
+    const Point origin = dialog()->origin;
+    const Rect size = dialog()->port_rect;
+    return make_rect(origin.v, origin.h, origin.v + rect_height(size), origin.h + rect_width(size));
+}
+
+// Where it stood when it perhaps had another size: it grows towards the middle of the screen, not under the
+// palettes at the edge.
+void move_to_place(const Rect& place)
+{
+    const bool at_the_right = place.left + place.right > screen_rect().left + screen_rect().right;
+    move_to(at_the_right ? place.right - rect_width(dialog()->port_rect) : place.left, place.top);
+}
+
 bool make_window()
 {
     constexpr int beside_art_materials = 262, first_top = 42;
@@ -131,7 +146,7 @@ bool make_window()
         move_to(screen_rect().right - beside_art_materials - rect_width(window->port_rect), screen_rect().top + first_top);
         move_clear_of_palettes(*window);
     } else {
-        move_to(saved.left, saved.top);
+        move_to_place(saved);
     }
     return true;
 }
@@ -161,10 +176,9 @@ void layout_color_set_palette()
     list.selected = selected_square;
     list.rect = dialog_item(dialog(), list_item).rect = bounds;
     if (bounds != dialog()->port_rect) {
-        // It grows towards the middle of the screen, not under the palettes at the edge.
-        const int left = dialog()->origin.h, right = left + rect_width(dialog()->port_rect);
+        const Rect place = place_of_window();
         mtb_size_window(dialog(), rect_width(bounds), rect_height(bounds), true);
-        move_to(left + right > screen.left + screen.right ? right - rect_width(bounds) : left, dialog()->origin.v);
+        move_to_place(place);
     }
     scroll_to_row(list.top_row);
 }
@@ -201,9 +215,7 @@ void note_color_set_place(PaletteLayout& layout)
 {
     if (!dialog())
         return;
-    const Point origin = dialog()->origin;
-    const Rect size = dialog()->port_rect;
-    layout.color_set_rect = make_rect(origin.v, origin.h, origin.v + rect_height(size), origin.h + rect_width(size));
+    layout.color_set_rect = place_of_window();
     layout.color_set_shown = color_set_window.shown_before_hiding;
 }
 
@@ -212,7 +224,7 @@ void apply_color_set_place(const PaletteLayout& layout)
     if (const Rect& place = layout.color_set_rect; !mtb_empty_rect(place)) {
         current_layout.color_set_rect = place;
         if (dialog())
-            move_to(place.left, place.top);
+            move_to_place(place);
     }
     if (layout.color_set_shown)
         show_color_set_palette();
