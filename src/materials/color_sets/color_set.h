@@ -35,6 +35,7 @@ struct ColorSet {
     int saved_text_height = 0, saved_spacing = 0;       // while they are switched off
     ColorSetOrder order = ColorSetOrder::as_saved;
     bool changed = false, locked = true;
+    std::string path = {};              // of its file; empty if it has none yet
 };
 
 extern std::optional<ColorSet> current_color_set;       // none if no file could be read at the start

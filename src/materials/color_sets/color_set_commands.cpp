@@ -15,6 +15,7 @@
 #include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/recorder/resuming.h"
 #include "script/tokens/command_registry.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
@@ -92,19 +93,35 @@ void add_current_color_to_color_set()
     record_command("add_color");
 }
 
+// Scripts count the colors as they were before any sorting, which isn't recorded.
+int place_of_recorded_color(int index)
+{
+    if (!current_color_set)
+        return -1;
+    const auto found = std::ranges::find(current_color_set->entries, index, &ColorSetEntry::index);
+    return found == current_color_set->entries.end() ? -1 : int(found - current_color_set->entries.begin());
+}
+
+void delete_color(int square)
+{
+    if (!entry_at(square))
+        return;
+    const int index = entry_at(square)->index;
+    current_color_set->entries.erase(current_color_set->entries.begin() + square);
+    select_color_set_square(-1);
+    finish_change();
+    record_command("color_set_square_delete", {index});
+}
+
 void delete_selected_color(const CommandArgs&)
 {
     constexpr int go_on = 1;
-    ColorSet* set = set_to_change();
-    if (!set)
+    if (!set_to_change())
         return;
     if (!entry_at(selected_color_set_square()))
         return mtb_beep(1);
-    if (show_caution_alert(delete_alert) != go_on || !entry_at(selected_color_set_square()))
-        return;
-    set->entries.erase(set->entries.begin() + selected_color_set_square());
-    select_color_set_square(-1);
-    finish_change();
+    if (show_caution_alert(delete_alert) == go_on)
+        delete_color(selected_color_set_square());
 }
 
 void find_color(const CommandArgs&)
@@ -159,6 +176,7 @@ bool posterize_with_color_set()
     if (recolor_effect_target(posterize_undo_name, posterizing_title,
                               [&](std::span<uint32_t> pixels) { nearest.replace(pixels); }))
         record_command("posterize_using_color_set");
+    checkpoint_wanted = true;           // a replay may find another color set
     return true;
 }
 
@@ -168,7 +186,10 @@ bool open_color_set(const FileSpec* file_or_null)
 {
     if (!read_color_set_file(file_or_null, !file_or_null))
         return false;
-    record_command("open_color_set", {current_color_set->name});
+    constexpr size_t longest_text = 255;
+    const std::string& path = current_color_set->path;
+    const bool among_own = path.starts_with(user_data_folder()) || path.starts_with(program_folder());
+    record_command("open_color_set", {among_own || path.size() > longest_text ? current_color_set->name : path});
     return true;
 }
 
@@ -178,12 +199,17 @@ void open_color_set_command(const CommandArgs&)
         show_color_set_palette();
 }
 
-// Only the user's Cancel ends the script.
+// Only the user's Cancel ends the script. In place of a set that is gone comes the program's own.
 bool play_open_color_set(const PlayedToken& token)
 {
     if (!ask_save_changed_color_set())
         return false;
-    const FileSpec file = file_spec_in_app_folder(token.text(0));
+    constexpr uint32_t types[] = {type_code("PCST")};
+    const std::string& name = token.text(0);
+    const std::optional<FileSpec> found = find_file_of_script(name, types, {}, [](const FileSpec&) { return true; });
+    if (!found)
+        show_message_with(file_not_opened, name);
+    const FileSpec file = found.value_or(file_spec_in_app_folder(name));
     (void)open_color_set(&file);
     return true;
 }
@@ -242,7 +268,8 @@ void register_color_set_scripts()
         {"color_set_square_store", no_rule, "index %d",
          {{FieldType::word, {0, max_set_colors}, value_row(index_label, 0, 10000)}},
          [](const PlayedToken& token) {
-             store_color_set_square(token.number(0));
+             const int square = place_of_recorded_color(token.number(0));
+             token.sub_code & 1 ? delete_color(square) : store_color_set_square(square);
              return true;
          }},
         {"posterize_using_color_set", needs_document, "", {}, [](const PlayedToken&) { return posterize_with_color_set(); }},
@@ -301,7 +328,7 @@ void store_color_set_square(int index)
     entry->color = current_color();
     entry->variances = current_variances();
     finish_change();
-    record_command("color_set_square_store", {index});
+    record_command("color_set_square_store", {entry->index});
 }
 
 void rename_color_set_square(int index)

@@ -78,6 +78,7 @@ bool read_color_set_file(const FileSpec* file_or_null, bool report_missing)
         return false;
     }
     set->name = spec.name;
+    set->path = file_path(spec);
     replace_color_set(std::move(*set));
     user_has_changed_it = false;
     return true;
@@ -106,6 +107,7 @@ bool write_color_set_file()
     if (!ask_save_file(message_text(save_prompt), set.name, color_set_type, file) || !write_set(file, set))
         return false;
     set.name = file.name;
+    set.path = file_path(file);
     set.changed = user_has_changed_it = false;
     set.order = ColorSetOrder::as_saved;
     for (size_t i = 0; i < set.entries.size(); ++i)

@@ -102,7 +102,7 @@ constexpr Keyword keywords[] = {
     {"plugin_method", 287}, {"create_floater", 288}, {"toggle_pattern", 289}, {"mask_attributes", 290},
     {"translate_selection", 291}, {"commit_to_floater", 284}, {"diffuse", 153}, {"set_paper_color", 294},
     {"saved_as", 292, 1}, {"renamed_as", 292}, {"check_out_pattern", 163, 1}, {"check_out_nozzle", 162, 1},
-    {"make_nozzle_from_group", 283},
+    {"make_nozzle_from_group", 283}, {"color_set_square_delete", 133, 1},
 };
 
 // A script command by its keyword: `record_command("soften", {radius})`. A word that is no

@@ -3,12 +3,15 @@
 #include "foundation/basics/random.h"
 #include "materials/color_sets/color_set_commands.h"
 #include "materials/color_sets/color_set_files.h"
+#include "materials/color_sets/color_set_window.h"
 #include "materials/color_sets/nearest_colors.h"
 #include "platform/base/bytes.h"
 #include "platform/files/files.h"
 #include "platform/files/resources.h"
 
 #include "support/whole_program.h"
+
+#include <filesystem>
 
 using namespace canvora;
 
@@ -90,7 +93,7 @@ TEST_F(ColorSets, StartLockedAndAskBeforeChangesAreLost)
 
     answer_alert(3);                            // a script doesn't ask about its own changes
     EXPECT_TRUE(play("new_color_set\nadd_color\nopen_color_set \"Missing.PCS\"\n"));
-    EXPECT_EQ(take_messages().size(), 2u);
+    EXPECT_EQ(take_messages().size(), 3u) << "the questions, and that the set is missing";
     EXPECT_EQ(current_color_set->name, "Canvora.PCS");
 }
 
@@ -107,6 +110,33 @@ TEST_F(ColorSets, SquaresRecordTheirVariancesAndPosterize)
     EXPECT_EQ(pixel(29, 19), 0xC5D469u);
     run("Undo");
     EXPECT_EQ(pixel(29, 19), 0xF0F0F0u);
+}
+
+TEST_F(ColorSets, LeadAReplayToTheSameColors)
+{
+    const std::string folder = user_data_folder() + "elsewhere/";
+    std::filesystem::create_directory(folder);
+    std::filesystem::copy(program_folder() + "Landscape.PCS", folder + "Mine.PCS");
+    new_document(30, 20, 0xF0F0F0);
+    take_recorded();
+    ASSERT_TRUE(play("open_color_set \"" + folder + "Mine.PCS\""));
+    run("Toggle Color Set Lock");
+    sort_color_set(*current_color_set, ColorSetOrder::luminance);       // isn't recorded
+    for (int i = 0; i < 3; ++i) {
+        select_color_set_square(nearest_color_set_index(*current_color_set, 0xF0F0F0));
+        answer_alert(1);
+        run("Delete Color From Color Set");
+    }
+    EXPECT_EQ(take_messages().size(), 3u);
+    run("Posterize Using Color Set");
+    const uint32_t color = pixel(3, 3);
+    const std::string recorded = take_recorded();
+    EXPECT_EQ(std::ranges::count(recorded, '\n'), 5) << recorded;
+    run("Undo");
+    answer_alert(3);
+    ASSERT_TRUE(play("open_color_set \"Canvora.PCS\"") && play(recorded));
+    take_messages();
+    EXPECT_EQ(pixel(3, 3), color);
 }
 
 TEST_F(ColorSets, OfTheOldFormAreConvertedWithoutReplacingAFile)
