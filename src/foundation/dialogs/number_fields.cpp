@@ -13,7 +13,6 @@
 
 namespace canvora {
 
-
 static char separator = 0;      // 0: not looked up yet
 
 static char ask_system_for_separator()
@@ -100,27 +99,19 @@ static bool read_whole_number(std::string_view text, int64_t& value)
     return any_digit;
 }
 
-// False after the message, when there is a range.
-static bool refuse(bool has_range, int message)
+// These two return 0 and set the value, or return the message that tells what is wrong.
+static int read_long(std::string_view text, int32_t& value, int32_t min, int32_t max)
 {
-    if (has_range)
-        show_message(message);
-    return false;
-}
-
-bool parse_long_in_range(std::string_view text, int32_t& value, int32_t min, int32_t max)
-{
-    const bool has_range = min <= max;
     int64_t number;
     if (!read_whole_number(text, number))
-        return refuse(has_range, not_a_whole_number);
-    if (has_range ? number < min || number > max : number != int32_t(number))
-        return refuse(has_range, number_out_of_range);
+        return not_a_whole_number;
+    if (min <= max ? number < min || number > max : number != int32_t(number))
+        return number_out_of_range;
     value = int32_t(number);
-    return true;
+    return 0;
 }
 
-bool parse_real_in_range(std::string_view text, double& value, double min, double max)
+static int read_real_in_range(std::string_view text, double& value, double min, double max)
 {
     const bool has_range = min <= max;
     std::string plain(trim_leading_spaces(text));
@@ -132,11 +123,52 @@ bool parse_real_in_range(std::string_view text, double& value, double min, doubl
     const auto [end, error] = std::from_chars(rest.data(), rest.data() + rest.size(), number);
     const bool is_number = plain.find_first_not_of("0123456789.eE+-") == plain.npos;    // "inf" is not accepted
     if (!is_number || error == std::errc::invalid_argument || end != rest.data() + rest.size())
-        return refuse(has_range, not_a_number);
+        return not_a_number;
     if (error != std::errc{} || (has_range && (number < min || number > max)))
-        return refuse(has_range, number_out_of_range);
+        return number_out_of_range;
     value = number;
-    return true;
+    return 0;
+}
+
+static std::string limit_text(double limit)
+{
+    std::string text = plain_real_text(limit, 4);
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.'))
+        text.pop_back();
+    localize_decimal_point(text);
+    return text;
+}
+
+void tell_number_is_wrong(int message, double min, double max)
+{
+    show_message_with(message, limit_text(min), limit_text(max));
+}
+
+bool parse_long_in_range(std::string_view text, int32_t& value, int32_t min, int32_t max)
+{
+    const int fault = read_long(text, value, min, max);
+    if (fault && min <= max)
+        tell_number_is_wrong(fault, min, max);
+    return !fault;
+}
+
+bool parse_real_in_range(std::string_view text, double& value, double min, double max)
+{
+    const int fault = read_real_in_range(text, value, min, max);
+    if (fault && min <= max)
+        tell_number_is_wrong(fault, min, max);
+    return !fault;
+}
+
+// The alert leaves the active field in sight.
+static bool refuse(Dialog* dialog, int item, int fault, double min, double max)
+{
+    if (min <= max) {
+        select_dialog_text(dialog, item);
+        tell_number_is_wrong(fault, min, max);
+    }
+    return false;
 }
 
 bool get_item_short(Dialog* dialog, int item, int16_t& value, int min, int max)
@@ -150,12 +182,14 @@ bool get_item_short(Dialog* dialog, int item, int16_t& value, int min, int max)
 
 bool get_item_long(Dialog* dialog, int item, int32_t& value, int32_t min, int32_t max)
 {
-    return parse_long_in_range(mtb_get_dialog_item_text(dialog, item), value, min, max);
+    const int fault = read_long(mtb_get_dialog_item_text(dialog, item), value, min, max);
+    return !fault || refuse(dialog, item, fault, min, max);
 }
 
 bool get_item_real_in_range(Dialog* dialog, int item, double& value, double min, double max)
 {
-    return parse_real_in_range(mtb_get_dialog_item_text(dialog, item), value, min, max);
+    const int fault = read_real_in_range(mtb_get_dialog_item_text(dialog, item), value, min, max);
+    return !fault || refuse(dialog, item, fault, min, max);
 }
 
 double read_real(std::string_view text)

@@ -6,14 +6,15 @@
 // Numbers in dialogs. They show the user's decimal separator and accept '.' as well;
 // numbers in files and scripts always have '.' and don't come here.
 //
-// With a range (min <= max), a reader tells the user what is wrong and returns false; with
-// none it only returns false. The value then stays as it was.
+// With a range (min <= max), a reader tells the user what is wrong, selects the field and returns
+// false; with none it only returns false. The value then stays as it was.
 
 namespace canvora {
 
 struct Dialog;
 
 constexpr int not_a_whole_number = 12, number_out_of_range = 13, not_a_number = 87;      // messages
+void tell_number_is_wrong(int message, double min, double max);     // with the range, if the message has room for it
 
 char decimal_separator();
 void set_decimal_separator(char separator);     // for tests of other countries; 0: ask the system again

@@ -103,6 +103,38 @@ DialogPlan plan_alert(const Alert& alert, AlertStyle style)
     return plan;
 }
 
+// Returns the field that is being typed into, as a global rectangle.
+std::optional<Rect> active_field(const Window* front)
+{
+    const auto* dialog = front && front->kind == dialog_kind ? static_cast<const Dialog*>(front) : nullptr;
+    if (!dialog || dialog->edit_field < 0)
+        return {};
+    const Rect& field = dialog->items[size_t(dialog->edit_field)].rect;
+    const int down = dialog->origin.v, across = dialog->origin.h;
+    return make_rect(field.top + down, field.left + across, field.bottom + down, field.right + across);
+}
+
+// The alert may speak of what stands in the field. Where there is no room beside it, the alert stays in the middle.
+void move_beside(Dialog& alert, const Rect& field)
+{
+    constexpr int gap = 24, title_bar = 28;
+    const int height = rect_height(alert.port_rect), width = rect_width(alert.port_rect);
+    const Rect screen = screen_rect();
+    const int top = alert.origin.v, left = alert.origin.h;
+    const struct { int top, left; } places[] = {
+        {top, left}, {top, field.right + gap}, {top, field.left - gap - width},
+        {field.bottom + gap + title_bar, left}, {field.top - gap - height, left},
+    };
+    for (const auto& place : places) {
+        const Rect covered = make_rect(place.top - title_bar, place.left, place.top + height, place.left + width);
+        Rect common;
+        const bool on_screen = covered.left >= screen.left && covered.right <= screen.right && covered.bottom <= screen.bottom &&
+                               covered.top >= screen.top + menu_bar_height();
+        if (on_screen && !mtb_intersect_rect(covered, field, common))
+            return mtb_move_window(&alert, place.left, place.top, false);
+    }
+}
+
 // Palettes work beside dialogs, but not beside an alert: what it asks about must stay as it is.
 DialogFilter alerts_filter = nullptr;
 
@@ -136,9 +168,12 @@ int mtb_alert(int16_t id, AlertStyle style, DialogFilter filter)
     const int count = int(alert->buttons.size());
     PortScope port(mtb_get_port());
     mtb_init_cursor();
+    const std::optional<Rect> field = active_field(mtb_front_window());
     Dialog* dialog = new_dialog_from_plan(plan_alert(*alert, style), nullptr);
     if (!dialog)
         return -1;
+    if (field)
+        move_beside(*dialog, *field);
     mtb_show_window(dialog);
     int item = 0;
     const DialogFilter outer_filter = std::exchange(alerts_filter, filter);

@@ -77,7 +77,7 @@ static bool ask_outline_amount(OutlineChange change, int16_t& pixels)
             continue;
         if (typed <= widest)
             break;
-        show_message(number_out_of_range);
+        tell_number_is_wrong(number_out_of_range, -INT16_MAX, widest);
     }
     mtb_dispose_dialog(dialog);
     if (item == ok)

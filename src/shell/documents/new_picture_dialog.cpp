@@ -26,7 +26,7 @@ NewPictureChoice new_picture_choice;
 namespace {
 
 constexpr int16_t new_dialog = 9;
-constexpr int color_prompt = 86, memory_label = 522;
+constexpr int color_prompt = 86, memory_label = 522, possible_sides = 817;
 enum Item {
     ok_item = 1, cancel_item, width_field, height_field, resolution_field, width_units, height_units, resolution_units,
     picture_item = 12, movie_item, frames_field, frames_label, color_item, size_item
@@ -54,13 +54,19 @@ std::string memory_text(double width, double height)
     return mtb_get_indexed_string(general_strings, memory_label) + memory_size_text(width * height * 4);
 }
 
+// Why OK is dim.
+std::string possible_sides_text()
+{
+    return fill_format(mtb_get_indexed_string(general_strings, possible_sides), {std::to_string(longest_picture_side)});
+}
+
 void show_size(Dialog* dialog)
 {
     const double width = side(dialog, width_field, edited.document.width_unit);
     const double height = side(dialog, height_field, edited.document.height_unit);
     const bool possible = std::min(width, height) >= 1 && std::max(width, height) <= longest_picture_side;
     enable_dialog_item(dialog, ok_item, possible);
-    mtb_set_dialog_item_text(dialog, size_item, possible ? memory_text(width, height) : std::string());
+    mtb_set_dialog_item_text(dialog, size_item, possible ? memory_text(width, height) : possible_sides_text());
 }
 
 void change_side_unit(Dialog* dialog, int field, int popup, int16_t& unit)

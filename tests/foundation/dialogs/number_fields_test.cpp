@@ -28,7 +28,8 @@ struct NumberFields : testing::Test {
 
     void expect_message(int message)
     {
-        EXPECT_EQ(shown, message ? mtb_get_indexed_string(1, message) : "");
+        const std::string text = message ? mtb_get_indexed_string(1, message) : "";
+        EXPECT_EQ(shown.substr(0, text.find('^')), text.substr(0, text.find('^')));
         shown.clear();
     }
 };
@@ -78,6 +79,9 @@ TEST_F(NumberFields, RealNumbersWithADecimalComma)
         {"inf", 1, 0, false, 0, 0},
         {"1e999", 1, 2, false, 0, out_of_range},
     };
+    double far = 3;
+    EXPECT_FALSE(parse_real_in_range("3", far, 0.25, 2));
+    EXPECT_EQ(std::exchange(shown, {}), "Please type a number from 0,25 to 2.");
     for (const auto& c : cases) {
         SCOPED_TRACE(c.text);
         double value = 0;

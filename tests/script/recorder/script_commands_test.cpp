@@ -36,7 +36,7 @@ TEST_F(Scripts, OptionsNeedASensibleInterval)
     };
     type(U"0\r\x1B");
     run_command_by_name("Script Options");
-    EXPECT_EQ(shown, std::vector{mtb_get_indexed_string(1, 13)});
+    EXPECT_EQ(shown, std::vector<std::string>{"Please type a number from 1 to 1000."});
     EXPECT_EQ(script_options.frame_interval, 6);
     type(U"15\r");
     run_command_by_name("Script Options");
