@@ -43,7 +43,9 @@ std::optional<FileSpec> find_file_of_script(std::string_view name, std::span<con
 std::optional<FileSpec> find_library_of_script(std::string_view name, LibraryKind kind, const FileSpec& open,
                                                const HoldsItem& holds)
 {
-    return find_file_of_script(library_name_from_script(name, kind), library_file_types(kind), open, holds);
+    const size_t folder = name.starts_with('/') ? name.rfind('/') + 1 : 0;
+    const std::string file = std::string(name.substr(0, folder)) + library_name_from_script(name.substr(folder), kind);
+    return find_file_of_script(file, library_file_types(kind), open, holds);
 }
 
 FileSpec library_for_item_of_script(std::string_view name, LibraryKind kind, const FileSpec& open)

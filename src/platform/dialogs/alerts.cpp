@@ -1,5 +1,6 @@
 #include "platform/base/bytes.h"
 #include "platform/controls/control_drawing.h"
+#include "platform/controls/look.h"
 #include "platform/dialogs/dialog_plan.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
@@ -129,7 +130,7 @@ void move_beside(Dialog& alert, const Rect& field)
         const Rect covered = make_rect(place.top - title_bar, place.left, place.top + height, place.left + width);
         Rect common;
         const bool on_screen = covered.left >= screen.left && covered.right <= screen.right && covered.bottom <= screen.bottom &&
-                               covered.top >= screen.top + menu_bar_height();
+                               covered.top >= screen.top + look::menu_bar_height;
         if (on_screen && !mtb_intersect_rect(covered, field, common))
             return mtb_move_window(&alert, place.left, place.top, false);
     }
