@@ -171,7 +171,7 @@ TEST_F(Looking, ACloneSourceIsStoredOnlyWhereTheUserChangedIt)
     next_frame(target, false);
     next_frame(target, false);
     activate_document(*source.document);
-    ASSERT_TRUE(play("fill_3 with 2"));
+    ASSERT_TRUE(play("fill_3 with 0"));
     activate_document(*target.document);
     next_frame(target, false);
     const Colors changed = stored("source.frm");

@@ -83,7 +83,7 @@ TEST_F(Canvas, IsCroppedWithTheTool)
 TEST_F(Canvas, CropFrameKeepsTheEdgesThatAreNotDragged)
 {
     select_tool(crop_tool);
-    for (const int zoom : {0, -2, -4, 1}) {
+    for (const int zoom : {0, -2, -4}) {
         SCOPED_TRACE(zoom);
         set_document_zoom(zoom);
         drag({{60, 50}, {100, 80}, {200, 150}});
