@@ -1,7 +1,7 @@
 #include "bench.h"
 
 #include "foundation/files/byte_order.h"
-#include "foundation/files/byte_order.h"
+#include "picture/pixels/color_math.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
 
@@ -94,6 +94,7 @@ int main(int count, char** arguments)
     mallopt(M_TRIM_THRESHOLD, -1);
     canvora::alert_answer = print_alert;
     canvora::resource_byte_order = canvora::swap_resource_bytes;
+    canvora::fast_blending = true;      // as the preferences have it
     std::vector<std::string> wanted;
     for (int i = 1; i < count; ++i) {
         if (std::strcmp(arguments[i], "--files") == 0 && i + 1 < count)

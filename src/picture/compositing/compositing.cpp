@@ -13,15 +13,24 @@ namespace canvora {
 // One tile, or one run, is composed whole before the next: what was just written is still in the cache.
 static void compose(const Picture& picture, const PixelGrid& grid, const ObjectRules& rules)
 {
+    const bool wet = has_wet_paint(picture, grid.area);
+    bool laid = false;
     visit_tiles(grid.area, [&](int column, int row, const Rect& part) {
         const Tile* tile = load_tile(picture.image, column, row);
-        const uint32_t* from = (tile ? tile : &empty_tile)->pixels + part.top % tile_side * tile_side + part.left % tile_side;
-        uint32_t* to = grid.pixels + ptrdiff_t(part.top - grid.area.top) * grid.row_width + (part.left - grid.area.left);
-        for (int y = part.top; y < part.bottom; ++y, from += tile_side, to += grid.row_width) {
-            fetch_ahead(from, rect_width(part));
-            std::memcpy(to, from, size_t(rect_width(part)) * 4);
+        if (!tile)
+            tile = &empty_tile;
+        CanvasRows canvas = {tile->pixels + part.top % tile_side * tile_side + part.left % tile_side};
+        const ptrdiff_t index = ptrdiff_t(part.top - grid.area.top) * grid.row_width + (part.left - grid.area.left);
+        laid = part == grid.area && !wet;
+        if (laid) {
+            const TilePin pin(tile);
+            lay_objects(picture, grid, rules, &canvas);
+        } else {
+            copy_canvas_rows(canvas, {part, grid.pixels + index, grid.row_width}, rect_height(part));
         }
     });
+    if (laid)
+        return;
     lay_wet_layer(picture, grid);
     lay_objects(picture, grid, rules);
 }

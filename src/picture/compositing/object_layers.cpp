@@ -35,6 +35,17 @@ static ptrdiff_t place_on_grid(const PixelGrid& grid, int row, int column)
     return ptrdiff_t(row - grid.area.top) / grid.step * grid.row_width + (column - grid.area.left) / grid.step;
 }
 
+void copy_canvas_rows(CanvasRows& canvas, const PixelGrid& grid, int rows)
+{
+    const int width = rect_width(grid.area);
+    for (uint32_t* to = grid.pixels + ptrdiff_t(canvas.copied) * grid.row_width; canvas.copied < rows; ++canvas.copied) {
+        fetch_ahead(canvas.next, width);
+        std::memcpy(to, canvas.next, size_t(width) * 4);
+        canvas.next += tile_side;
+        to += grid.row_width;
+    }
+}
+
 static void copy_run(uint32_t* destination, const uint32_t* source, int count, uint16_t)
 {
     std::memcpy(destination, source, size_t(count) * 4);
@@ -77,7 +88,7 @@ static void prepare_run(const Preparation& how, const uint32_t* pixels, int row,
 
 // Tile by tile of the floater, so that each is asked for once.
 static void lay_picture(const Picture& floater, Point place, const Rect& part, const RowBlender& blend,
-                        const Preparation& how, const PixelGrid& grid)
+                        const Preparation& how, const PixelGrid& grid, CanvasRows* canvas_or_null = nullptr)
 {
     Rect own = make_rect(part.top - place.v, part.left - place.h, part.bottom - place.v, part.right - place.h);
     if (!floater.image.table || !mtb_intersect_rect(own, whole_picture(floater), own))
@@ -102,6 +113,8 @@ static void lay_picture(const Picture& floater, Point place, const Rect& part, c
         const int together = direct && count == tile_side && grid.row_width == tile_side && rows % 2 == 0 ? 2 : 1;
         for (int i = 0; i < rows; i += together) {
             fetch_ahead(source, together * count * step, step);
+            if (canvas_or_null)
+                copy_canvas_rows(*canvas_or_null, grid, row + place.v - grid.area.top + together);
             if (direct) {
                 blend(grid.pixels + index, source, together * count);
             } else {
@@ -117,7 +130,7 @@ static void lay_picture(const Picture& floater, Point place, const Rect& part, c
 }
 
 static void lay_floater(const Cruiser& object, const Picture& floater, const Rect& part, const PixelGrid& grid,
-                        const ObjectRules& rules)
+                        const ObjectRules& rules, CanvasRows* canvas_or_null)
 {
     Preparation how;
     RowBlender blend = select_composite_method(floater.look);
@@ -142,7 +155,7 @@ static void lay_floater(const Cruiser& object, const Picture& floater, const Rec
             how.through_mask_lut = !how.through_luts && mask->plane == how.transparency;
         }
     }
-    lay_picture(floater, {object.bounds.top, object.bounds.left}, part, blend, how, grid);
+    lay_picture(floater, {object.bounds.top, object.bounds.left}, part, blend, how, grid, canvas_or_null);
 }
 
 static void lay_shape(const DrawnShape& shape, const Rect& part, const PixelGrid& grid, ObjectRules::Shapes rule)
@@ -169,10 +182,15 @@ static void lay_shape(const DrawnShape& shape, const Rect& part, const PixelGrid
     }
 }
 
-void lay_objects(const Picture& document, const PixelGrid& grid, const ObjectRules& rules)
+void lay_objects(const Picture& document, const PixelGrid& grid, const ObjectRules& rules, CanvasRows* canvas_or_null)
 {
+    const auto copy_rest = [&] {
+        if (canvas_or_null)
+            copy_canvas_rows(*canvas_or_null, grid, rect_height(grid.area));
+        canvas_or_null = nullptr;
+    };
     if (list_is_empty(document.objects))
-        return;
+        return copy_rest();
     // Dissolve draws random numbers. It must not take them from the sequence of the strokes, since a replay redraws less.
     const int32_t of_strokes = random_seed();
     const uint32_t place = (uint32_t(grid.area.top) << 16 ^ uint16_t(grid.area.left)) * 0x9E3779B1u;
@@ -184,12 +202,16 @@ void lay_objects(const Picture& document, const PixelGrid& grid, const ObjectRul
             break;
         if (object->flags & object_hidden || !mtb_intersect_rect(object->bounds, grid.area, part))
             continue;
+        const Picture* floater = picture_of_object(*object);
+        if (!floater || rules.edited.object == object)
+            copy_rest();
         if (object->kind == ObjectKind::shape)
             lay_shape(static_cast<const DrawnShape&>(*object), part, grid, rules.shapes);
-        else if (const Picture* floater = picture_of_object(*object);
-                 floater && (rules.plugin_floaters || object->kind == ObjectKind::image))
-            lay_floater(*object, *floater, part, grid, rules);
+        else if (floater && (rules.plugin_floaters || object->kind == ObjectKind::image))
+            lay_floater(*object, *floater, part, grid, rules, canvas_or_null);
+        copy_rest();                        // the next one may lie above this
     }
+    copy_rest();
     set_random_state(of_strokes);
 }
 

@@ -18,6 +18,14 @@ struct PixelGrid {
     int step = 1;
 };
 
+// The canvas below the grid, of which rows are copied there just before something is laid on them: so the
+// processor still has them at hand.
+struct CanvasRows {
+    const uint32_t* next = nullptr;     // the first row that isn't copied yet, in a tile
+    int copied = 0;                     // rows
+};
+void copy_canvas_rows(CanvasRows& canvas, const PixelGrid& grid, int rows);     // up to that one, if it isn't there yet
+
 struct ObjectRules {
     enum class Shapes {
         all,
@@ -34,7 +42,8 @@ struct ObjectRules {
     const Cruiser* adjusted = nullptr;
 };
 
-void lay_objects(const Picture& document, const PixelGrid& grid, const ObjectRules& rules);
+// Copies what is missing of `canvas_or_null`, too.
+void lay_objects(const Picture& document, const PixelGrid& grid, const ObjectRules& rules, CanvasRows* canvas_or_null = nullptr);
 
 // Prefetches the same run some rows further down the tile: the processor's own prefetching
 // stops at the end of a memory page, which holds only about eight rows.
