@@ -4,6 +4,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "platform/files/resources.h"
+#include "selection/outlines/area.h"
 #include "selection/outlines/closed_lines.h"
 #include "selection/outlines/contour_cells.h"
 #include "selection/outlines/frisket_tree.h"
@@ -33,6 +34,8 @@ void close_contour(std::vector<FixedPoint> points, Frisket& group)
         return;
     points.pop_back();
     simplify_closed_line(points, std::min(0.5, fixed_to_real(std::max(width, height)) / 8));    // small ones keep their shape
+    if (points.empty())
+        return;
     points.push_back(points.front());
     Frisket outline;
     outline.flags = frisket_active;
@@ -145,6 +148,21 @@ std::optional<Frisket> trace_mask_to_frisket(Picture& picture, const Rect& rect)
         return std::nullopt;
     update_frisket_bounds(group);
     return group;
+}
+
+FrisketList nest_contours(FrisketList contours)
+{
+    Frisket all;
+    all.children = std::move(contours);
+    if (update_frisket_bounds(all))
+        return {};
+    const auto& [min, max] = all.bounds;
+    AreaParts parts(make_rect((min.y >> 16) - 1, (min.x >> 16) - 1, (max.y >> 16) + 2, (max.x >> 16) + 2));
+    add_outline(parts, all);
+    FrisketList outlines = trace_area(join_parts(std::move(parts)));
+    for (Frisket& outline : outlines)
+        outline.name = numbered_name(outline_name);
+    return outlines;
 }
 
 }  // namespace canvora

@@ -15,4 +15,7 @@ struct Picture;
 // makes all of the picture its selection's bounds. May evict.
 std::optional<Frisket> trace_mask_to_frisket(Picture& picture, const Rect& rect);
 
+// The outlines of what such contours enclose, each with its holes.
+FrisketList nest_contours(FrisketList contours);
+
 }  // namespace canvora

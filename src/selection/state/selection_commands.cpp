@@ -142,6 +142,7 @@ bool convert_selection_to_path()
             drop_undo_record(*record);
         return false;
     }
+    group->children = nest_contours(std::move(group->children));
     if (!group->children.empty()) {
         document.selection.friskets.push_back(std::move(*group));
         refresh_after_frisket_change();

@@ -101,29 +101,6 @@ bool cuts_out(FrisketList& friskets)
     return cuts && adds;
 }
 
-// Traced contours never cross, and come as a plain list. Each becomes a child of the one around it.
-FrisketList nest_contours(FrisketList contours)
-{
-    const auto width = [](const Frisket& contour) { return int64_t(contour.bounds.max.x) - contour.bounds.min.x; };
-    contours.sort([&](const Frisket& a, const Frisket& b) { return width(a) > width(b); });
-    FrisketList outermost;
-    for (Frisket& contour : contours) {
-        const auto surrounds = [&](const Frisket& other) {
-            int crossings = 0;
-            if (fixed_rect_contains_rect(contour.bounds, other.bounds)) {
-                for (size_t i = 1; i < other.polygon.size(); ++i)
-                    crossings += edge_crossing(contour.polygon[0], other.polygon[i], other.polygon[i - 1]);
-            }
-            return crossings != 0;
-        };
-        FrisketList* home = &outermost;
-        for (auto around = home->begin(); (around = std::ranges::find_if(*home, surrounds)) != home->end();)
-            home = &around->children;
-        home->push_back(std::move(contour));
-    }
-    return outermost;
-}
-
 FrisketList trace_selection(Picture& document)
 {
     std::optional<Frisket> group = trace_mask_to_frisket(document, document.selection.selection_bounds);
