@@ -84,7 +84,8 @@ struct ColorHooks {
 extern ColorHooks color_hooks;
 
 struct SelectionHooks {
-    void (*deselect)(Picture& document) = does_nothing;     // hides the marquee and leaves mask mode
+    void (*deselect)(Picture& document) = does_nothing;     // for the user: recorded
+    void (*end)(Picture& document) = does_nothing;          // as a part of something else, which a replay repeats
     // Called after Undo restored outlines: renders them if needed, then traces and shows the marquee.
     void (*restored)(Picture& picture, bool pixels_came_back) = does_nothing;
     void (*show_bounds)() = does_nothing;                   // in the palettes

@@ -152,7 +152,6 @@ bool paste_as_floater(std::optional<Point> corner)
     {
         const RecordingPause pause;
         UndoRecord* record = begin_undo(document, undo_object_added, paste_step);
-        deselect_selection(document);
         deselect_all_floaters(document);
         object.selected = true;
         append_object(document, std::move(owned));

@@ -121,14 +121,17 @@ static bool scale_document(Picture& document, double scale, float resolution)
     hide_brush_cursor();
     const UndoRecord* const step_before = newest_undo_record(&document);
     const SelectedNow selected = get_selected_now(document);
+    const ShownSelection shown = document.selection;
     deselect_all_floaters(document);
-    deselect_selection(document);
+    end_selection(document);
     set_wet_paint(document, false, true);
     Owned<Picture> canvas = resize_picture(document, scale, *size);
     if (!canvas) {
         // The paint becomes wet again, and the selection returns.
         while (newest_undo_record(&document) && newest_undo_record(&document) != step_before)
             perform_undo(true);
+        static_cast<ShownSelection&>(document.selection) = shown;
+        selection_restored(document, true);
         invalidate_picture_rect(document, whole_picture(document));
         return false;
     }
@@ -137,6 +140,7 @@ static bool scale_document(Picture& document, double scale, float resolution)
     if (record) {
         record->selected = selected;
         record->saved_resolution = document.resolution;
+        record->shown_selection = shown;
     }
     document.resolution = resolution;
     exchange_canvas(document, std::move(canvas), {scale}, record);

@@ -59,6 +59,13 @@ bool play_select_mask(const PlayedToken& token)
     return true;
 }
 
+// A mask with a name of its own is no longer the wand's to write into.
+void rename_mask(Mask& mask, std::string_view name)
+{
+    mask.plane->made_by_wand &= name == mask.name;
+    mask.plane->name = mask.name = name;
+}
+
 bool play_mask_attributes(const PlayedToken& token)
 {
     enum { color = 2, opacity, shown, name };
@@ -70,9 +77,8 @@ bool play_mask_attributes(const PlayedToken& token)
         const RecordingPause pause;
         click_mask_row(document, *mask, true);
     }
-    mask->name = cut_text(token.text(name), max_stored_name);
     if (mask->plane) {
-        mask->plane->name = mask->name;
+        rename_mask(*mask, cut_text(token.text(name), max_stored_name));
         document.changed = true;
     }
     if (mask->kind == MaskKind::stored) {
@@ -169,7 +175,7 @@ bool run_mask_attributes_dialog(Picture& document, Mask& mask)
     mtb_dispose_dialog(dialog);
     if (item != ok)
         return false;
-    plane.name = mask.name = name;
+    rename_mask(mask, name);
     plane.color = 0xFF000000 | swatch_color;
     plane.opacity = uint16_t(std::clamp(opacity, 0, 0xFFFF));
     document.changed = true;

@@ -79,7 +79,6 @@ bool place_floater_at(const FileSpec& file, std::shared_ptr<TransformSource> sou
     {
         const RecordingPause pause;
         deselect_all_floaters(document);
-        deselect_selection(document);
     }
     floater.selected = true;
     append_object(document, std::move(owned));

@@ -62,7 +62,7 @@ void set_current_mask(Picture& document, Mask* mask_or_null)
 {
     const bool of_image = mask_or_null && mask_or_null->kind == MaskKind::image_selection;
     if (mask_or_null && !of_image && query_selection(&document))
-        selection_hooks.deselect(document);
+        selection_hooks.end(document);
     if ((of_image || (mask_or_null && mask_or_null->kind == MaskKind::floater)) && document.current_cruiser)
         set_target_rect(document, document.current_cruiser->bounds);
     document.masks.current = mask_or_null;

@@ -21,7 +21,7 @@ struct MaskPlane {
     bool shown = false;
     uint16_t opacity = 0x8000;      // of its color over the image
     uint32_t color = 0xFFFF0000;
-    bool made_by_wand = false;      // the magic wand writes here; not saved
+    bool made_by_wand = false;      // the magic wand writes here, until the user changes or names it; not saved
 };
 constexpr size_t max_mask_planes = 32;      // of one picture
 

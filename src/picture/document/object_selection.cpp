@@ -40,7 +40,7 @@ Group* find_top_group_of(const Cruiser& object)
 void target_object(Picture& document, Cruiser* object_or_null)
 {
     if (object_or_null && document.selection.marquee_shown)
-        selection_hooks.deselect(document);
+        selection_hooks.end(document);
     document.current_cruiser = object_or_null;
     const Picture* image = image_of(object_or_null);
     document.look.floater_mask_on = image && image->look.floater_mask_on;

@@ -14,13 +14,18 @@ constexpr uint32_t unselected = 0xFF000000;     // the top byte of a pixel that 
 // Which side of the selected pixels may be painted. Numbers of scripts and files.
 enum class MaskMode : int16_t { off = 0, outside = 1, inside = 2 };
 
-struct SelectionState {
-    // Of a document.
+// What a document shows of its selected pixels. Every step of Undo brings it back.
+struct ShownSelection {
     bool object_target = false;     // the selected pixels fill target_rect, a plain rectangle
     Rect target_rect = {};          // the working rectangle of commands; see set_target_rect
-    Rect target_window_rect = {};   // the same in the window
     bool marquee_shown = false;     // hidden while an object is current; the selected pixels wait for Reselect then
     MaskMode mask_mode = MaskMode::inside;      // as it was chosen; frisket_draw_mode_value tells what holds now
+    bool operator==(const ShownSelection&) const = default;
+};
+
+struct SelectionState : ShownSelection {
+    // Of a document.
+    Rect target_window_rect;        // target_rect in the window
 
     // Of a document, and of a floater in its own pixels.
     FrisketList friskets = {};

@@ -127,6 +127,7 @@ static std::unique_ptr<UndoRecord> take_undo_record(Picture& picture, Picture& o
     record->picture = &picture;
     record->object = &object;
     record->selected = get_selected_now(picture);
+    record->shown_selection = picture.selection;
     record->saved_stroke_point = last_stroke_point;
     return record;
 }
@@ -168,6 +169,8 @@ UndoRecord* begin_object_undo(Picture& document, int name_index)
 
 static UndoRecord* begin_pixel_undo(Picture& picture, Picture& object, MaskPlane* plane, int name_index)
 {
+    if (plane)
+        plane->made_by_wand = false;    // whoever else changes it has made it his own
     if (picture.undo_off)
         return nullptr;
     auto record = take_undo_record(picture, object, undo_pixels, name_index);

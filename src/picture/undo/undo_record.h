@@ -83,6 +83,7 @@ struct UndoRecord {
     bool saved_wet_paint = false;       // the wet layer held paint
     bool wet_toggle = false;            // the next replay turns wet paint off
 
+    ShownSelection shown_selection;     // of the document, before the step
     std::optional<SelectionState> saved_selection;      // of `object`
     bool selection_saved = false;       // the selection's pixels are among the saved tiles
 

@@ -232,10 +232,23 @@ static UndoCode opposite(UndoCode code)
     return code;
 }
 
-// Strokes and settings leave who is selected as it is. All other steps may have changed that.
+// Strokes and settings leave what is selected as it is. All other steps may have changed that.
 static bool may_have_selected(const UndoRecord& record)
 {
-    return record.saved_selection || (!record.changes.empty() && record.code != undo_shape_attributes);
+    constexpr UndoCode others[] = {undo_mask_added, undo_mask_removed, undo_resize};
+    return record.saved_selection || std::ranges::find(others, record.code) != std::end(others) ||
+           (!record.changes.empty() && record.code != undo_shape_attributes);
+}
+
+// `now` is what was shown before the replay. Returns whether that has changed.
+static bool exchange_shown_selection(UndoRecord& record, const ShownSelection& now)
+{
+    SelectionState& selection = record.picture->selection;
+    ShownSelection& shown = selection;
+    shown = std::exchange(record.shown_selection, now);
+    shown.marquee_shown &= shown.object_target || !mtb_empty_rect(selection.selection_bounds);
+    set_target_rect(*record.picture, shown.target_rect);
+    return shown.marquee_shown != now.marquee_shown || shown.mask_mode != now.mask_mode;
 }
 
 static void replay_undo_record(UndoRecord& record)
@@ -245,15 +258,20 @@ static void replay_undo_record(UndoRecord& record)
     hold_undo_record(record);
     mtb_set_cursor(get_cursor(busy_cursor));
     undo_redraw_rect = whole_picture(*record.picture);
+    const ShownSelection shown = document.selection;
     undo_replays[record.code](record);
+    bool shows_other = false;
     if (may_have_selected(record)) {
         select_again(document, record.selected);
         record.selected = std::move(now);
+        shows_other = exchange_shown_selection(record, shown);
     }
     finish_object_change(document);
     // The tiles of a floater bring its whole mask back, of which outlines may be only a part.
     if (record.saved_selection)
         selection_hooks.restored(*record.object, record.selection_saved || record.floater_record);
+    else if (shows_other)
+        selection_hooks.restored(document, true);
     record.code = opposite(record.code);
     finish_undo_step();
 }

@@ -120,8 +120,11 @@ void mark_undo_wet_layer(UndoRecord* record)
 
 void keep_paths_in_undo(UndoRecord* record)
 {
-    if (record)
-        record->saved_selection = record->object->selection;
+    if (!record)
+        return;
+    record->saved_selection = record->object->selection;
+    if (record->object == record->picture)      // the step may have hidden it already
+        static_cast<ShownSelection&>(*record->saved_selection) = record->shown_selection;
 }
 
 void keep_selection_in_undo(UndoRecord* record)

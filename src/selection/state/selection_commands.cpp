@@ -219,6 +219,7 @@ void register_selection_commands()
     register_commands(commands);
     add_document_listener(follow_current_document);
     selection_hooks.deselect = [](Picture& document) { deselect_selection(document); };
+    selection_hooks.end = end_selection;
     selection_hooks.restored = selection_restored;
     selection_hooks.show_bounds = show_selection_bounds;
     selection_hooks.draw_marquee = draw_marquee_segments;

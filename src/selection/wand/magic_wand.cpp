@@ -23,7 +23,8 @@ namespace {
 constexpr int wand_undo_name = 252, wand_mask_name = 567, no_wand_mask = 591;
 
 struct WandState {
-    const Picture* document = nullptr;  // where it is active; only compared, as it may have been closed
+    const Picture* document = nullptr;  // where the run of clicks goes on; only compared, as it may have been closed
+    uint32_t step = 0;                  // undo_step_serial after the last one; any other change ends the run
     ColorCube picked;                   // the colors of the clicks before the last, grown by their tolerance
     WandClick click;
     bool has_result = false;            // the destination holds its selection, and its undo step may go on
@@ -31,7 +32,6 @@ struct WandState {
 };
 WandState wand;
 
-bool wand_is_active() { return current_picture && wand.document == current_picture; }
 int rounded(Fixed value) { return (value + fixed_one / 2) >> 16; }
 
 void store_settings(const WandSettings& settings)
@@ -58,26 +58,35 @@ Mask* find_wand_mask(Picture& document)
     return found == document.masks.list.end() ? nullptr : &*found;
 }
 
-// Making the plane begins the wand's undo step.
-bool ensure_wand_mask_plane(Picture& document)
+bool wand_run_goes_on() { return current_picture && wand.document == current_picture && wand.step == undo_step_serial; }
+
+// Whether the user still sees what the run has made. A script tells by itself which clicks belong together.
+bool result_is_shown()
 {
-    if (find_wand_mask(document))
-        return true;
+    return wand_run_goes_on() && (wand_settings.destination == WandDestination::mask ? find_wand_mask(*current_picture) != nullptr
+                                                                                     : current_picture->selection.marquee_shown);
+}
+
+// Null after a message. Making the plane begins the wand's undo step.
+MaskPlane* ensure_wand_mask_plane(Picture& document)
+{
+    if (const Mask* mask = find_wand_mask(document))
+        return mask->plane;
     MaskPlane* plane = new_mask_plane(document, document, mtb_get_indexed_string(general_strings, wand_mask_name));
     if (!plane) {
         show_message(no_wand_mask);
-        return false;
+        return nullptr;
     }
     plane->made_by_wand = true;
     add_mask_record(document, document, MaskKind::stored, plane->name, plane);
     note_mask_added(begin_undo(document, undo_mask_added, wand_undo_name), document, *plane);
     wand.has_result = true;
     wand.result_rect = {};
-    return true;
+    return plane;
 }
 
 // Shows the wand's mask only while the wand writes there.
-FillTarget show_destination(Picture& document)
+void show_destination(Picture& document)
 {
     Mask* mask = find_wand_mask(document);
     const bool into_mask = wand_settings.destination == WandDestination::mask;
@@ -85,7 +94,6 @@ FillTarget show_destination(Picture& document)
         set_current_mask(document, into_mask ? mask : &document.masks.list.front());
     if (mask)
         set_mask_visible(document, *mask, into_mask);
-    return {&document, into_mask ? mask->plane : nullptr};
 }
 
 // Returns the record that takes the changed tiles; null if there is none or none is needed.
@@ -100,9 +108,13 @@ UndoRecord* open_wand_undo_step(Picture& document, const FillTarget& target)
             return record;
         }
     }
-    record = new_image_undo_record(document, target.plane, wand_undo_name);
-    if (!target.plane)
+    if (!target.plane) {
+        record = new_image_undo_record(document, false, wand_undo_name);
         keep_selection_in_undo(record);
+        return record;
+    }
+    record = new_plane_undo_record(document, document, *target.plane, wand_undo_name);
+    target.plane->made_by_wand = true;          // also after this change
     return record;
 }
 
@@ -161,16 +173,14 @@ void show_result(const FillTarget& target)
 
 bool apply_magic_wand()
 {
-    if (!wand_is_active())
-        return true;
     Picture& document = *current_picture;
-    deselect_all_floaters(document);
-    if (wand_settings.destination == WandDestination::mask && !ensure_wand_mask_plane(document))
+    FillTarget target = {&document};
+    if (wand_settings.destination == WandDestination::mask && !(target.plane = ensure_wand_mask_plane(document)))
         return false;
     mtb_set_cursor(get_cursor(busy_cursor));
-    const FillTarget target = show_destination(document);
     UndoRecord* record = open_wand_undo_step(document, target);
-    clear_floater_target(document);
+    deselect_all_floaters(document);
+    show_destination(document);
     user_abort = false;
     const bool done = clear_last_result(record, target) && write_result(record, target);
     if (done) {
@@ -183,6 +193,7 @@ bool apply_magic_wand()
         wand.has_result = false;
         invalidate_picture_rect(document, whole_picture(document));
     }
+    wand.step = undo_step_serial;
     adjust_menus();
     mtb_init_cursor();
     return done;
@@ -192,12 +203,13 @@ bool apply_magic_wand()
 
 bool set_wand_options(const WandSettings& settings)
 {
+    const bool selects_anew = result_is_shown();
     if (settings.destination != wand_settings.destination)
         wand.has_result = false;
     store_settings(settings);
     record_command("magic_wand_options",
                    {wand_settings.tolerance, wand_settings.feather, wand_settings.antialias, wand_settings.destination});
-    return apply_magic_wand();
+    return !selects_anew || apply_magic_wand();
 }
 
 void show_wand_settings()
@@ -210,7 +222,7 @@ void show_wand_settings()
 
 bool take_wand_click(const WandClick& click, const WandSettings& settings)
 {
-    if (!wand_is_active())
+    if (!wand_run_goes_on())
         reset_magic_wand();
     wand.picked = click.additive ? colors_of_all_clicks() : ColorCube{};
     wand.click = click;
@@ -220,7 +232,7 @@ bool take_wand_click(const WandClick& click, const WandSettings& settings)
     return apply_magic_wand();
 }
 
-const WandClick* last_wand_click() { return wand_is_active() ? &wand.click : nullptr; }
+const WandClick* last_wand_click() { return result_is_shown() ? &wand.click : nullptr; }
 
 void reset_magic_wand() { wand = {}; }
 

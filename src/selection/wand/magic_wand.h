@@ -4,8 +4,8 @@
 #include "selection/wand/color_cube.h"
 
 // The magic wand selects pixels by their color: those that hang together with the click, or all
-// inside a rectangle. It stays active after a click: further clicks add or take away colors, and
-// a change of its settings makes the selection anew. All of that is one undo step.
+// inside a rectangle. A run of clicks goes on until something else changes the selection or the picture: further
+// clicks add or take away colors, and a change of its settings makes the selection anew. All of that is one undo step.
 
 namespace canvora {
 
@@ -19,7 +19,7 @@ struct WandSettings {
 };
 extern WandSettings wand_settings;      // changed by the functions below only
 
-// Limits, shows and records the settings, and makes the selection of an active wand anew.
+// Limits, shows and records the settings, and makes the selection of the run anew.
 // Returns false after a message.
 bool set_wand_options(const WandSettings& settings);
 void show_wand_settings();
@@ -36,7 +36,7 @@ struct WandClick {
 // Records the click and selects in the current document, with the settings but for their
 // destination. Returns false when the user cancelled, or after a message.
 bool take_wand_click(const WandClick& click, const WandSettings& settings);
-// The click before, which the next one may build on; null while the wand is not active.
+// The click before, which the next one may build on; null when its run has ended.
 const WandClick* last_wand_click();
 void reset_magic_wand();
 

@@ -25,15 +25,6 @@ Point press_point, last_point;          // in the window
 
 Point picture_point(Point where) { return window_point_to_picture_point(current_picture->view, where); }
 
-void give_up_selection(Picture& document)
-{
-    if (!query_selection(&document))
-        return;
-    deselect_selection(document);
-    deselect_floaters_and_record(document);
-    clear_floater_target(document);
-}
-
 void pick_colors(Point where)
 {
     last_point = where;
@@ -50,10 +41,11 @@ void pick_colors(Point where)
 
 bool wand_mouse_down(Event& event)
 {
-    give_up_selection(*current_picture);
     const Point at = picture_point(event.where);
-    if (!mtb_point_in_rect(at, whole_picture(*current_picture)))
+    if (!mtb_point_in_rect(at, whole_picture(*current_picture))) {
+        select_nothing(*current_picture);
         return false;
+    }
     const WandClick* before = last_wand_click();
     click = before ? *before : WandClick{};
     click.colors = {};
@@ -111,7 +103,6 @@ void end_wand_rectangle(Event& event)
     click.rectangle = whole_picture(*current_picture);
     if (dragged)
         mtb_intersect_rect(click.rectangle, dragged_rectangle(), click.rectangle);
-    give_up_selection(*current_picture);
     take_wand_click(click, wand_settings);
 }
 

@@ -72,7 +72,7 @@ UndoRecord* begin_curve_step(Picture& document, int name, Shape* changed_or_null
         note_shape_change(record, *changed_or_null);
     keep_selection_in_undo(record);       // it is only hidden; its pixels stay
     if (!query_selection(&document).floating)
-        deselect_selection(document);
+        end_selection(document);
     clear_all_point_marks(document);
     return record;
 }

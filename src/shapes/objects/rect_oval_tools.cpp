@@ -78,8 +78,6 @@ static void release_band(Event& event)
     const bool makes_shape = rect_width(band.rect) >= 2 || rect_height(band.rect) >= 2;
     if (query_selection(current_picture).floating)
         deselect_floaters_and_record(*current_picture);
-    else if (makes_shape)
-        deselect_selection(*current_picture);
     if (makes_shape)
         make_rect_oval_shape(band.rect, band.type);
     show_selection_bounds();

@@ -113,7 +113,7 @@ std::optional<PointDrag> pen_click(FixedPoint press)
     if (end)
         begin_point_edit(pen_point_step, *end->shape);
     const PathPlace place = end ? *end : begin_new_path();
-    deselect_selection(*current_picture);
+    end_selection(*current_picture);
     clear_all_point_marks(*current_picture);
     change_shape(*place.shape, [&] {
         if (place.index == 0)

@@ -44,8 +44,6 @@ UndoRecord* add_character_shapes(std::vector<Owned<Shape>> shapes)
     if (shapes.empty())
         return nullptr;
     Picture& document = *current_picture;
-    if (!query_selection(&document).floating)
-        deselect_selection(document);
     std::vector<const Shape*> list;
     for (const Owned<Shape>& shape : shapes)
         list.push_back(shape.get());

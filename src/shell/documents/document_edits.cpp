@@ -18,7 +18,7 @@ bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step
     const SelectionState& state = document.selection;
     const Rect rect = whole_rectangle ? state.target_rect : state.selection_bounds;
     set_target_rect(document, rect);
-    save_undo_rect(document, rect, step_name);
+    save_undo_rect_and_paths(document, &rect, step_name);       // Cut ends the selection
     if (user_abort) {
         user_abort = false;
         return false;
@@ -43,7 +43,7 @@ bool clear_document_selection(Picture& document, int step_name)
     else if (!fill_selection_with_paper(document, selection.unmasked, step_name))
         return false;
     deselect_all_floaters(document);
-    selection_hooks.deselect(document);
+    selection_hooks.end(document);
     finish_object_change(document);
     return true;
 }

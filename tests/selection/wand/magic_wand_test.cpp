@@ -90,6 +90,62 @@ TEST_F(MagicWand, WritesIntoAMaskOfItsOwnThatUndoTakesAway)
     }
 }
 
+TEST_F(MagicWand, BeginsAnewAfterAnyOtherChange)
+{
+    // From white on the right, the colors are picked one by one.
+    const auto pick_three = [] {
+        click({125, 10});
+        click({75, 10}, host::shift);
+        click({25, 10}, host::shift);
+        ASSERT_EQ(selected(), "####");
+    };
+    const struct { const char* what; void (*change)(); } cases[] = {
+        {"Undo", [] { run("Undo"); }},
+        {"Deselect", [] { run("Deselect"); }},
+        {"Invert", [] { run("Invert Select"); }},
+        {"Select All", [] { run("Select All"); }},
+        {"a stroke", [] { ASSERT_TRUE(play("stroke_start\npnt x 60 y 30 time 0\npnt x 80 y 30 time 9\nstroke_end")); }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        stripes();
+        take_recorded();
+        pick_three();
+        c.change();
+        const auto before = words();
+        set_wand_options({1 * fixed_one, 0, false});
+        EXPECT_EQ(words(), before);             // the settings wait for the next click
+        set_wand_options({0, 0, false});
+        click({25, 10}, host::shift);
+        EXPECT_EQ(selected(), "#...");
+        const auto by_hand = words();
+        const std::string script = take_recorded();
+        stripes();
+        ASSERT_TRUE(play(script));
+        EXPECT_EQ(words(), by_hand);
+    }
+}
+
+TEST_F(MagicWand, LeavesMasksAloneThatTheUserNamedOrRetouched)
+{
+    Picture& document = *current_picture;
+    set_wand_options({0, 0, false, WandDestination::mask});
+    const std::function<void()> claims[] = {
+        [] { ASSERT_TRUE(play("mask_attributes \"Sky\" mask_type 2 index 1 red 0 green 0 blue 0 opacity 128 visibility 1")); },
+        [] { run("Invert Mask"); },
+    };
+    for (size_t i = 0; i < std::size(claims); ++i) {
+        click({125, 10});
+        ASSERT_EQ(document.masks.planes.size(), i + 1);
+        claims[i]();
+    }
+    const int kept = sample_mask_plane(document, document.masks.planes.back(), 125, 10);
+    click({10, 10});
+    click({75, 10});
+    ASSERT_EQ(document.masks.planes.size(), 3u);
+    EXPECT_EQ(sample_mask_plane(document, *std::next(document.masks.planes.begin()), 125, 10), kept);
+}
+
 TEST_F(MagicWand, OptionsAndDamagedClicksLeaveOtherSelectionsAlone)
 {
     finish_rectangle_selection({5, 5, 20, 20}, CombineMode::replace);
