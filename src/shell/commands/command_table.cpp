@@ -112,7 +112,7 @@ static constexpr CommandEntry entries[] = {
     {"Duplicate Shape", plain, {has_picture, shapes_selected, takes_shape_commands}},
     {"Dye Concentration", effect, {has_picture, !several_objects, !group_selected, !mask_is_current}},
     {"Edit Grad", plain},
-    {"Edit Rectangular Selection", plain},
+    {"Edit Rectangular Selection", plain, {pixels_selected, selection_is_rectangle}},
     {"Edit Weave", plain},
     {"Equalize", effect, {has_picture, !several_objects, !group_selected}},
     {"Erase Frames", plain, {has_picture, is_movie, !net_connected}},
