@@ -223,11 +223,14 @@ void init_window_object(WindowObject* object, uint32_t window_class_bit)
 
 WindowObject* window_object_of(const Window* window)
 {
-    // Windows of others keep small numbers in the reference field.
-    if (!window || window->kind < 0 || uintptr_t(window->ref_value) < 256)
+    // Other windows keep numbers or records of their own in the reference field, so it is compared, never followed.
+    if (!window || !window->ref_value)
         return nullptr;
-    auto* object = static_cast<WindowObject*>(window->ref_value);
-    return object->window == window ? object : nullptr;
+    for (WindowObject& object : list_items<WindowObject>(window_ring)) {
+        if (&object == window->ref_value)
+            return object.window == window ? &object : nullptr;
+    }
+    return nullptr;
 }
 
 bool is_document_window(const Window* window)
