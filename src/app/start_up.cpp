@@ -44,6 +44,7 @@
 #include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/screen_mode.h"
+#include "shell/events/allocation_guard.h"
 #include "shell/events/event_loop.h"
 #include "shell/preferences/frame_place.h"
 #include "shell/preferences/function_keys.h"
@@ -254,14 +255,31 @@ bool start_program()
     return machine_can_run_the_program() && init_application(preferences, damaged_preferences);
 }
 
+// The terminal is told too, as a window may need more than is left.
+static bool start_with_memory_left()
+{
+    constexpr int too_little_memory_to_run = 67;
+    begin_guarded_step();
+    try {
+        return start_program();
+    } catch (const std::bad_alloc&) {
+        std::fputs("Canvora: there is not enough memory to start.\n", stderr);
+    }
+    try {
+        show_message(too_little_memory_to_run);
+    } catch (const std::bad_alloc&) {
+    }
+    return false;
+}
+
 int app_main(const std::vector<std::string>& documents)
 {
     const Claim claim = claim_program(user_data_folder(), documents);
     if (claim != Claim::first)
         return claim == Claim::handed_over ? 0 : 1;
-    const bool ready = start_program();
+    const bool ready = start_with_memory_left();
     if (ready) {
-        open_documents(documents);
+        run_guarded([&] { open_documents(documents); });
         run_event_loop();
     }
     host::close();

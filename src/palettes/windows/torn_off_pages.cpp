@@ -1,6 +1,7 @@
 #include "palettes/windows/torn_off_pages.h"
 
 #include "foundation/basics/rects.h"
+#include "foundation/dialogs/messages.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/construction.h"
 #include "palettes/windows/free_places.h"
@@ -12,6 +13,7 @@
 #include "platform/windows/screen.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace canvora {
 
@@ -89,14 +91,11 @@ PaletteRecord* tear_off_palette_state(PaletteRecord& palette, int state_number, 
     PaletteState* page = number < first_drawer_page ? find_palette_state(palette, number) : nullptr;
     if (!page || palette.is_torn_off_page)
         return nullptr;
-    if (palette.current_state_number % first_drawer_page == number)
-        switch_palette_state(palette, 0, false);
-    enable_tab(palette, number, false);
-
     const int head = head_height(palette, *page);
     const int height = (page->collapsed && page->collapsed_height > 0 ? page->collapsed_height : page->height) - head;
     const Point corner = place_on_screen(rect, page->width);
-    PaletteRecord& torn_off = *palette_ring.emplace_back(std::make_unique<PaletteRecord>());
+    auto owned = std::make_unique<PaletteRecord>();
+    PaletteRecord& torn_off = *owned;
     torn_off.name = palette.name + ":" + page->name;
     torn_off.palette_id = int16_t(-palette.palette_id);
     torn_off.is_torn_off_page = true;
@@ -105,7 +104,15 @@ PaletteRecord* tear_off_palette_state(PaletteRecord& palette, int state_number, 
     torn_off.height = to_coordinate(height);
     torn_off.source_file = palette.source_file;
     open_palette_window(torn_off, make_rect(corner.v, corner.h, corner.v + height, corner.h + page->width));
+    if (!torn_off.window) {
+        show_message(not_enough_memory);
+        return nullptr;
+    }
+    palette_ring.push_back(std::move(owned));
 
+    if (palette.current_state_number % first_drawer_page == number)
+        switch_palette_state(palette, 0, false);
+    enable_tab(palette, number, false);
     move_page(*page, torn_off, -head);
     if (has_menu(*page))
         add_menu_strip(torn_off, *page);

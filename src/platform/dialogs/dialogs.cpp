@@ -8,6 +8,7 @@
 #include "platform/files/resources.h"
 
 #include <algorithm>
+#include <new>
 
 namespace canvora {
 
@@ -98,8 +99,8 @@ Dialog* new_dialog_from_plan(DialogPlan plan, Window* behind)
     auto* dialog = static_cast<Dialog*>(mtb_new_window(make_rect(top, left, top + plan.height, left + plan.width),
                                                        plan.title, false, plan.proc, behind,
                                                        plan.close_box, nullptr, std::make_unique<Dialog>()));
-    if (!dialog)
-        return nullptr;
+    if (!dialog)            // else it would look as if the user had cancelled it
+        throw std::bad_alloc();
     dialog->kind = dialog_kind;
     dialog->back = look::panel;
     dialog->default_item = plan.default_item;

@@ -93,9 +93,15 @@ static void fill(const host::Image& frame, const Rect& part, uint32_t rgb)
         std::fill(frame.pixels + size_t(y) * frame.row + area.left, frame.pixels + size_t(y) * frame.row + area.right, rgb);
 }
 
-// Shows the part of a map whose local (0, 0) lies at `origin`. `part` lies within the map.
+// Shows the part of a map whose local (0, 0) lies at `origin`. A map that could not grow with its window for lack of
+// memory doesn't hold all of it.
 static void copy(const host::Image& frame, const Rect& part, const PixMap& map, Point origin)
 {
+    const Rect held = make_rect(map.bounds.top + origin.v, map.bounds.left + origin.h, map.bounds.bottom + origin.v,
+                                map.bounds.right + origin.h);
+    Rect shared;
+    if (!map.pixels || !mtb_intersect_rect(part, held, shared) || shared != part)
+        return fill(frame, part, look::line);
     const host::Area area = to_pixels(part, frame);
     if (area.left >= area.right || map.scale != screen_scale())
         return;

@@ -47,6 +47,7 @@ struct FrameBands {
 FrameBands frame_bands(const Window& window);
 Rect content_rect(const Window& window);    // global
 bool has_title_bar(const Window& window);
+bool make_title_bar(Window& window);            // its pixels; false without the memory for them
 void draw_title_bar(Window& window, int pressed_part = 0);  // and marks it for presentation
 
 // Moves it so far that the user can get hold of its title bar.

@@ -121,15 +121,18 @@ static void draw_window_title(const Window& window, int width, bool active, uint
     mtb_draw_string(text);
 }
 
+bool make_title_bar(Window& window)
+{
+    const Rect bar = make_rect(0, 0, frame_sides(window).top, rect_width(window_frame(&window)));
+    return !has_title_bar(window) || window.title_bar.bounds == bar || make_pixels(window.title_bar, bar, look::line);
+}
+
 void draw_title_bar(Window& window, int pressed_part)
 {
-    if (!has_title_bar(window))
+    if (!has_title_bar(window) || !make_title_bar(window))
         return;
-    const Rect frame = window_frame(&window);
+    const Rect frame = window_frame(&window), bar = window.title_bar.bounds;
     const FrameSides sides = frame_sides(window);
-    const Rect bar = make_rect(0, 0, sides.top, rect_width(frame));
-    if (window.title_bar.bounds != bar && !make_pixels(window.title_bar, bar, look::line))
-        return;
     Port port;
     port.map = &window.title_bar;
     port.port_rect = bar;

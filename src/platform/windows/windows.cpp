@@ -140,7 +140,8 @@ Window* mtb_new_window(const Rect& bounds, std::string_view title, bool visible,
     window->has_close_box = close_box;
     window->ref_value = ref_value;
     window->origin = {bounds.top, bounds.left};
-    if (!resize_content(*window, std::max(0, rect_width(bounds)), std::max(0, rect_height(bounds)), true))
+    if (!resize_content(*window, std::max(0, rect_width(bounds)), std::max(0, rect_height(bounds)), true) ||
+        !make_title_bar(*window))
         return nullptr;
     const auto place = std::ranges::find(windows, behind);
     windows.insert(behind && place != windows.end() ? place + 1 : windows.begin(), record.release());

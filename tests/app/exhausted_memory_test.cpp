@@ -1,0 +1,80 @@
+#include "palettes/windows/torn_off_pages.h"
+#include "shell/events/allocation_guard.h"
+#include "support/whole_program.h"
+
+#include <cstdlib>
+#include <new>
+#include <utility>
+
+// The operators of this test program let one large allocation fail when a test asks for it.
+
+static constexpr size_t large = 32 << 10;
+static int large_ones_before_failure = -1;      // -1: none fails
+
+static void* allocate(size_t size)
+{
+    const bool fails = size >= large && large_ones_before_failure >= 0 && large_ones_before_failure-- == 0;
+    if (void* block = fails ? nullptr : std::malloc(std::max<size_t>(size, 1)))
+        return block;
+    if (const std::new_handler handler = std::get_new_handler())
+        handler();
+    throw std::bad_alloc();
+}
+
+static void* allocate_or_null(size_t size) noexcept
+{
+    try {
+        return allocate(size);
+    } catch (const std::bad_alloc&) {
+        return nullptr;
+    }
+}
+
+void* operator new(size_t size) { return allocate(size); }
+void* operator new[](size_t size) { return allocate(size); }
+void* operator new(size_t size, const std::nothrow_t&) noexcept { return allocate_or_null(size); }
+void* operator new[](size_t size, const std::nothrow_t&) noexcept { return allocate_or_null(size); }
+void operator delete(void* block) noexcept { std::free(block); }
+void operator delete[](void* block) noexcept { std::free(block); }
+void operator delete(void* block, size_t) noexcept { std::free(block); }
+void operator delete[](void* block, size_t) noexcept { std::free(block); }
+
+using namespace canvora;
+using ExhaustedMemory = WholeProgram;
+
+TEST_F(ExhaustedMemory, IsToldWhereADialogOrAPaletteCannotOpen)
+{
+    new_document(300, 200);
+    ASSERT_TRUE(play("rectangle_selection top 20 left 20 bottom 90 right 120 style 0"));
+    int failures = 0;
+    bool opened = false, waiting = false;
+    for (const char* const command : {"New File", "Rotate", "Auto Select", "Save As File", "Feather Select", "Canvas Size", "Fill"}) {
+        SCOPED_TRACE(command);
+        bool failed = true;
+        for (int place = 0; failed; ++place) {
+            if (!std::exchange(waiting, true))
+                answer_dialog([&](Dialog*) { waiting = false; opened = true; return 2; });
+            opened = false;
+            large_ones_before_failure = place;
+            run_guarded([&] { run(command); });
+            failed = large_ones_before_failure < 0;
+            large_ones_before_failure = -1;
+            failures += failed;
+            handle_events();
+            EXPECT_TRUE(opened || !take_messages().empty()) << place;
+            take_messages();
+            ASSERT_TRUE(current_picture);
+        }
+    }
+    EXPECT_GT(failures, 10);
+
+    // A palette without a window leaves no trace.
+    PaletteRecord& palette = *palette_ring.front();
+    const size_t palettes = palette_ring.size();
+    large_ones_before_failure = 0;
+    run_guarded([&] { tear_off_palette_state(palette, palette.states.front()->state_number, make_rect(99, 99, 300, 300), false); });
+    EXPECT_EQ(std::exchange(large_ones_before_failure, -1), -1);
+    handle_events();
+    EXPECT_EQ(take_messages().size(), 1u);
+    EXPECT_EQ(palette_ring.size(), palettes);
+}
