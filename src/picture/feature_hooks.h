@@ -153,7 +153,7 @@ struct MaterialHooks {
     // The library of floaters.
     bool (*floater_library_is_open)() = does_nothing;
     bool (*has_floater)(std::string_view name) = does_nothing;
-    bool (*store_floater)(const Cruiser& floater, std::string_view name) = does_nothing;        // replaces one of that name
+    bool (*store_floater)(Cruiser& floater, std::string_view name) = does_nothing;        // replaces one of that name
 
     void (*show_lightings)() = does_nothing;                // opens the library mover for lightings
     void (*convert_color_sets)() = does_nothing;            // converts color set files of the old format

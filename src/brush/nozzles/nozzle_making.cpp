@@ -3,7 +3,9 @@
 #include "brush/nozzles/nozzle.h"
 #include "brush/nozzles/nozzle_commands.h"
 #include "fileio/documents/file_scripts.h"
-#include "foundation/basics/frame_mapping.h"
+#include "floaters/canvas/resize.h"
+#include "floaters/geometry/selected_floaters.h"
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -11,10 +13,8 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/document/picture_copy.h"
-#include "picture/pixels/resample.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
-#include "selection/outlines/frisket_geometry.h"
 #include "shell/documents/documents.h"
 
 #include <cmath>
@@ -24,17 +24,6 @@ namespace canvora {
 constexpr int group_in_group = 352;        // messages
 constexpr int16_t scale_group_dialog = 162;
 constexpr int scale_undo_name = 78;
-
-// From back to front, also those in inner groups.
-static std::vector<Picture*> images_in(Group& group)
-{
-    std::vector<Picture*> images;
-    for_each_cruiser_in(group, [&](Cruiser& member) {
-        if (Picture* image = image_of(&member))
-            images.push_back(image);
-    });
-    return images;
-}
 
 // Make Nozzle From Group
 
@@ -115,7 +104,13 @@ void make_nozzle_from_group()
     if (images.empty())
         return;
     const bool too_many = images.size() > max_nozzle_rank_count;
-    Owned<Picture> sheet = too_many ? nullptr : sheet_of_images(images);
+    Owned<Picture> sheet;
+    if (!too_many) {
+        const FinalPixels pixels({group});
+        if (!pixels.complete)
+            return;
+        sheet = sheet_of_images(images);
+    }
     if (!sheet) {
         show_message(too_many ? too_many_elements : not_enough_memory);
         return;
@@ -127,77 +122,19 @@ void make_nozzle_from_group()
 
 // Scaling a group
 
-static bool scale_plane(const Picture& image, const MaskPlane& mask, Picture& scaled)
-{
-    MaskPlane& copy = scaled.masks.planes.emplace_back(MaskPlane{{}, mask.name, mask.shown, mask.opacity, mask.color});
-    if (!new_tiled_buffer(copy.plane, (scaled.width + 3) / 4, scaled.height))
-        return false;
-    int read = 0, written = 0;
-    return resample_top_bytes(
-               true, {image.height, image.width}, {scaled.height, scaled.width},
-               [&](std::span<uint32_t> row) { read_plane_row_to_alpha(mask.plane, read++, 0, row); },
-               [&](std::span<const uint32_t> row) { return !write_plane_row_from_alpha(copy.plane, written++, 0, row); },
-               false) == ResampleResult::done;
-}
-
-// Returns null if it would be too large for a picture or for the coordinates.
-static Owned<Picture> scaled_floater(const Picture& image, double scale, Point center)
-{
-    const auto size = [&](int pixels) { return int(std::max(std::lround(pixels * scale), 1L)); };
-    const auto edge = [&](int at, int middle) { return middle + int(std::lround((at - middle) * scale)); };
-    const int height = size(image.height), width = size(image.width);
-    const int top = edge(image.bounds.top, center.v), left = edge(image.bounds.left, center.h);
-    if (std::min(top, left) < INT16_MIN || std::max(top + height, left + width) > INT16_MAX)
-        return nullptr;
-    Owned<Picture> scaled = new_picture(height, width);
-    int read = 0, written = 0;
-    const auto source = [&](std::span<uint32_t> row) { read_tiled_row(image.image, read++, 0, row); };
-    const auto sink = [&](std::span<const uint32_t> row) { return !write_tiled_row(scaled->image, written++, 0, row); };
-    if (!scaled || resample_rows(true, {image.height, image.width}, {height, width}, source, sink, false) != ResampleResult::done)
-        return nullptr;
-    for (const MaskPlane& mask : image.masks.planes)
-        if (!scale_plane(image, mask, *scaled))
-            return nullptr;
-    scaled->bounds = make_rect(top, left, top + height, left + width);
-    scaled->name = image.name;
-    scaled->note = image.note;
-    scaled->flags = image.flags;
-    scaled->look = image.look;
-    update_mask_view_flags(*scaled);
-    scaled->paper_color = image.paper_color;
-    scaled->selection = image.selection;
-    const Fixed factor = Fixed(std::lround(scale * fixed_one));
-    const FrameMapping mapping = {{}, factor, factor, {}};
-    transform_frisket_list(scaled->selection.friskets, mapping);
-    map_short_rect(mapping, scaled->selection.selection_bounds);
-    return scaled;
-}
-
 bool scale_floater_group(Group& group, int percent)
 {
     Picture& document = *current_picture;
     const Rect before = group.bounds;
     const Point center = {int16_t((before.top + before.bottom) / 2), int16_t((before.left + before.right) / 2)};
-    const std::vector<Picture*> images = images_in(group);
-    std::vector<Owned<Picture>> scaled;
-    for (const Picture* image : images) {
-        if (!scaled.emplace_back(scaled_floater(*image, percent / 100.0, center))) {
-            show_message(not_enough_memory);
+    std::vector<Succession> scaled;
+    for (Picture* image : images_in(group)) {
+        scaled.push_back({image, resized_floater(*image, percent / 100.0, center)});
+        if (!scaled.back().successor)
             return false;
-        }
     }
-    UndoRecord* record = begin_object_undo(document, scale_undo_name);
-    for (size_t i = 0; i < images.size(); ++i) {
-        Picture& replacement = *scaled[i].release();
-        list_insert_after(*images[i], replacement);
-        note_cruiser_added(record, replacement);
-        replacement.selected = images[i]->selected;
-        if (document.current_cruiser == images[i])
-            document.current_cruiser = &replacement;
-        note_cruiser_removed(record, *images[i]);
-    }
+    replace_floaters(document, std::move(scaled), begin_object_undo(document, scale_undo_name));
     finish_undo_step();
-    invalidate_picture_rect(document, whole_picture(document));
     finish_object_change(document);
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "brush/settings/method_choice.h"
 #include "fileio/documents/file_scripts.h"
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
@@ -192,10 +193,16 @@ Owned<Picture> copy_to_new_document(const Picture& source)
 
 bool paste_in_new_image()
 {
-    const Picture* source = image_of(clipboard_picture.get());
+    Picture* source = image_of(clipboard_picture.get());
     if (!source)
         return false;
-    Owned<Picture> owned = copy_to_new_document(*source);
+    Owned<Picture> owned;
+    {
+        const FinalPixels pixels({source});
+        if (!pixels.complete)
+            return false;
+        owned = copy_to_new_document(*source);
+    }
     if (!owned) {
         report_failed_copy(no_room_for_clipboard);
         return false;

@@ -3,6 +3,7 @@
 #include "brush/settings/method_choice.h"
 #include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
@@ -29,9 +30,10 @@ static void clone_from(Picture& source)
 }
 
 // All that the user sees becomes one image without a selection.
-static bool flatten_into(const Picture& source, Picture& copy)
+static bool flatten_into(Picture& source, Picture& copy)
 {
-    bool complete = true;
+    const FinalPixels final_pixels({&source});
+    bool complete = final_pixels.complete;
     std::vector<uint32_t> pixels(tile_pixels);
     begin_progress(mtb_get_indexed_string(texts, clone_progress));
     visit_tiles(whole_picture(source), [&](int, int, const Rect& part) {

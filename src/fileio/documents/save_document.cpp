@@ -33,7 +33,7 @@ SaveFailure failure_of_file(FileResult result)
     }
 }
 
-SaveFailure write_file(const Picture& document, const FileSpec& spec, uint32_t type)
+SaveFailure write_file(Picture& document, const FileSpec& spec, uint32_t type)
 {
     std::unique_ptr<OpenFile> file;
     SaveFailure failure = failure_of_file(create_typed_file(spec, file));

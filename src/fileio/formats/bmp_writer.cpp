@@ -1,5 +1,6 @@
 #include "fileio/formats/bmp_writer.h"
 
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
@@ -31,8 +32,11 @@ static void pack_row(const uint32_t* __restrict pixels, int count, uint8_t* __re
     }
 }
 
-SaveFailure write_bmp_file(const Picture& document, OpenFile& file)
+SaveFailure write_bmp_file(Picture& document, OpenFile& file)
 {
+    const FinalPixels final_pixels({&document});
+    if (!final_pixels.complete)
+        return SaveFailure::cancelled;      // after a message
     const int width = document.width;
     const size_t row_bytes = (size_t(width) * 3 + 3) / 4 * 4;
     const uint32_t earlier_failures = tile_failure_count;

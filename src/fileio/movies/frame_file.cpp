@@ -1,5 +1,6 @@
 #include "fileio/movies/frame_file.h"
 
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/basics/memory_room.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/volumes.h"
@@ -274,9 +275,10 @@ bool decode_buffered_frame(FrameFile& movie, Picture& picture)
     return tile_failure_count == earlier_failures;
 }
 
-bool buffer_picture(FrameFile& movie, const Picture& picture)
+bool buffer_picture(FrameFile& movie, Picture& picture)
 {
-    if (!has_frame_size(movie.header, picture))
+    const FinalPixels final_pixels({&picture});
+    if (!final_pixels.complete || !has_frame_size(movie.header, picture))
         return false;
     const uint32_t earlier_failures = tile_failure_count;
     flatten_into_buffer(movie, picture);

@@ -60,7 +60,7 @@ void decode_buffered_run(FrameFile& movie, int row, int column, std::span<uint32
 
 // Between the buffer and a picture of the same size, which is flattened on its way in. Both may evict.
 [[nodiscard]] bool decode_buffered_frame(FrameFile& movie, Picture& picture);
-[[nodiscard]] bool buffer_picture(FrameFile& movie, const Picture& picture);
+[[nodiscard]] bool buffer_picture(FrameFile& movie, Picture& picture);
 
 // Straight from the file.
 [[nodiscard]] bool read_frame_row(FrameFile& movie, int index, int row, std::span<uint32_t> out);

@@ -207,7 +207,7 @@ static void exchange_frames(Picture& a, Picture& b)
 }
 
 // Returns the frame to stay on. `current` is what the document holds otherwise: it may be newer than the file.
-static int play_frames(FrameStack& stack, const Picture& current)
+static int play_frames(FrameStack& stack, Picture& current)
 {
     Picture& document = *stack.document;
     for (int index = 0;; index = (index + 1) % shown_frame_count(stack)) {

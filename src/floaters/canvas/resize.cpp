@@ -32,7 +32,7 @@ namespace canvora {
 constexpr int resize_step = 79, resizing_title = 156;
 constexpr int16_t scale_label = 231;
 
-static double scaled(double scale, int length) { return std::trunc(scale * length + 0.5); }
+static double scaled(double scale, int length) { return std::floor(scale * length + 0.5); }
 
 static PointMap scaling_by(double scale)
 {
@@ -78,18 +78,23 @@ static Owned<Picture> resize_picture(Picture& picture, double scale, const Rect&
     return result;
 }
 
-static Owned<Picture> resize_floater(Picture& floater, double scale)
+Owned<Picture> resized_floater(Picture& floater, double scale, Point center)
 {
     if (has_pending_transform(floater)) {
         TransformSettings settings = transform_settings_of(floater);
         TransformMatrix& matrix = settings.transform.forwards;
         for (Fixed* value : {&matrix.xx, &matrix.xy, &matrix.yx, &matrix.yy})
             *value = mtb_fixed_mul(*value, real_to_fixed(scale));
-        scaling_by(scale)(settings.transform.dest);
+        FixedPoint& dest = settings.transform.dest;
+        const FixedPoint origin = {center.h * fixed_one, center.v * fixed_one};
+        dest = {fixed_add(dest.x, -int64_t(origin.x)), fixed_add(dest.y, -int64_t(origin.y))};
+        scaling_by(scale)(dest);
+        dest = {fixed_add(dest.x, origin.x), fixed_add(dest.y, origin.y)};
         update_backwards(settings.transform);
         return new_transformed_floater(floater, floater.pending.source, settings);
     }
-    const double top = scaled(scale, floater.bounds.top), left = scaled(scale, floater.bounds.left);
+    const double top = center.v + scaled(scale, floater.bounds.top - center.v);
+    const double left = center.h + scaled(scale, floater.bounds.left - center.h);
     const std::optional<Rect> bounds = checked_bounds(top, left, top + std::max(scaled(scale, floater.height), 1.0),
                                                       left + std::max(scaled(scale, floater.width), 1.0));
     return bounds ? resize_picture(floater, scale, *bounds) : nullptr;
@@ -114,7 +119,7 @@ static bool scale_document(Picture& document, double scale, float resolution)
     mtb_set_cursor(get_cursor(busy_cursor));
     std::vector<Succession> floaters;
     for (Picture* floater : images_in(document)) {
-        floaters.push_back({floater, resize_floater(*floater, scale)});
+        floaters.push_back({floater, resized_floater(*floater, scale, {})});
         if (!floaters.back().successor)
             return false;
     }

@@ -72,6 +72,12 @@ void show_settings(Dialog* dialog, const TransformSettings& settings)
     select_dialog_text(dialog, x_scale_field);
 }
 
+constexpr struct {
+    int item;
+    Fixed TransformParts::*part;
+} part_fields[] = {{x_scale_field, &TransformParts::x_scale}, {y_scale_field, &TransformParts::y_scale},
+                   {rotation_field, &TransformParts::rotation}, {skew_field, &TransformParts::skew}};
+
 void follow_hit(Dialog* dialog, int item)
 {
     double percent = 0;
@@ -101,11 +107,20 @@ bool set_transform_dialog()
         return false;
     TransformSettings settings = transform_settings_of(*floater);
     show_settings(dialog, settings);
+    std::string shown[skew_field + 1];
+    for (const auto& field : part_fields)
+        shown[field.item] = mtb_get_dialog_item_text(dialog, field.item);
     TransformParts parts;
     int item = 0;
     while ((item = next_dialog_hit()) > cancel || (item == ok && !read_parts(dialog, parts))) {
         name_size();        // a message has used these texts
         follow_hit(dialog, item);
+    }
+    // The fields show rounded values, so those that nobody changed stay as they were.
+    const TransformParts before_dialog = decompose_transform(settings.transform);
+    for (const auto& [field, part] : part_fields) {
+        if (mtb_get_dialog_item_text(dialog, field) == shown[field])
+            parts.*part = before_dialog.*part;
     }
     settings.retain_mask = dialog_item_value(dialog, retain_mask_box);
     settings.interpolation = int16_t(dialog_item_value(dialog, bilinear_button));
@@ -120,6 +135,11 @@ bool set_transform_dialog()
     const FixedPoint after = transform_point(transform, center);
     transform.dest = {fixed_add(transform.dest.x, int64_t(before.x) - after.x),
                       fixed_add(transform.dest.y, int64_t(before.y) - after.y)};
+    if (transform.forwards == TransformMatrix{}) {      // nothing is left of it, so no pixel needs to be blurred
+        const FixedPoint corner = transform_point(transform, {});
+        const auto to_whole = [](Fixed value) { return ((int64_t(value) + 0x8000) >> 16 << 16) - value; };
+        transform.dest = {fixed_add(transform.dest.x, to_whole(corner.x)), fixed_add(transform.dest.y, to_whole(corner.y))};
+    }
     return update_transformed_floater(*floater, settings, set_transform_step);
 }
 

@@ -1,5 +1,6 @@
 #include "materials/images/floater_items.h"
 
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/dialogs/messages.h"
 #include "materials/libraries/item_library.h"
 #include "materials/records/library_items.h"
@@ -169,8 +170,9 @@ void register_floater_items()
                           [](int id) { choose_record_item_by_index(portfolio, id - 1); }, drag_outline, floater_drop});
     material_hooks.floater_library_is_open = [] { return portfolio.file != nullptr; };
     material_hooks.has_floater = [](std::string_view name) { return library_has_item(portfolio, name); };
-    material_hooks.store_floater = [](const Cruiser& floater, std::string_view name) {
-        return add_record_item(portfolio, floater, name);
+    material_hooks.store_floater = [](Cruiser& floater, std::string_view name) {
+        const FinalPixels pixels({&floater});
+        return pixels.complete && add_record_item(portfolio, floater, name);
     };
 }
 

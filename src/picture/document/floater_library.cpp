@@ -31,7 +31,7 @@ static bool selection_can_be_stored()
     return !others;
 }
 
-LibraryAnswer add_floater_to_library(const Cruiser& floater)
+LibraryAnswer add_floater_to_library(Cruiser& floater)
 {
     if (!material_hooks.floater_library_is_open() || !selection_can_be_stored())
         return LibraryAnswer::refused;

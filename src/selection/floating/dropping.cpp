@@ -1,5 +1,6 @@
 #include "selection/floating/dropping.h"
 
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/object_drawing.h"
@@ -12,6 +13,8 @@
 #include "script/recorder/recording.h"
 #include "selection/state/selection_changes.h"
 #include "shapes/painting/shape_drawing.h"
+
+#include <optional>
 
 namespace canvora {
 
@@ -116,6 +119,9 @@ void clear_selection_for_drop(Picture& document, UndoRecord* record)
 
 bool drop_objects(Picture& document, const Drop& drop)
 {
+    std::optional<FinalPixels> pixels(drop.laid);
+    if (!pixels->complete)
+        return false;
     UndoRecord* record = begin_undo(document, drop.code, drop.name_index);
     if (!record) {
         show_message(no_room_for_undo);
@@ -132,6 +138,7 @@ bool drop_objects(Picture& document, const Drop& drop)
         mtb_union_rect(covered, drop.laid[size_t(i)]->bounds, covered);
     }
     end_progress();
+    pixels.reset();             // the objects leave as they were
     user_abort = false;         // dropping is not interrupted
     if (!complete) {
         perform_undo(true);
@@ -214,7 +221,8 @@ void drop_selected_floaters()
 bool drop_floating_selection_now(Picture& document, bool masked)
 {
     const Picture* floater = image_of(document.current_cruiser);
-    if (!floater)
+    const FinalPixels pixels({document.current_cruiser});
+    if (!floater || !pixels.complete)
         return false;
     UndoRecord* record = new_image_undo_record(document, false, drop_one_step);
     (masked ? paste_floater_masked : paste_floater_plain)(document, *floater, record);

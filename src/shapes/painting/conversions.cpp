@@ -1,5 +1,6 @@
 #include "shapes/painting/conversions.h"
 
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
@@ -195,6 +196,9 @@ static bool flatten_member(Picture& target, Cruiser& member)
 // `object` is a group or a shape.
 static Owned<Picture> flatten_object(Cruiser& object, bool show_progress)
 {
+    const FinalPixels pixels({&object});
+    if (!pixels.complete)
+        return nullptr;
     std::vector<Cruiser*> members;
     if (Group* group = group_of(&object))
         for_each_cruiser_in(*group, [&](Cruiser& member) { members.push_back(&member); });

@@ -1,5 +1,7 @@
+#include "brush/nozzles/nozzle_making.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
+#include "fileio/formats/bmp_writer.h"
 #include "floaters/transforms/place_file.h"
 #include "floaters/transforms/transform_math.h"
 #include "floaters/transforms/transform_scripts.h"
@@ -158,6 +160,32 @@ TEST_F(Transforms, AreSetAroundTheirCenter)
     expect_replay();
 }
 
+TEST_F(Transforms, SetBackToFullSizeLeaveEveryPixelSharp)
+{
+    begin_transform();
+    drag({{170, 160}, {133, 121}});
+    ASSERT_LT(floater().width, 120);
+    type_into_dialog({{3, "100"}, {4, "100"}});
+    run("Set Transform");
+    run("Commit Transform");
+    EXPECT_EQ(whole_picture(floater()), (Rect{0, 0, 130, 150}));
+    for (const int i : {0, 60, 129})
+        EXPECT_EQ(stored(floater(), i, i), floated_color(i, i));
+}
+
+TEST_F(Transforms, StayPendingWhenTheirGroupIsScaled)
+{
+    begin_transform();
+    floater().annotations = {{{10, 20}, {10, 20}, "here"}};
+    run("Group Floaters");
+    ASSERT_TRUE(scale_floater_group(*group_of(current_picture->current_cruiser), 200));
+    Picture& member = *image_of(static_cast<Cruiser*>(group_of(current_picture->current_cruiser)->objects.next));
+    EXPECT_TRUE(has_pending_transform(member));
+    EXPECT_EQ(member.bounds, (Rect{-35, -55, 225, 245}));
+    ASSERT_EQ(member.annotations.size(), 1u);
+    EXPECT_NEAR(member.annotations[0].source.h, 40, 1);
+}
+
 TEST_F(Transforms, AreCommittedBeforeOtherChanges)
 {
     begin_transform();
@@ -176,6 +204,51 @@ TEST_F(Transforms, AreCommittedBeforeOtherChanges)
         ASSERT_TRUE(play(std::string("select_mask mask_type 3 index 1\n") + script));
         EXPECT_FALSE(has_pending_transform(floater())) << script;
     }
+}
+
+TEST_F(Transforms, AreFlattenedAsIfCommitted)
+{
+    const auto begin = [] {
+        new_colored_document(300, 260);
+        begin_transform();
+        ASSERT_TRUE(play(set_transform(0.8, -0.6, 0.6, 0.8, 90, 20, "0 0")));
+    };
+    begin();
+    const std::vector<uint32_t> preview = pixels();
+    run("Commit Transform");
+    const std::vector<uint32_t> smooth = pixels();
+    ASSERT_FALSE(preview == smooth);
+
+    general_prefs.ask_before_committing = false;
+    for (const char* command : {"Drop", "Drop All Floaters", "Group Floaters", "Convert To Floater"}) {
+        SCOPED_TRACE(command);
+        begin();
+        if (command == std::string("Group Floaters") || command == std::string("Convert To Floater"))
+            run("Group Floaters");
+        run(command == std::string("Group Floaters") ? "Collapse Floater Group" : command);
+        EXPECT_TRUE(pixels() == smooth);
+        run("Undo");
+        EXPECT_TRUE(pixels() == preview);
+    }
+
+    // These leave it pending. A mask that is shown is not what others are to see.
+    begin();
+    floater().masks.floater_shown = true;
+    update_mask_view_flags(floater());
+    Picture& document = *current_picture;
+    const FileSpec file = path_to_spec(user_data_folder() + "Flat.bmp");
+    std::unique_ptr<OpenFile> bitmap;
+    ASSERT_EQ(create_typed_file(file, bitmap), file_good);
+    ASSERT_EQ(write_bmp_file(document, *bitmap), SaveFailure::none);
+    ASSERT_EQ(close_file_pb(std::move(bitmap)), file_good);
+    run("Clone");
+    EXPECT_TRUE(pixels() == smooth);
+    ASSERT_NE(open_document_file(file), Opening::failed);
+    EXPECT_TRUE(pixels() == smooth);
+    for_each_cruiser_in(document, [](Cruiser& object) {
+        EXPECT_TRUE(has_pending_transform(object));
+        EXPECT_TRUE(image_of(&object)->look.show_mask);
+    });
 }
 
 TEST_F(Transforms, SurviveSavingAndResizing)

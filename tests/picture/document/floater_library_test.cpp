@@ -24,14 +24,14 @@ TEST_F(SmallPool, FloatersGoIntoTheLibraryUnderANameOfTheirOwn)
 
     Owned<Picture> document = new_document_picture(100, 100, {});
     current_picture = document.get();
-    const Picture& floater = *new_image_floater(*document, 0, 0, 5, 5);
+    Picture& floater = *new_image_floater(*document, 0, 0, 5, 5);
     document->current_cruiser->name = "Leaf";
     EXPECT_EQ(add_floater_to_library(floater), LibraryAnswer::refused) << "there is no library";
 
     material_hooks = {
         .floater_library_is_open = [] { return true; },
         .has_floater = [](std::string_view name) { return name == "Old"; },
-        .store_floater = [](const Cruiser&, std::string_view name) { stored = name; return name != "Full"; },
+        .store_floater = [](Cruiser&, std::string_view name) { stored = name; return name != "Full"; },
     };
     const std::string long_name(32, 'x');
     const struct { std::string keys; int replace; LibraryAnswer answer; std::string stored; } cases[] = {

@@ -239,7 +239,7 @@ TEST_F(Floating, TheLibraryTakesAFloaterOrItsCopy)
     static int stored_count = 0;
     material_hooks.floater_library_is_open = [] { return true; };
     material_hooks.has_floater = [](std::string_view) { return false; };
-    material_hooks.store_floater = [](const Cruiser&, std::string_view) { return ++stored_count > 0; };
+    material_hooks.store_floater = [](Cruiser&, std::string_view) { return ++stored_count > 0; };
     run("Show Floaters Palette");
     const PaletteObject& drawer = *find_library_drawer("Floater")->toggle;
     const Point palette = drawer.palette->window->origin, window = document.window->origin;

@@ -1,0 +1,51 @@
+#include "floaters/transforms/final_pixels.h"
+
+#include "floaters/transforms/transformed_floater.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
+
+#include <utility>
+
+namespace canvora {
+
+FinalPixels::FinalPixels(const std::vector<Cruiser*>& objects)
+{
+    for (Cruiser* object : objects) {
+        if (Picture* image = image_of(object))
+            add(*image);
+        if (Group* group = image_of(object) ? image_of(object) : group_of(object)) {
+            for_each_cruiser_in(*group, [&](Cruiser& member) {
+                if (Picture* image = image_of(&member))
+                    add(*image);
+            });
+        }
+    }
+}
+
+void FinalPixels::add(Picture& floater)
+{
+    if (!complete || (!has_pending_transform(floater) && !floater.look.show_mask))
+        return;
+    Preview preview = {&floater, nullptr, floater.look};
+    if (has_pending_transform(floater)) {
+        preview.rendering = new_committed_floater(floater);
+        complete = preview.rendering != nullptr;
+        if (!complete)
+            return;
+        std::swap(floater.image, preview.rendering->image);
+        floater.look = preview.rendering->look;
+    }
+    floater.look.show_mask = false;
+    previews.push_back(std::move(preview));
+}
+
+FinalPixels::~FinalPixels()
+{
+    for (Preview& preview : previews) {
+        preview.floater->look = preview.look;
+        if (preview.rendering)
+            std::swap(preview.floater->image, preview.rendering->image);
+    }
+}
+
+}  // namespace canvora
