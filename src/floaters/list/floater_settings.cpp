@@ -32,6 +32,7 @@
 #include "shell/tools/tools.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace canvora {
 
@@ -56,17 +57,62 @@ MaskingMode masking_flags_to_mode(bool on, bool inverted)
     return !on ? MaskingMode::off : inverted ? MaskingMode::inverted : MaskingMode::on;
 }
 
+// Settings that a group has through its members. Nothing where a kind of object doesn't have one.
+std::optional<int> opacity_of(Cruiser& object)
+{
+    const Picture* floater = image_of(&object);
+    const Shape* shape = shape_of(&object);
+    return floater ? std::optional<int>(floater->look.opacity) : shape ? std::optional<int>(shape->fill_opacity) : std::nullopt;
+}
+
+std::optional<int> method_of(Cruiser& object)
+{
+    const Picture* floater = image_of(&object);
+    const Shape* shape = shape_of(&object);
+    return floater ? std::optional<int>(floater->look.method)
+           : shape ? std::optional<int>(composite_method_of(*shape, ShapePart::fill)) : std::nullopt;
+}
+
+std::optional<int> stroke_width_of(Cruiser& object)
+{
+    const Shape* shape = shape_of(&object);
+    return shape ? std::optional<int>(shape->flags & shape_stroked ? shape->stroke_width : 0) : std::nullopt;
+}
+
+std::optional<int> fill_of(Cruiser& object)
+{
+    const Shape* shape = shape_of(&object);
+    return shape ? std::optional<int>((shape->flags & shape_filled) != 0) : std::nullopt;
+}
+
+// The value of the current object, or the one that all members of a group share; else `otherwise`.
+int shown_value(std::optional<int> (*value_of)(Cruiser&), int otherwise)
+{
+    Cruiser* object = current_object();
+    if (!object)
+        return otherwise;
+    Group* group = group_of(object);
+    if (!group)
+        return value_of(*object).value_or(otherwise);
+    std::optional<int> shared;
+    bool differ = false;
+    for_each_cruiser_in(*group, [&](Cruiser& member) {
+        const std::optional<int> value = value_of(member);
+        differ |= shared && value && *value != *shared;
+        shared = value ? value : shared;
+    });
+    return differ ? otherwise : shared.value_or(otherwise);
+}
+
 void show_object_settings()
 {
     const Picture* floater = image_of(current_object());
-    const Shape* shape = shape_of(current_object());
-    const int opacity = floater ? floater->look.opacity : shape ? shape->fill_opacity : 0xFFFF;
-    announce_int("Floater Composite Method",
-                 floater ? floater->look.method : shape ? composite_method_of(*shape, ShapePart::fill) : 0);
+    const int opacity = shown_value(opacity_of, 0xFFFF);
+    announce_int("Floater Composite Method", shown_value(method_of, 0));
     announce_fixed("Floater Opacity", opacity == 0xFFFF ? fixed_one : opacity);
     announce_fixed("Floater Feather", floater ? floater->selection.feather : 0);
-    announce_fixed("Shape Stroke Width", shape && shape->flags & shape_stroked ? shape->stroke_width : 0);
-    announce_state("Shape Fill", shape && shape->flags & shape_filled);
+    announce_fixed("Shape Stroke Width", shown_value(stroke_width_of, 0));
+    announce_state("Shape Fill", shown_value(fill_of, 0) != 0);
     announce_int("Floater Mask View Mode", floater ? int(get_item_masking_mode(*floater)) : 0);
     announce_int("Floater Mask Mode", floater ? int(get_background_masking_mode(*floater)) : 0);
     announce_state("Floater Show Marquee", show_object_handles);

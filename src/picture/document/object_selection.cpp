@@ -225,6 +225,7 @@ void settle_object_bounds(Picture& document)
     if (document.current_cruiser)
         set_target_rect(document, document.current_cruiser->bounds);
     redraw_changed_marks(document);
+    selection_hooks.show_bounds();
 }
 
 void finish_object_change(Picture& document)

@@ -19,6 +19,7 @@ void lock_object(Cruiser& object, bool lock)
     apply(object);
     if (object.kind == ObjectKind::group)
         for_each_cruiser_and_group_in(static_cast<Group&>(object), apply);
+    finish_object_change(*current_picture);
 }
 
 static void toggle_floater_lock()
@@ -27,7 +28,6 @@ static void toggle_floater_lock()
     if (!object)
         return;
     lock_object(*object, !(object->flags & object_locked));
-    finish_object_change(*current_picture);
 }
 
 static void unlock_floater()

@@ -4,7 +4,8 @@ namespace canvora {
 
 struct Cruiser;
 
-void lock_object(Cruiser& object, bool lock);       // the members of a group follow it, whatever they were
+// In the current document. The members of a group follow it, whatever they were.
+void lock_object(Cruiser& object, bool lock);
 
 // The commands of the Edit menu; they record what they did.
 void run_undo();
