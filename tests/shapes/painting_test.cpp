@@ -126,3 +126,33 @@ TEST_F(Painting, StreamKeepsShapesAndRefusesDamage)
         EXPECT_EQ(take_messages().size(), 1u);
     }
 }
+
+TEST(StrokeOutlines, AreRoundAlongTightCurves)
+{
+    constexpr double radius = 6, handle = radius * 0.5523, half_width = 30;
+    const auto at = [](double x, double y) { return FixedPoint{Fixed((50 + x) * fixed_one), Fixed((50 + y) * fixed_one)}; };
+    Owned<Shape> circle = alloc_shape();
+    circle->flags = shape_stroked;
+    circle->stroke_width = Fixed(2 * half_width * fixed_one);
+    circle->points = {{cubic_segment, at(radius, 0), at(radius, handle), at(handle, radius)},
+                      {cubic_segment, at(0, radius), at(-handle, radius), at(-radius, handle)},
+                      {cubic_segment, at(-radius, 0), at(-radius, -handle), at(-handle, -radius)},
+                      {cubic_segment, at(0, -radius), at(handle, -radius), at(radius, -handle)}};
+    compute_shape_bounds(*circle);
+    for (const LineJoin join : {LineJoin::miter, LineJoin::round, LineJoin::bevel}) {
+        circle->join = join;
+        double farthest = 0, flattest = 1000;
+        for (const Polygon& side : outline_stroke(*circle, painting_flatness)) {
+            for (size_t i = 0, before = side.size() - 1; i < side.size(); before = i++) {
+                const double x = (double(side[i].x) + side[before].x) / 2 / fixed_one - 50;
+                const double y = (double(side[i].y) + side[before].y) / 2 / fixed_one - 50;
+                const double distance = std::hypot(x, y);
+                farthest = std::max(farthest, distance);
+                if (distance > half_width)       // not the inner side, which lies at 24
+                    flattest = std::min(flattest, distance);
+            }
+        }
+        EXPECT_NEAR(farthest, radius + half_width, 0.6) << int(join);
+        EXPECT_NEAR(flattest, radius + half_width, 0.6) << int(join);
+    }
+}

@@ -76,14 +76,22 @@ static void set_duplicate_transform_dialog()
         {h_scale, parts.x_scale, percent, 1, 1000},               {v_scale, parts.y_scale, percent, 1, 1000},
         {angle, parts.rotation, degrees, -360, 360},              {slant, parts.skew, degrees, -90, 90},
     };
-    for (const auto& field : fields)
+    std::string shown[slant + 1];
+    for (const auto& field : fields) {
         set_item_text_real(dialog, field.item, field.value * field.unit / fixed_one);
+        shown[field.item] = mtb_get_dialog_item_text(dialog, field.item);
+    }
     set_dialog_item_value(dialog, equal_box, mtb_get_dialog_item_text(dialog, h_scale) == mtb_get_dialog_item_text(dialog,
                                                                                                                    v_scale));
     select_dialog_text(dialog, h_scale);
     double values[slant + 1] = {};
-    const auto read = [&](const auto& field) { return get_item_real_in_range(dialog, field.item, values[field.item], field.min,
-                                                                             field.max); };
+    const auto read = [&](const auto& field) {
+        if (!get_item_real_in_range(dialog, field.item, values[field.item], field.min, field.max))
+            return false;
+        if (mtb_get_dialog_item_text(dialog, field.item) == shown[field.item])      // which is rounded
+            values[field.item] = field.value * field.unit / fixed_one;
+        return true;
+    };
     for (int item = 0; (item = next_dialog_hit()) != 0 && item != cancel;) {
         if (item == equal_box)
             toggle_dialog_item(dialog, item);

@@ -58,7 +58,8 @@ void add_arc(const Outliner& outliner, Polygon& side, FixedPoint center, Offset 
     side.push_back(moved(center, to));
 }
 
-void add_join(Outliner& outliner, FixedPoint at, const Piece& before, const Piece& after)
+// The pieces of a flattened curve go on smoothly; only anchors have joins of the shape's style.
+void add_join(Outliner& outliner, FixedPoint at, const Piece& before, const Piece& after, bool is_corner)
 {
     const double square = outliner.half_width * outliner.half_width;
     const double cross = (after.along.y * before.along.x - after.along.x * before.along.y) / square;
@@ -83,9 +84,11 @@ void add_join(Outliner& outliner, FixedPoint at, const Piece& before, const Piec
         inner.push_back(moved(at, miter));
 
     const Shape& style = outliner.style;
-    if (style.join == LineJoin::round)
+    const bool turns_gently = dot > std::cos(outliner.arc_step);
+    const LineJoin join = is_corner ? style.join : turns_gently ? LineJoin::miter : LineJoin::round;
+    if (join == LineJoin::round)
         add_arc(outliner, outer, at, -old_normal, -new_normal, parallel ? pi : std::atan2(cross, dot));
-    else if (style.join == LineJoin::miter && !parallel && real_to_fixed(std::sqrt(u * u + 1)) <= style.miter_limit)
+    else if (join == LineJoin::miter && !parallel && (!is_corner || real_to_fixed(std::sqrt(u * u + 1)) <= style.miter_limit))
         outer.push_back(moved(at, -miter));
     else
         outer.insert(outer.end(), {moved(at, -old_normal), moved(at, -new_normal)});
@@ -104,18 +107,40 @@ void add_cap(Outliner& outliner, FixedPoint at, Offset outward)
         side.insert(side.end(), {moved(at, normal), moved(at, -normal)});
 }
 
+// A curve that goes on through an anchor in the same direction has no corner there.
+bool turns_at(const Shape& path, size_t index)
+{
+    const size_t count = path.points.size();
+    const CurveSegment in = segment_of(path, (index + count - 1) % count), out = segment_of(path, index);
+    const FixedPoint from = in.control2 != in.end ? in.control2 : in.control1 != in.end ? in.control1 : in.start;
+    const FixedPoint to = out.control1 != out.start ? out.control1 : out.control2 != out.start ? out.control2 : out.end;
+    const double x = double(out.start.x) - from.x, y = double(out.start.y) - from.y;
+    const double next_x = double(to.x) - out.start.x, next_y = double(to.y) - out.start.y;
+    constexpr double smallest_turn = 0.02;      // radians
+    return std::abs(std::atan2(x * next_y - y * next_x, x * next_x + y * next_y)) > smallest_turn;
+}
+
 void outline_path(Outliner outliner, const Shape& path, Fixed flatness, std::vector<Polygon>& polygons)
 {
     Polygon line;
+    std::vector<bool> corners;
     for (const PathStep& step : walk_shape_path(path, flatness)) {
-        if (line.empty() || line.back() != step.at)
+        const bool is_corner = (line.empty() || step.t == fixed_one) &&
+                               turns_at(path, line.empty() ? 0 : size_t(step.segment + 1) % path.points.size());
+        if (line.empty() || line.back() != step.at) {
             line.push_back(step.at);
+            corners.push_back(is_corner);
+        } else if (is_corner) {
+            corners.back() = true;
+        }
     }
     if (line.size() < 2)
         return;
     if (!is_open(path)) {
-        if (line.back() != line[0])
+        if (line.back() != line[0]) {
             line.push_back(line[0]);
+            corners.push_back(corners[0]);
+        }
         line.push_back(line[1]);        // for the join at the first point
     }
     Piece piece = piece_between(outliner, line[0], line[1]);
@@ -123,7 +148,7 @@ void outline_path(Outliner outliner, const Shape& path, Fixed flatness, std::vec
         add_cap(outliner, line[0], -piece.along);
     for (size_t i = 1; i + 1 < line.size(); ++i) {
         const Piece next = piece_between(outliner, line[i], line[i + 1]);
-        add_join(outliner, line[i], piece, next);
+        add_join(outliner, line[i], piece, next, corners[i]);
         piece = next;
     }
     auto& [back, forth] = outliner.sides;
