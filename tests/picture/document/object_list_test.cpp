@@ -190,6 +190,11 @@ TEST_F(ObjectList, CopiesAreDeepAndGoWhereTheOriginalWas)
     EXPECT_TRUE(copy.work_plane.table);
     EXPECT_EQ(copy.selection.friskets.front().children.front().name, "hole");
     EXPECT_EQ(other->history.undo.size(), 1u);
+
+    named("A")->selected = true;
+    copy_selected_cruisers_to_picture(*document, *other);
+    EXPECT_EQ(order(*other), "(B C) A (B C)");
+    EXPECT_EQ(other->history.undo.size(), 2u) << "one step for both";
 }
 
 TEST_F(ObjectList, NewFloatersAreClearAndStayWithinCoordinates)
