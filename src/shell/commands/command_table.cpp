@@ -441,7 +441,7 @@ static constexpr CommandEntry entries[] = {
     {"Toggle Palette Closed State", plain},
     {"Toggle Palettes", plain, {label(palettes_shown)}},
     {"Toggle Playback Stroke", plain, {has_picture, stroke_recorded, check(stroke_playback)}},
-    {"Toggle Printable Colors Only", state},
+    {"Toggle Printable Colors Only", state, {has_output_preview}},
     {"Toggle Random Brush Stroke Grain", state},
     {"Toggle Random Clone Source", state},
     {"Toggle Rulers", plain, {has_picture, label(rulers_shown)}},
