@@ -32,19 +32,26 @@ CANVORA_WIDE_LOOPS void raise_contrast(const uint32_t* __restrict pixels, const 
     for (int i = 0; i < count; ++i) {
         const uint32_t hls = pixel_to_hls(pixels[i]);
         const int32_t lightness = hls >> 8 & 255, difference = lightness - int32_t(averages[i] & 255);
-        const int32_t change = difference * choose(difference > 0, contrast.highlight, contrast.shadow) >> 8;
-        const int32_t changed = std::min(std::max(choose(contrast.from_middle_gray, 128, lightness) + change, 0), 255);
+        const int32_t weighed = difference * choose(difference > 0, contrast.highlight, contrast.shadow);
+        const int32_t changed = std::min(std::max(choose(contrast.from_middle_gray, 128, lightness) + ((weighed + 128) >> 8), 0), 255);
         old_hls[i] = hls;
         new_hls[i] = (hls & 0xFFFF00FF) | uint32_t(changed) << 8;
     }
 }
 
-// The way through hue, saturation and lightness is lossy, so only changed pixels take it.
-CANVORA_WIDE_LOOPS void take_changed(uint32_t* __restrict pixels, const uint32_t* __restrict old_hls,
-                                     const uint32_t* __restrict new_hls, int count)
+// Adds what the change of lightness does to the color. The way through hue, saturation and lightness loses a
+// little, which would tint the sky; it loses the same before and after the change.
+CANVORA_WIDE_LOOPS void add_change(uint32_t* __restrict pixels, const uint32_t* __restrict old_hls,
+                                   const uint32_t* __restrict new_hls, int count)
 {
-    for (int i = 0; i < count; ++i)
-        pixels[i] = uint32_t(choose(old_hls[i] == new_hls[i], int32_t(pixels[i]), int32_t(hls_to_pixel(new_hls[i]))));
+    for (int i = 0; i < count; ++i) {
+        const uint32_t before = hls_to_pixel(old_hls[i]), after = hls_to_pixel(new_hls[i]), pixel = pixels[i];
+        const auto channel = [&](int shift) {
+            const int32_t level = int32_t(pixel >> shift & 255) + int32_t(after >> shift & 255) - int32_t(before >> shift & 255);
+            return uint32_t(std::min(std::max(level, 0), 255)) << shift;
+        };
+        pixels[i] = (pixel & 0xFF000000) | channel(0) | channel(8) | channel(16);
+    }
 }
 
 Engine contrast_engine(double radius, Contrast contrast)
@@ -62,7 +69,7 @@ Engine contrast_engine(double radius, Contrast contrast)
                 place_noise(before.target, y, block.area.left);
                 blend_row_by_low_byte(mixed, new_hls, count, AlphaOf::destination);
             }
-            take_changed(block.row(y), old_hls, before.target.limited ? mixed : new_hls, count);
+            add_change(block.row(y), old_hls, before.target.limited ? mixed : new_hls, count);
         }
     };
 }

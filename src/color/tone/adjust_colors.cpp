@@ -5,6 +5,7 @@
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/pixels/color_math.h"
+#include "platform/base/cpu.h"
 
 // Adjust Colors turns the hue and bends saturation and lightness. Adjust Selected Colors does so
 // only for colors near a chosen one.
@@ -76,14 +77,37 @@ void adjust_row(const ColorCurves& curves, const Block& block, int y, HlsRow& ro
     }
 }
 
+// The way through hue, saturation and lightness loses a little, so only pixels that change take it.
+CANVORA_WIDE_LOOPS void take_adjusted(const HlsRow& before, const HlsRow& after, const uint32_t* __restrict adjusted, int count,
+                                      uint32_t* __restrict pixels)
+{
+    for (int i = 0; i < count; ++i) {
+        const int32_t change = (before.hue[i] ^ after.hue[i]) | (before.saturation[i] ^ after.saturation[i]) |
+                               (before.lightness[i] ^ after.lightness[i]);
+        pixels[i] = change ? (pixels[i] & 0xFF000000) | (adjusted[i] & 0xFFFFFF) : pixels[i];
+    }
+}
+
+// `out` gets the adjusted pixels of the row, and `row` what they are in hue, saturation and lightness before.
+void adjust_pixels(const ColorCurves& curves, const Block& block, int y, HlsRow& row, uint32_t* out)
+{
+    const int count = block.width();
+    uint32_t adjusted[tile_side] = {};
+    row_to_hls12(block.row(y), count, row);
+    HlsRow changed = row;
+    adjust_row(curves, block, y, changed);
+    hls12_to_row(changed, count, adjusted);
+    if (out != block.row(y))
+        std::copy_n(block.row(y), count, out);
+    take_adjusted(row, changed, adjusted, count, out);
+}
+
 Engine adjust_colors_engine(const Values& values, const Target& target)
 {
     return [curves = build_color_curves(values, target)](const Source&, const Block& block) {
         for (int y = block.area.top; y < block.area.bottom; ++y) {
             HlsRow row;
-            row_to_hls12(block.row(y), block.width(), row);
-            adjust_row(curves, block, y, row);
-            hls12_to_row(row, block.width(), block.row(y));
+            adjust_pixels(curves, block, y, row, block.row(y));
         }
     };
 }
@@ -97,12 +121,10 @@ Engine adjust_selected_colors_engine(const Values& values, const Target& target)
         for (int y = block.area.top; y < block.area.bottom; ++y) {
             HlsRow row;
             uint16_t weights[tile_side];
-            uint32_t adjusted[tile_side] = {};
-            row_to_hls12(block.row(y), count, row);
+            uint32_t adjusted[tile_side];
+            adjust_pixels(curves, block, y, row, adjusted);
             for (int i = 0; i < count; ++i)
                 weights[i] = uint16_t(std::min(range.weight(row, i), 0xFFFF));
-            adjust_row(curves, block, y, row);
-            hls12_to_row(row, count, adjusted);
             place_noise(before.target, y, block.area.left);
             mix_run(block.row(y), adjusted, weights, count);
         }

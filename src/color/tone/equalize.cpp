@@ -32,6 +32,9 @@ constexpr StringId counting_title = {general_strings, 167};
 ColorLut build_equalize_table(const Values& values)
 {
     const int black = std::min(values[black_point].number, 254), white = std::max(values[white_point].number, black + 1);
+    // The formula below darkens by 1 even then.
+    if (black == 0 && white == 255 && values[gamma_place].number == fixed_mul(fixed_one / 2, values[gamma_width].number))
+        return identity_table();
     const int range = white - black, places = values[gamma_width].number - 1;
     double exponent = 1;
     if (range > 1) {
@@ -160,8 +163,7 @@ bool run_equalize_dialog(Values& values, const Target& target)
         values = {entire, black, white, fixed_mul(gamma, track_width), track_width};
         mtb_set_dialog_item_text(dialog, black_text, format_percent_tenths((255 - black) * 1000 / 255));
         mtb_set_dialog_item_text(dialog, white_text, format_percent_tenths((255 - white) * 1000 / 255));
-        const bool neutral = black == 0 && white == 255 && gamma == fixed_one / 2;
-        preview.show(same_tables(neutral ? identity_table() : build_equalize_table(values)));
+        preview.show(same_tables(build_equalize_table(values)));
     };
     const auto drag_marker = [&](Point start) {
         const int left = histogram_rect(dialog).left;
