@@ -6,6 +6,7 @@
 #include "brush/dabs/expressions.h"
 #include "foundation/basics/random.h"
 #include "picture/compositing/sampling.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 
@@ -34,10 +35,17 @@ static PaintedPlane painted_plane()
     return {*stroke.target, stroke.mask ? stroke.mask->plane : nullptr, stroke.paints_wet};
 }
 
+// Clear pixels of a floater lend no color.
+static bool lends_color(DabPlace place)
+{
+    const PaintedPlane plane = painted_plane();
+    return plane.mask || plane.wet_layer || !is_hidden(plane.picture, get_painted_pixel(plane, place.column, place.row));
+}
+
 uint32_t color_dipped_at(DabPlace place, uint32_t color)
 {
     const uint16_t taken_up = current_brush.method.resaturation_complement;
-    if (taken_up == 0)
+    if (taken_up == 0 || !lends_color(place))
         return color;
     const uint32_t beneath = get_painted_pixel(painted_plane(), place.column, place.row) & 0xFFFFFF;
     return taken_up == 0xFFFF ? beneath : mix_pixels(color, beneath, taken_up);
@@ -117,7 +125,9 @@ void apply_color_expressions(const DabState& dab, DabPlace place)
 {
     const BrushMethodSettings& method = current_brush.method;
     if (method.bleed != 0)
-        color_beneath = average_picture_pixels_dye(painted_plane(), place.column, place.row, stroke.dab_size);
+        color_beneath = lends_color(place)
+                            ? average_picture_pixels_dye(painted_plane(), place.column, place.row, stroke.dab_size)
+                            : dab_params.paint_color;
     if (stroke.resaturation_complement != 0) {
         const Fixed fresh = evaluate_expression(method.resaturation_expression, ExpressionUse::magnitude, dab);
         const Fixed carried = 0xFFFF - mtb_fixed_mul(fresh, 0xFFFF - stroke.resaturation_complement);

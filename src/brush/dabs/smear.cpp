@@ -2,6 +2,7 @@
 #include "brush/dabs/wrapped_copies.h"
 #include "brush/paper/paper.h"
 #include "picture/compositing/sampling.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/pixels/color_math.h"
 #include "platform/base/cpu.h"
 
@@ -134,11 +135,20 @@ struct Smear {
                         : get_picture_pixel(picture, int(column), int(row));
         };
         const int64_t from_x = across.from(x, weight), from_y = down.from(y, weight);
-        if (!smooth)
-            return at((from_x + 0x8000) >> 16, (from_y + 0x8000) >> 16);
         const int64_t column = from_x >> 16, row = from_y >> 16;
-        return blend_to_nearest({{at(column, row), at(column + 1, row)}, {at(column, row + 1), at(column + 1, row + 1)},
-                                 int(from_x >> 1 & 0x7FFF), int(from_y >> 1 & 0x7FFF)});
+        const uint32_t nearest = at((from_x + 0x8000) >> 16, (from_y + 0x8000) >> 16);
+        if (is_hidden(picture, nearest))
+            return at(x, y);
+        if (!smooth)
+            return nearest;
+        const std::array four = {at(column, row), at(column + 1, row), at(column, row + 1), at(column + 1, row + 1)};
+        const uint32_t mixed = blend_to_nearest({{four[0], four[1]}, {four[2], four[3]}, int(from_x >> 1 & 0x7FFF),
+                                                 int(from_y >> 1 & 0x7FFF)});
+        if (!hides_pixels(picture) || !top_bytes_differ(four))
+            return mixed;
+        const float right = float(from_x & 0xFFFF) / fixed_one, lower = float(from_y & 0xFFFF) / fixed_one;
+        return weigh_by_opacity(four, std::array{(1 - right) * (1 - lower), right * (1 - lower), (1 - right) * lower, right * lower},
+                                clear_top_byte(picture), mixed);
     }
 };
 
@@ -228,8 +238,13 @@ void write_dab_direct(const DabMask& mask, DabPlace place, Picture& target, cons
                            std::min(area.bottom, target.height) + smear.down.after(),
                            std::min(area.right, target.width) + smear.across.after()};
     const bool copied = is_worth_copying(reach, mask);
-    if (copied)
+    if (copied) {
         window.read(target, reach);
+        const int width = reach.right - reach.left;
+        if (hides_pixels(target))
+            spread_visible_colors({window.pixels.data(), size_t(width) * size_t(reach.bottom - reach.top)}, width,
+                                  clear_top_byte(target));
+    }
     const WindowAxis across(smear.across, reach.left, reach.right), down(smear.down, reach.top, reach.bottom);
     const auto drag = smear.smooth ? drag_run<true> : drag_run<false>;
     moved.colors.resize(std::max(moved.colors.size(), mask.coverage.size() + block));

@@ -4,6 +4,7 @@
 #include "color/effects/using_sources.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/blend_by_alpha.h"
@@ -52,15 +53,36 @@ static void limit_to_text_range(const ScriptField& field, FieldValue& value)
 
 // The pixels
 
-static void run_engine(const Effect& effect, const Engine& engine, const Source& before, const Block& block)
+static Block copy_of(const Block& block, uint32_t* pixels)
+{
+    const Block copy{block.area, pixels, tile_side};
+    for (int y = block.area.top; y < block.area.bottom; ++y)
+        std::copy_n(block.row(y), block.width(), copy.row(y));
+    return copy;
+}
+
+static void run_engine(const Effect& effect, const Engine& engine, Source before, const Block& block)
 {
     const Target& target = before.target;
+    if (before.colors) {
+        // What is seen becomes what its visible neighbours make of it, what is hidden keeps to its own.
+        alignas(64) static uint32_t pixels[tile_pixels];
+        const Block seen = copy_of(block, pixels);
+        engine(before, seen);
+        before.colors = nullptr;
+        engine(before, block);
+        const uint32_t clear = clear_top_byte(*target.picture);
+        for (int y = block.area.top; y < block.area.bottom; ++y) {
+            uint32_t *row = block.row(y), *seen_row = seen.row(y);
+            for (int x = 0; x < block.width(); ++x)
+                row[x] = (row[x] & 0xFF000000) == clear ? row[x] : seen_row[x];
+        }
+        return;
+    }
     if (!target.limited || effect.mixes_itself)
         return engine(before, block);
     alignas(64) static uint32_t copy[tile_pixels];
-    const Block changed{block.area, copy, tile_side};
-    for (int y = block.area.top; y < block.area.bottom; ++y)
-        std::copy_n(block.row(y), block.width(), changed.row(y));
+    const Block changed = copy_of(block, copy);
     engine(before, changed);
     for (int y = block.area.top; y < block.area.bottom; ++y) {
         place_noise(target, y, block.area.left);
@@ -75,9 +97,15 @@ static void render(const Effect& effect, const Engine& engine, const Source& bef
     visit_tiles(block.area, [&](int, int, const Rect& part) { run_engine(effect, engine, before, block.part(part)); });
 }
 
-void render_effect(const Effect& effect, const Engine& engine, const Target& target, const Block& block)
+TiledBuffer colors_for_effect(const Effect& effect, const Target& target)
 {
-    render(effect, engine, {target}, block);
+    return effect.reads_neighbors && !target.mask ? with_visible_colors(*target.picture) : TiledBuffer{};
+}
+
+void render_effect(const Effect& effect, const Engine& engine, const Target& target, const Block& block,
+                   const TiledBuffer& colors)
+{
+    render(effect, engine, {target, nullptr, colors.table ? &colors : nullptr}, block);
 }
 
 // `part` lies within one tile of the image, and so within one of a plane.
@@ -112,6 +140,7 @@ bool apply_effect(const Effect& effect, const Values& values, const Target& targ
         show_message(not_enough_memory);
         return false;
     }
+    const TiledBuffer colors = colors_for_effect(effect, target);
     const int64_t total = int64_t(rect_width(target.rect)) * rect_height(target.rect);
     int64_t done = 0;
     visit_tiles(target.rect, [&](int column, int row, const Rect& part) {
@@ -123,7 +152,9 @@ bool apply_effect(const Effect& effect, const Values& values, const Target& targ
         if (Tile* tile = step.change_tile(column, row)) {
             const TilePin pin(tile);
             uint32_t* first = tile->pixels + part.top % tile_side * tile_side + part.left % tile_side;
-            run_engine(effect, engine, step.source(), {part, first, tile_side});
+            Source before = step.source();
+            before.colors = colors.table ? &colors : nullptr;
+            run_engine(effect, engine, before, {part, first, tile_side});
         }
     });
     return step.finish(target.rect);

@@ -38,6 +38,7 @@ struct Block {
 struct Source {
     const Target& target;
     const TiledBuffer* saved = nullptr;     // the tiles that were changed since
+    const TiledBuffer* colors = nullptr;    // if set, all is read from there: see picture/compositing/visible_colors.h
 
     const TiledBuffer& buffer_of_tile(int column, int row) const;
     // Beyond the picture its edge pixels repeat, or with `wrap_columns` those of the other side.

@@ -4,6 +4,7 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/picture.h"
 #include "picture/undo/picture_rows.h"
 #include "platform/base/cpu.h"
@@ -132,6 +133,19 @@ void soften_columns(const BoxPass& pass, const Rect& area)
     }
 }
 
+// Gives the hidden pixels of a floater other colors; `read(row, column, out)` tells them.
+void color_hidden_pixels(Picture& floater, const Rect& area, const std::function<void(int, int, std::span<uint32_t>)>& read)
+{
+    std::vector<uint32_t> row(size_t(rect_width(area))), colors(row);
+    for (int y = area.top; y < area.bottom; ++y) {
+        read_tiled_row(floater.image, y, area.left, row);
+        read(y, area.left, colors);
+        for (size_t x = 0; x < row.size(); ++x)
+            row[x] = is_hidden(floater, row[x]) ? (row[x] & 0xFF000000) | (colors[x] & 0xFFFFFF) : row[x];
+        write_tiled_row(floater.image, y, area.left, row);
+    }
+}
+
 bool super_soften_engine(const Values& values, const Target& target)
 {
     const int whole_radius = std::min({values[radius].number >> 16, rect_height(target.rect) / 3, rect_width(target.rect) / 3});
@@ -143,12 +157,19 @@ bool super_soften_engine(const Values& values, const Target& target)
         if (step.goes_on(0, 1))
             step.change_tile(column, row);
     });
+    const TiledBuffer colors = with_visible_colors(*target.picture);
+    if (colors.table && step.goes_on(0, 1))
+        color_hidden_pixels(*target.picture, changed, [&](int y, int x, std::span<uint32_t> out) {
+            read_tiled_row(colors, y, x, out);
+        });
     for (int pair = 0; pair < pairs; ++pair) {
         const int reach = whole_radius + pair * half;
         const bool wrap = values[wraps].number != 0;
         soften_rows({step, target, wrap, half, 2 * pair, 2 * pairs}, grown_inside(target, reach, reach));
         soften_columns({step, target, wrap, half, 2 * pair + 1, 2 * pairs}, grown_inside(target, reach, reach + half));
     }
+    if (colors.table && step.goes_on(1, 1))
+        color_hidden_pixels(*target.picture, changed, [&](int y, int x, std::span<uint32_t> out) { step.source().read_row(y, x, out); });
     return step.finish(changed);
 }
 

@@ -71,7 +71,7 @@ static Owned<Picture> resize_picture(Picture& picture, double scale, const Rect&
 {
     Owned<Picture> result = new_successor(picture, bounds);
     const auto resample = [&](const Plane& from, const Plane& to) { return resample_plane(picture, from, to); };
-    if (!result || !for_each_plane(picture, *result, resample))
+    if (!result || !for_each_resampled_plane(picture, *result, resample))
         return nullptr;
     map_picture_points(*result, scaling_by(scale));
     scaling_by(scale)(result->view.scroll_origin = picture.view.scroll_origin);

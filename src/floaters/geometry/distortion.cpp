@@ -5,6 +5,7 @@
 #include "floaters/geometry/selected_floaters.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
@@ -109,17 +110,31 @@ CANVORA_WIDE_LOOPS static void find_source_points(const std::array<double, 9>& i
 
 static void oversample_block(const Plane& from, const Sampling& sampling, const std::array<double, 9>& inverse, Block& block)
 {
-    const size_t bytes = size_t(block.count) * 4;
+    constexpr size_t samples = 9;
+    constexpr std::array<float, samples> alike = {1, 1, 1, 1, 1, 1, 1, 1, 1};
+    const size_t count = size_t(block.count), bytes = count * 4;
     std::vector<uint16_t> sums(bytes);
+    std::vector<uint32_t> all(samples * count);
     auto* pixels = reinterpret_cast<uint8_t*>(block.pixels.data());
-    for (int sample = 0; sample < 9; ++sample) {
-        find_source_points(inverse, {(sample % 3 - 1) / 3.0, (sample / 3 - 1) / 3.0}, block);
+    for (size_t sample = 0; sample < samples; ++sample) {
+        find_source_points(inverse, {(int(sample) % 3 - 1) / 3.0, (int(sample) / 3 - 1) / 3.0}, block);
         sample_block(from, sampling, block);
         for (size_t i = 0; i < bytes; ++i)
             sums[i] = uint16_t(sums[i] + pixels[i]);
+        std::copy_n(block.pixels.begin(), count, all.begin() + ptrdiff_t(sample * count));
     }
     for (size_t i = 0; i < bytes; ++i)
-        pixels[i] = uint8_t((sums[i] + 4) / 9);
+        pixels[i] = uint8_t((sums[i] + 4) / samples);
+    for (size_t i = 0; i < count; ++i) {
+        std::array<uint32_t, samples> nine;
+        uint32_t differences = 0;
+        for (size_t sample = 0; sample < samples; ++sample) {
+            nine[sample] = all[sample * count + i];
+            differences |= nine[sample] ^ nine[0];
+        }
+        if (differences >> 24)
+            block.pixels[i] = weigh_by_opacity(nine, alike, sampling.outside & top_byte_bits, block.pixels[i]);
+    }
 }
 
 static Owned<Picture> render_distortion(Picture& floater, Quad corners, const Rect& bounds, bool oversample)

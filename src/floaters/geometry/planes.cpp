@@ -1,6 +1,7 @@
 #include "floaters/geometry/planes.h"
 
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/picture.h"
 #include "platform/base/cpu.h"
 
@@ -32,6 +33,28 @@ bool for_each_plane(Picture& from, Picture& to, const PlanePairVisitor& visit)
     for (MaskPlane& mask : from.masks.planes)
         good = good && visit({&mask.plane, from.height, from.width, true}, {&target++->plane, to.height, to.width, true});
     return good && failures == tile_failure_count;
+}
+
+bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor& visit)
+{
+    if (!for_each_plane(from, to, visit))
+        return false;
+    TiledBuffer colors = with_visible_colors(from), result;
+    if (!colors.table || !new_tiled_buffer(result, to.width, to.height))
+        return true;
+    if (!visit({&colors, from.height, from.width}, {&result, to.height, to.width}))
+        return false;
+    const uint32_t clear = clear_top_byte(from);
+    std::vector<uint32_t> row(size_t(to.width)), seen(row);
+    for (int y = 0; y < to.height; ++y) {
+        read_tiled_row(to.image, y, 0, row);
+        read_tiled_row(result, y, 0, seen);
+        for (size_t x = 0; x < row.size(); ++x)
+            row[x] = (row[x] & top_byte_bits) == clear ? row[x] : (row[x] & top_byte_bits) | (seen[x] & color_bits);
+        if (!write_tiled_row(to.image, y, 0, row))
+            return false;
+    }
+    return true;
 }
 
 bool copy_plane_shifted(const Plane& from, const Plane& to, int dx, int dy, uint32_t fill)
@@ -116,6 +139,22 @@ CANVORA_WIDE_LOOPS void take_nearest(Patch patch, const Fixed* __restrict x, con
         out[i] = patch.pixels[((y[i] >> 16) - patch.top) * patch.width + (x[i] >> 16) - patch.left];
 }
 
+// Where some of the four pixels are clearer than others, their colors are weighed by opacity.
+void weigh_bilinear(Patch patch, const Fixed* x, const Fixed* y, uint32_t* out, int count, uint32_t clear)
+{
+    for (int i = 0; i < count; ++i) {
+        const uint32_t* pixel = patch.pixels + ((y[i] >> 16) - patch.top) * patch.width + (x[i] >> 16) - patch.left;
+        const float right = float(x[i] & 0xFFFF) / fixed_one, lower = float(y[i] & 0xFFFF) / fixed_one;
+        // Beyond the last column or row there is nothing to read.
+        const int column = right > 0, row = lower > 0 ? patch.width : 0;
+        const uint32_t four[] = {pixel[0], pixel[column], pixel[row], pixel[row + column]};
+        if (((four[0] ^ four[1]) | (four[0] ^ four[2]) | (four[0] ^ four[3])) >> 24) {
+            const float weights[] = {(1 - right) * (1 - lower), right * (1 - lower), (1 - right) * lower, right * lower};
+            out[i] = weigh_by_opacity(four, weights, clear, out[i]);
+        }
+    }
+}
+
 // The arithmetic of blend_four_pixels: first up and down, then left and right, each rounded down.
 CANVORA_WIDE_LOOPS void take_bilinear(Patch patch, const Fixed* __restrict x, const Fixed* __restrict y, uint32_t* __restrict out,
                                       int count)
@@ -151,7 +190,7 @@ CANVORA_WIDE_LOOPS void fill_outside(uint32_t* __restrict pixels, const uint8_t*
 }
 
 // The points lie between the first and the last pixel.
-void sample_points(const Plane& source, bool bilinear, const Fixed* x, const Fixed* y, uint32_t* out, int count)
+void sample_points(const Plane& source, const Sampling& sampling, const Fixed* x, const Fixed* y, uint32_t* out, int count)
 {
     const Range across = range_of(x, count), down = range_of(y, count);
     const int left = across.low >> 16, top = down.low >> 16;
@@ -159,15 +198,23 @@ void sample_points(const Plane& source, bool bilinear, const Fixed* x, const Fix
     constexpr int most_pixels_for_a_point = 16;
     if (width * height > count * most_pixels_for_a_point) {
         const int half = count / 2;
-        sample_points(source, bilinear, x, y, out, half);
-        sample_points(source, bilinear, x + half, y + half, out + half, count - half);
+        sample_points(source, sampling, x, y, out, half);
+        sample_points(source, sampling, x + half, y + half, out + half, count - half);
         return;
     }
     // What lies beyond the last row or column has no weight, so it may hold anything.
     static std::vector<uint32_t> pixels(Block::side * Block::side * most_pixels_for_a_point);
-    for (int row = 0; row < std::min(height, source.height - top); ++row)
-        read_run(source, top + row, left, {&pixels[size_t(row * width)], size_t(std::min(width, source.width - left))});
-    (bilinear ? take_bilinear : take_nearest)({pixels.data(), left, top, width}, x, y, out, count);
+    const int rows = std::min(height, source.height - top), columns = std::min(width, source.width - left);
+    bool weighed = false;
+    for (int row = 0; row < rows; ++row) {
+        const std::span run(&pixels[size_t(row * width)], size_t(columns));
+        read_run(source, top + row, left, run);
+        weighed |= !source.is_mask && (top_bytes_differ(run) || top_bytes_differ(std::array{run[0], pixels[0]}));
+    }
+    const Patch patch = {pixels.data(), left, top, width};
+    (sampling.bilinear ? take_bilinear : take_nearest)(patch, x, y, out, count);
+    if (sampling.bilinear && weighed)
+        weigh_bilinear(patch, x, y, out, count, sampling.outside & top_byte_bits);
 }
 
 }  // namespace
@@ -184,7 +231,7 @@ bool sample_block(const Plane& source, const Sampling& sampling, Block& block)
         const Fixed shift = sampling.bilinear ? fixed_one / 2 : 0;
         clamp_points(block.x.data(), x.data(), block.count, shift, (source.width - 1) * fixed_one);
         clamp_points(block.y.data(), y.data(), block.count, shift, (source.height - 1) * fixed_one);
-        sample_points(source, sampling.bilinear, x.data(), y.data(), block.pixels.data(), block.count);
+        sample_points(source, sampling, x.data(), y.data(), block.pixels.data(), block.count);
     }
     if (found < block.count)
         fill_outside(block.pixels.data(), inside.data(), block.count, sampling.outside);

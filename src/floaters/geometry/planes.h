@@ -32,6 +32,10 @@ bool write_run(const Plane& plane, int row, int column, std::span<const uint32_t
 using PlanePairVisitor = std::function<bool(const Plane& from, const Plane& to)>;
 bool for_each_plane(Picture& from, Picture& to, const PlanePairVisitor& visit);
 
+// The same for a `visit` that mixes each pixel with its neighbours. If a floater has clear pixels, its image is
+// visited a second time, with visible colors everywhere; what is seen of the result takes its colors from there.
+bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor& visit);
+
 // Pixel (x, y) lands at (x + dx, y + dy); the rest of `to` gets `fill`.
 bool copy_plane_shifted(const Plane& from, const Plane& to, int dx, int dy, uint32_t fill);
 
@@ -50,7 +54,7 @@ bool render_blocks(const Plane& to, bool with_progress, const std::function<void
 struct Sampling {
     bool bilinear = false;                      // centers of pixels lie at one half; the edges repeat
     int64_t left = 0, top = 0, right = 0, bottom = 0;       // 16.16; points beyond these get `outside`
-    uint32_t outside = 0;
+    uint32_t outside = 0;                       // its top byte is that of clear pixels
 };
 // Returns false when all points lie outside.
 bool sample_block(const Plane& source, const Sampling& sampling, Block& block);

@@ -64,11 +64,6 @@ void map_picture_points(Picture& picture, const std::function<void(FixedPoint&)>
     }
 }
 
-uint32_t clear_top_byte(const Picture& floater)
-{
-    return floater.look.floater_mask_on && floater.look.floater_mask_inverted ? 0 : 0xFF000000;
-}
-
 void keep_current_mask(Picture& document, const std::function<void()>& change)
 {
     std::list<Mask>& list = document.masks.list;

@@ -31,9 +31,6 @@ Owned<Picture> new_successor(const Picture& old, const Rect& bounds);
 // Maps the outlines and annotations, which count from the picture's top left.
 void map_picture_points(Picture& picture, const std::function<void(FixedPoint&)>& map);
 
-// The top byte that hides a pixel of this floater, in its place in a pixel: 0 when its mask is inverted.
-uint32_t clear_top_byte(const Picture& floater);
-
 // The successor becomes selected and current if `old` was. Redraws; the caller ends with finish_object_change.
 Picture& replace_floater(Picture& document, Picture& old, Owned<Picture> successor, UndoRecord* record_or_null);
 // Runs a change that puts other planes in the place of the masks; the same row of the mask list stays current.

@@ -4,6 +4,7 @@
 #include "floaters/geometry/replacing.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo_messages.h"
@@ -27,6 +28,18 @@ CANVORA_WIDE_LOOPS static void mix_neighbors(const uint32_t* __restrict source, 
             return uint32_t(from + (((to - from) * (weight >> 1) + noise[i]) >> 15)) << shift;
         };
         out[i] = channel(0) | channel(8) | channel(16) | channel(24);
+    }
+}
+
+// Again where one of the two is clearer: colors are weighed by opacity.
+static void weigh_neighbors(const uint32_t* source, uint32_t* out, int count, int weight, uint32_t clear)
+{
+    if (!top_bytes_differ({source, size_t(count) + 1}))
+        return;
+    const float second = float(weight) / fixed_one;
+    for (int i = 0; i < count; ++i) {
+        if ((source[i] ^ source[i + 1]) >> 24)
+            out[i] = weigh_by_opacity({source + i, 2}, std::array{1 - second, second}, clear, out[i]);
     }
 }
 
@@ -55,6 +68,7 @@ void shear_row(std::span<const uint32_t> source, double offset, std::span<uint32
     for (int done = 1; done < count; done += max_noise_run) {
         const int piece = std::min(max_noise_run, count - done);
         mix_neighbors(from + done - 1, to + done, piece, weight, take_noise(piece));
+        weigh_neighbors(from + done - 1, to + done, piece, weight, fill & top_byte_bits);
     }
     if (end < length)
         to[count] = faded({source.back(), fill}, source.back());

@@ -2,6 +2,7 @@
 
 #include "picture/compositing/bilinear_lanes.h"
 #include "picture/compositing/object_drawing.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/object_list.h"
 #include "picture/feature_hooks.h"
 #include "picture/pixels/color_math.h"
@@ -195,12 +196,14 @@ static uint32_t average_around(int x, int y, Fixed radius, bool as_dye, GetPixel
     return mean.color();
 }
 
-// Tells which pixels count in a mean of what is being painted.
+// Tells which pixels count in a mean of what is being painted. Those that nobody sees lend no color.
 static auto lets_be_painted(const Picture& picture)
 {
     const MaskMode side = frisket_draw_mode_value(&picture);
     const uint32_t left_out = side == MaskMode::inside ? 255 : 0;
-    return [side, left_out](uint32_t pixel) { return side == MaskMode::off || pixel >> 24 != left_out; };
+    return [&picture, side, left_out](uint32_t pixel) {
+        return (side == MaskMode::off || pixel >> 24 != left_out) && !is_hidden(picture, pixel);
+    };
 }
 
 template <uint32_t get_pixel(const Picture&, int, int)>

@@ -41,7 +41,7 @@ Owned<Picture> scale_floater_picture(Picture& floater, double sx, double sy)
     if (!scaled)
         return nullptr;
     begin_progress(mtb_get_indexed_string(general_strings, scaling_title));
-    const bool good = for_each_plane(floater, *scaled, [](const Plane& from, const Plane& to) {
+    const bool good = for_each_resampled_plane(floater, *scaled, [](const Plane& from, const Plane& to) {
         int read = 0, written = 0;
         const auto sink = [&](std::span<const uint32_t> row) {
             return !write_run(to, written++, 0, row) || update_progress(written * 0xFFFF / to.height);

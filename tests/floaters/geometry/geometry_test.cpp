@@ -23,7 +23,7 @@ TEST_F(BlockSampling, AgreesWithTheSamplerOfSinglePixels)
     const Owned<Picture> picture = new_picture(400, 500);
     std::vector<uint32_t> row(500);
     for (int y = 0; y < 400; ++y) {
-        std::ranges::generate(row, std::ref(random));
+        std::ranges::generate(row, [&] { return random() | 0xFF000000; });      // alike: else opacity counts
         write_tiled_row(picture->image, y, 0, row);
     }
     for (const int spread : {30, 398}) {

@@ -1,0 +1,131 @@
+#include "picture/compositing/visible_colors.h"
+
+#include "picture/document/picture.h"
+#include "platform/base/cpu.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace canvora {
+
+constexpr uint32_t top_byte = 0xFF000000, color_bits = 0x00FFFFFF;
+
+uint32_t clear_top_byte(const Picture& floater)
+{
+    return floater.look.floater_mask_on && floater.look.floater_mask_inverted ? 0 : top_byte;
+}
+
+bool hides_pixels(const Picture& picture) { return !has_view(picture) && picture.look.floater_mask_on; }
+
+bool is_hidden(const Picture& picture, uint32_t pixel)
+{
+    return hides_pixels(picture) && (pixel & top_byte) == clear_top_byte(picture);
+}
+
+CANVORA_WIDE_LOOPS bool top_bytes_differ(std::span<const uint32_t> pixels)
+{
+    uint32_t differences = 0;
+    for (size_t i = 0; i < pixels.size(); ++i)
+        differences |= pixels[i] ^ pixels[0];
+    return differences >> 24 != 0;
+}
+
+uint32_t weigh_by_opacity(std::span<const uint32_t> pixels, std::span<const float> weights, uint32_t clear, uint32_t mixed)
+{
+    float total = 0, red = 0, green = 0, blue = 0;
+    for (size_t i = 0; i < pixels.size(); ++i) {
+        const float weight = weights[i] * float((pixels[i] ^ clear) >> 24);
+        total += weight;
+        red += weight * float(pixels[i] >> 16 & 255);
+        green += weight * float(pixels[i] >> 8 & 255);
+        blue += weight * float(pixels[i] & 255);
+    }
+    if (total <= 0)
+        return mixed;
+    const auto level = [&](float sum) { return std::min(uint32_t(sum / total + 0.5f), 255u); };
+    return (mixed & top_byte) | level(red) << 16 | level(green) << 8 | level(blue);
+}
+
+// While colors spread, the top byte is the distance to the visible pixel from which the color came. So the
+// smaller number is the nearer color.
+constexpr uint32_t one_further = 0x01000000, furthest = 0xFE000000, none_yet = 0xFFFFFFFF;
+
+static uint32_t from_beside(uint32_t pixel) { return pixel < furthest ? pixel + one_further : pixel; }
+
+// Returns whether there was a clear pixel.
+CANVORA_WIDE_LOOPS static bool begin_spreading(uint32_t* row, int width, uint32_t clear)
+{
+    uint32_t found = 0;
+    for (int i = 0; i < width; ++i) {
+        const bool hidden = (row[i] & top_byte) == clear;
+        found |= hidden;
+        row[i] = hidden ? none_yet : row[i] & color_bits;
+    }
+    return found != 0;
+}
+
+// `beside` is the row before, in the direction in which the colors spread.
+static void spread_into_row(const uint32_t* beside, uint32_t* row, int width)
+{
+    for (int i = 0; i < width; ++i) {
+        const uint32_t nearest = std::min({beside[std::max(i - 1, 0)], beside[i], beside[std::min(i + 1, width - 1)]});
+        row[i] = std::min(row[i], from_beside(nearest));
+    }
+    for (int i = 1; i < width; ++i)
+        row[i] = std::min(row[i], from_beside(row[i - 1]));
+    for (int i = width - 2; i >= 0; --i)
+        row[i] = std::min(row[i], from_beside(row[i + 1]));
+}
+
+void spread_visible_colors(std::span<uint32_t> pixels, int width, uint32_t clear)
+{
+    const int height = int(pixels.size()) / std::max(width, 1);
+    if (height == 0 || !top_bytes_differ(pixels))
+        return;
+    const auto row = [&](int y) { return &pixels[size_t(y) * size_t(width)]; };
+    for (int y = 0; y < height; ++y)
+        begin_spreading(row(y), width, clear);
+    for (int y = 0; y < height; ++y)
+        spread_into_row(row(std::max(y - 1, 0)), row(y), width);
+    for (int y = height - 2; y >= 0; --y)
+        spread_into_row(row(y + 1), row(y), width);
+}
+
+static bool has_clear_pixels(const Picture& floater, uint32_t clear)
+{
+    std::vector<uint32_t> row(size_t(floater.width));
+    for (int y = 0; y < floater.height; ++y) {
+        read_tiled_row(floater.image, y, 0, row);
+        if (begin_spreading(row.data(), floater.width, clear))
+            return true;
+    }
+    return false;
+}
+
+TiledBuffer with_visible_colors(const Picture& picture)
+{
+    const uint32_t clear = clear_top_byte(picture);
+    TiledBuffer colors;
+    if (!hides_pixels(picture) || picture.width == 0 || !has_clear_pixels(picture, clear) ||
+        !new_tiled_buffer(colors, picture.width, picture.height))
+        return {};
+    std::vector<uint32_t> row(size_t(picture.width)), beside(row.size(), none_yet);
+    bool good = true;
+    for (int y = 0; good && y < picture.height; ++y) {
+        read_tiled_row(picture.image, y, 0, row);
+        begin_spreading(row.data(), picture.width, clear);
+        spread_into_row(beside.data(), row.data(), picture.width);
+        good = write_tiled_row(colors, y, 0, row);
+        beside.swap(row);
+    }
+    // After the last row, `beside` is that row: if it has no color yet, all is clear.
+    for (int y = picture.height - 2; good && beside[0] != none_yet && y >= 0; --y) {
+        read_tiled_row(colors, y, 0, row);
+        spread_into_row(beside.data(), row.data(), picture.width);
+        good = write_tiled_row(colors, y, 0, row);
+        beside.swap(row);
+    }
+    return good && beside[0] != none_yet ? std::move(colors) : TiledBuffer{};
+}
+
+}  // namespace canvora
