@@ -205,15 +205,11 @@ void sample_points(const Plane& source, const Sampling& sampling, const Fixed* x
     // What lies beyond the last row or column has no weight, so it may hold anything.
     static std::vector<uint32_t> pixels(Block::side * Block::side * most_pixels_for_a_point);
     const int rows = std::min(height, source.height - top), columns = std::min(width, source.width - left);
-    bool weighed = false;
-    for (int row = 0; row < rows; ++row) {
-        const std::span run(&pixels[size_t(row * width)], size_t(columns));
-        read_run(source, top + row, left, run);
-        weighed |= !source.is_mask && (top_bytes_differ(run) || top_bytes_differ(std::array{run[0], pixels[0]}));
-    }
+    for (int row = 0; row < rows; ++row)
+        read_run(source, top + row, left, {&pixels[size_t(row * width)], size_t(columns)});
     const Patch patch = {pixels.data(), left, top, width};
     (sampling.bilinear ? take_bilinear : take_nearest)(patch, x, y, out, count);
-    if (sampling.bilinear && weighed)
+    if (sampling.bilinear && !source.is_mask && top_bytes_differ({pixels.data(), size_t(rows * width)}))
         weigh_bilinear(patch, x, y, out, count, sampling.outside & top_byte_bits);
 }
 

@@ -19,27 +19,36 @@ namespace canvora {
 constexpr int rotating_title = 100;
 
 // Each pixel with the one after it, as mix_pixels_with_alpha does it without the four-lane arithmetic.
-CANVORA_WIDE_LOOPS static void mix_neighbors(const uint32_t* __restrict source, uint32_t* __restrict out, int count, int weight,
+// Returns whether some pixels are clearer than others.
+CANVORA_WIDE_LOOPS static bool mix_neighbors(const uint32_t* __restrict source, uint32_t* __restrict out, int count, int weight,
                                              const uint16_t* __restrict noise)
 {
+    uint32_t differences = 0;
     for (int i = 0; i < count; ++i) {
         const auto channel = [&](int shift) {
             const int from = source[i] >> shift & 255, to = source[i + 1] >> shift & 255;
             return uint32_t(from + (((to - from) * (weight >> 1) + noise[i]) >> 15)) << shift;
         };
         out[i] = channel(0) | channel(8) | channel(16) | channel(24);
+        differences |= source[i] ^ source[i + 1];
     }
+    return differences >> 24 != 0;
 }
 
 // Again where one of the two is clearer: colors are weighed by opacity.
-static void weigh_neighbors(const uint32_t* source, uint32_t* out, int count, int weight, uint32_t clear)
+CANVORA_WIDE_LOOPS static void weigh_neighbors(const uint32_t* source, uint32_t* out, int count, int weight, uint32_t clear)
 {
-    if (!top_bytes_differ({source, size_t(count) + 1}))
-        return;
+    constexpr int piece = 32;           // of which most are opaque or clear throughout
     const float second = float(weight) / fixed_one;
-    for (int i = 0; i < count; ++i) {
-        if ((source[i] ^ source[i + 1]) >> 24)
-            out[i] = weigh_by_opacity({source + i, 2}, std::array{1 - second, second}, clear, out[i]);
+    for (int begin = 0; begin < count; begin += piece) {
+        const int end = std::min(begin + piece, count);
+        uint32_t differences = 0;
+        for (int i = begin; i < end; ++i)
+            differences |= source[i] ^ source[i + 1];
+        for (int i = begin; differences >> 24 && i < end; ++i) {
+            if ((source[i] ^ source[i + 1]) >> 24)
+                out[i] = weigh_by_opacity({source + i, 2}, std::array{1 - second, second}, clear, out[i]);
+        }
     }
 }
 
@@ -67,8 +76,8 @@ void shear_row(std::span<const uint32_t> source, double offset, std::span<uint32
     to[0] = faded({fill, from[0]}, from[0]);
     for (int done = 1; done < count; done += max_noise_run) {
         const int piece = std::min(max_noise_run, count - done);
-        mix_neighbors(from + done - 1, to + done, piece, weight, take_noise(piece));
-        weigh_neighbors(from + done - 1, to + done, piece, weight, fill & top_byte_bits);
+        if (mix_neighbors(from + done - 1, to + done, piece, weight, take_noise(piece)))
+            weigh_neighbors(from + done - 1, to + done, piece, weight, fill & top_byte_bits);
     }
     if (end < length)
         to[count] = faded({source.back(), fill}, source.back());
