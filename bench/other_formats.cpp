@@ -58,7 +58,7 @@ static double read_sample()
 {
     Owned<Picture> picture;
     const double seconds = seconds_of([&] { picture = open_document_by_type(path_to_spec(path)); });
-    return picture ? 3e-6 * picture->height * picture->width / seconds : 0;
+    return picture ? 4e-6 * picture->height * picture->width / seconds : 0;      // 4 bytes a pixel, as they are kept
 }
 
 static bool prepare_folder()

@@ -7,9 +7,14 @@
 #include "palettes/controls/control_drawing.h"
 #include "palettes/kit/construction.h"
 #include "palettes/kit/layouts.h"
+#include "platform/windows/events.h"
+#include "platform/windows/windows.h"
+#include "shell/events/event_loop.h"
 
 #include <cstdlib>
 #include <filesystem>
+#include <sys/wait.h>
+#include <unistd.h>
 
 // What an artist waits for at the palettes, as they stand at the first start.
 
@@ -30,6 +35,35 @@ bool start_whole_program()
 }
 
 void end_whole_program() { std::filesystem::remove_all(home); }
+
+// From the first line of the program until all its windows are on the screen, in a new process each time.
+static double start_anew()
+{
+    int ends[2];
+    if (pipe(ends) != 0)
+        return 0;
+    double milliseconds = 0;
+    if (fork() == 0) {
+        milliseconds = 1000 * seconds_of([] {
+            start_whole_program();
+            Event event;
+            while (mtb_get_next_event(every_event, event)) {
+                if (event.kind == update_event)
+                    repaint_window_object(event.window);
+            }
+            present_screen();
+        });
+        const bool told = write(ends[1], &milliseconds, sizeof milliseconds) > 0;
+        end_whole_program();
+        _exit(told ? 0 : 1);
+    }
+    close(ends[1]);
+    if (read(ends[0], &milliseconds, sizeof milliseconds) <= 0)
+        milliseconds = 0;
+    close(ends[0]);
+    wait(nullptr);
+    return milliseconds;
+}
 
 static double milliseconds_each(int times, auto work)
 {
@@ -67,6 +101,7 @@ static double start()
 }
 
 static constexpr Workload workloads[] = {
+    {"program.start", "ms", start_anew},
     {"palette.redraw", "ms", redraw, start_whole_program, end_whole_program},
     {"palette.hue_drag", "ms", hue_drag, start_whole_program, end_whole_program},
     {"palette.announce", "ms", announce, start_whole_program, end_whole_program},
