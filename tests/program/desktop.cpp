@@ -1,5 +1,7 @@
 #include "program/desktop.h"
 
+#include "platform/controls/look.h"
+
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -65,18 +67,20 @@ bool wait_until(const std::function<bool()>& condition)
     return true;
 }
 
-// X doesn't know the windows of a Wayland compositor; the frame covers most of the display.
-static std::string find_window(int process, const Picture& before)
+// X doesn't know the windows of a Wayland compositor. There the frame fills the display, and is
+// ready when its menu bar is drawn.
+static std::string find_window(int process)
 {
-    if (getenv("WAYLAND_DISPLAY"))
-        return count_different(look(), before) > int(before.pixels.size() / 2) ? "unknown" : "";
+    if (getenv("WAYLAND_DISPLAY")) {
+        const Picture seen = look();
+        return seen.height && seen.at(2, 2) == look::panel && seen.at(seen.width - 2, 2) == look::panel ? "unknown" : "";
+    }
     const std::string found = output_of("xdotool search --onlyvisible --pid " + std::to_string(process) + " 2>/dev/null");
     return found.substr(0, found.find('\n'));
 }
 
 Program start_program(const std::vector<std::string>& arguments)
 {
-    const Picture before = look();
     std::string path = CANVORA_PROGRAM;
     std::vector<char*> list = {path.data()};
     for (const std::string& argument : arguments)
@@ -88,7 +92,7 @@ Program start_program(const std::vector<std::string>& arguments)
     wait_until([&] {
         siginfo_t ended = {};
         waitid(P_PID, id_t(program.process), &ended, WEXITED | WNOHANG | WNOWAIT);
-        program.window = find_window(program.process, before);
+        program.window = find_window(program.process);
         return !program.window.empty() || ended.si_pid != 0;
     });
     if (!program.window.empty() && !getenv("WAYLAND_DISPLAY"))

@@ -1,6 +1,7 @@
 #include "program/desktop.h"
 
 #include "app/register_features.h"
+#include "platform/controls/look.h"
 #include "platform/files/files.h"
 #include "script/recorder/script_text.h"
 #include "script/sessions/session_file.h"
@@ -13,7 +14,6 @@
 
 using namespace canvora;
 using desktop::act;
-using desktop::look;
 
 namespace {
 
@@ -26,9 +26,14 @@ struct Stroke : testing::Test {
     {
         program = desktop::start_program({});
         ASSERT_FALSE(program.window.empty());
-        const desktop::Picture before = look();
+        // No palette lies in the middle of the screen, but every dialog does.
+        const auto middle = [] {
+            const desktop::Picture seen = desktop::look();
+            return seen.height ? seen.at(seen.width / 2, seen.height / 2) : 0;
+        };
+        ASSERT_TRUE(desktop::wait_until([&] { return middle() == look::workspace; }));
         act("key ctrl+n");
-        ASSERT_TRUE(desktop::wait_until([&] { return desktop::count_different(look(), before) > 1000; }));
+        ASSERT_TRUE(desktop::wait_until([&] { return middle() != look::workspace; }));
         act("key Return");
         ASSERT_TRUE(desktop::wait_until([&] { return find_corner(); }));
     }
@@ -42,7 +47,7 @@ struct Stroke : testing::Test {
 
     bool find_corner()
     {
-        const desktop::Picture seen = look();
+        const desktop::Picture seen = desktop::look();
         for (int y = 1; y + 200 < seen.height; ++y) {
             for (int x = 0; x + 400 < seen.width; ++x) {
                 if (seen.at(x, y) == 0xFFFFFF && seen.at(x + 400, y + 200) == 0xFFFFFF && seen.at(x + 300, y + 10) == 0xFFFFFF) {
@@ -67,7 +72,7 @@ struct Stroke : testing::Test {
     }
     bool is_painted(int x, int y) const
     {
-        return desktop::wait_until([&] { return (look().at(corner.x + x, corner.y + y) & 255) < 128; });
+        return desktop::wait_until([&] { return (desktop::look().at(corner.x + x, corner.y + y) & 255) < 128; });
     }
 };
 
@@ -89,14 +94,29 @@ std::string stored_session()
 
 TEST_F(Stroke, FollowsThePointerAndIsUndoneAsAWhole)
 {
-    const desktop::Picture empty = look();
+    const desktop::Picture empty = desktop::look();
     act(draw_to(250) + at(250, 150));
     EXPECT_TRUE(is_painted(150, 50)) << "while the button is down";
     act("key ctrl+z " + at(300, 150) + at(350, 150) + "mouseup 1");
     EXPECT_TRUE(is_painted(340, 150));
     EXPECT_TRUE(is_painted(150, 50)) << "nothing is undone under the brush";
     act("key ctrl+z");
-    EXPECT_TRUE(desktop::wait_until([&] { return desktop::count_different(look(), empty) == 0; }));
+    EXPECT_TRUE(desktop::wait_until([&] { return desktop::count_different(desktop::look(), empty) == 0; }));
+}
+
+// The desktop's library then takes the window for hidden.
+TEST_F(Stroke, OutlivesACompositorThatIsLate)
+{
+    const char* compositor = getenv("CANVORA_TEST_COMPOSITOR");
+    if (!compositor)
+        GTEST_SKIP() << "There is none.";
+    act(draw_to(150));
+    ASSERT_TRUE(is_painted(110, 50));
+    kill(atoi(compositor), SIGSTOP);
+    act("sleep 0.3");
+    kill(atoi(compositor), SIGCONT);
+    act(at(200, 50) + at(250, 50) + at(300, 50) + "mouseup 1");
+    EXPECT_TRUE(is_painted(280, 50));
 }
 
 // The compositor must be the last thing that such a run of tests needs.

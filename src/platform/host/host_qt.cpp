@@ -211,8 +211,10 @@ bool FrameWindow::event(QEvent* event)
         report_size();
         break;
     case QEvent::Expose:
-        if (!isExposed())
-            release_button();           // hidden or minimised by the desktop: no release will come
+        // Hidden or minimised by the desktop: no release will come. On Wayland the compositor may only
+        // be late with a frame, and the drag goes on; there the next move tells.
+        if (!isExposed() && !QGuiApplication::platformName().startsWith("wayland"))
+            release_button();
         report_size();
         show_pixels(QRect(QPoint(), reported));
         return true;

@@ -48,6 +48,8 @@ void append_mouse(const QMouseEvent& from, double ratio)
     const Kind kind = from.type() == QEvent::MouseMove          ? Kind::move
                       : from.type() == QEvent::MouseButtonPress ? Kind::down
                                                                 : Kind::up;
+    if (from.buttons() == Qt::NoButton && kind == Kind::move)
+        release_lost_button();
     if (kind == Kind::move || button_number(from.button()))
         append_event(pointer_event(from, kind, ratio));
 }

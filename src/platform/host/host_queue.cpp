@@ -130,6 +130,12 @@ void release_button()
     append_event(event);
 }
 
+void release_lost_button()
+{
+    if (press.kind == Kind::down)
+        release_button();
+}
+
 void release_keys()
 {
     append_plain(Kind::taken);

@@ -14,6 +14,7 @@ void append_event(Event event);
 void append_plain(Kind kind, bool active = false);      // it happens now, and nothing else is to be told
 // The frame was hidden or something else takes over: what is held counts as released now.
 void release_button();
+void release_lost_button();         // the mouse moves without a button; a pen that draws meanwhile goes on
 void release_keys();
 
 // A held key may repeat as release and press of the same moment. True, once, when the last
