@@ -26,14 +26,12 @@ struct Tracking {
     bool pointing = false;              // the pointer chose last, not the keyboard
     Point pointer;
     Point press;
-    uint32_t press_tick = 0;
     uint32_t rest_tick = 0;             // the pointer came to the row that it is on
     bool done = false;
     MenuChoice choice;
 };
 
-// Ticks. A pointer on its way into a submenu may cross other rows; a quick click opens a menu.
-constexpr uint32_t submenu_delay = 12, click_time = 24;
+constexpr uint32_t submenu_delay = 12;      // ticks. A pointer on its way into a submenu may cross other rows
 
 bool has_submenu(const OpenMenu& open, int item)
 {
@@ -155,7 +153,6 @@ void button_down(Tracking& t, const Event& event)
 {
     t.held = true;
     t.press = event.where;
-    t.press_tick = event.when;
     Menu* title = title_at(t, event.where);
     t.title_was_open = title && title == t.title;
     point_at(t, event.where);
@@ -172,7 +169,7 @@ void button_up(Tracking& t, const Event& event)
     const bool stayed = std::abs(event.where.h - t.press.h) < 4 && std::abs(event.where.v - t.press.v) < 4;
     if (title_at(t, event.where))
         t.done = t.title_was_open;
-    else if (!opening || t.open.empty() || !stayed || (t.titles.empty() && event.when - t.press_tick >= click_time))
+    else if (!opening || t.open.empty() || !stayed)     // a click only opens, however slow the hand is
         take_row(t, event.where);
 }
 
@@ -354,7 +351,6 @@ MenuChoice track_titles(std::span<const StripTitle> titles, Menu* first, Point p
     t.highlight = highlight;
     t.held = t.opening = true;
     t.press = press;
-    t.press_tick = mtb_tick_count();
     open_title(t, first);
     return track(t);
 }
@@ -400,7 +396,6 @@ MenuChoice mtb_popup_menu_select(Menu* menu, int top, int left, int item)
     Tracking t;
     t.held = t.opening = mtb_still_down();
     t.press = pointer_position();
-    t.press_tick = mtb_tick_count();
     t.open.push_back(open_menu(menu, top, left, std::clamp(item, 0, mtb_count_menu_items(menu))));
     if (item > 0 && mtb_is_menu_item_enabled(menu, item))
         choose_item(t.open[0], item);
