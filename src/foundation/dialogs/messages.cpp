@@ -4,6 +4,8 @@
 #include "platform/base/bytes.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
+#include "platform/windows/command_keys.h"
+#include "platform/windows/input.h"
 
 namespace canvora {
 
@@ -116,12 +118,9 @@ bool user_cancelled()
 {
     mtb_still_down();       // takes in what waits at the desktop
     for (const Event& event : mtb_get_event_queue()) {
-        if (event.kind != key_down || !(event.modifiers & command_key) || event_character(event) != '.')
+        if (!stops_work(event))
             continue;
-        // What was typed or clicked while the work ran was meant for it.
-        constexpr uint16_t input = event_bit(mouse_down) | event_bit(mouse_up) | event_bit(key_down);
-        Event taken;
-        while (mtb_get_next_event(input, taken)) {}
+        drop_input(0);          // what was typed or clicked while the work ran was meant for it
         user_abort = true;
         break;
     }

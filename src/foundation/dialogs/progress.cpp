@@ -3,6 +3,7 @@
 #include "platform/base/time.h"
 #include "platform/controls/look.h"
 #include "platform/windows/cursors.h"
+#include "platform/windows/input.h"
 
 namespace canvora {
 
@@ -22,6 +23,7 @@ struct Progress {
     uint32_t start = 0;
     int value = 0;
     Dialog* dialog = nullptr;
+    uint32_t last_input = 0;            // its order number, when the dialog was shown
     int marker = 0;                     // middle of the diamond, in the dialog
 } progress;
 
@@ -67,6 +69,8 @@ void show_progress()
     dialog_item(progress.dialog, track_item).draw = draw_progress_marker;
     progress.marker = marker_position(progress.value);
     mtb_show_window(progress.dialog);
+    collect_input(0);
+    progress.last_input = input.order;
     redraw_dialog();
     present_screen();
 }
@@ -122,6 +126,9 @@ void end_progress()
         move_marker(marker_position(0xFFFF));
         present_screen();
         mtb_dispose_dialog(progress.dialog);
+        // Nobody could see what a click or a key would do after the work.
+        collect_input(0);
+        drop_input(progress.last_input);
     }
     progress = {};
 }

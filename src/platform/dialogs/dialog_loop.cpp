@@ -22,7 +22,8 @@ bool press_dialog_button(Dialog* dialog, int item)
     if (!button || button->proc != push_button_proc || !button->visible || button->highlight == control_inactive)
         return false;
     mtb_highlight_control(button, in_button);
-    mtb_delay(press_ticks);
+    Event none;                         // a key pressed meanwhile belongs to what comes next
+    mtb_wait_next_event(0, none, press_ticks, nullptr);
     mtb_highlight_control(button, no_part);
     return true;
 }

@@ -24,4 +24,12 @@ char32_t command_character(const Event& event)
     return is_letter && event.modifiers & shift_key ? small - 'a' + 'A' : small;
 }
 
+bool stops_work(const Event& event)
+{
+    if (event.kind != key_down)
+        return false;
+    const char32_t c = event_character(event);
+    return event.modifiers & command_key ? c == '.' : c == char_escape && !(event.modifiers & chord_keys);
+}
+
 }  // namespace canvora

@@ -8,4 +8,7 @@ namespace canvora {
 // that a US keyboard has in its place, and Caps Lock has no effect.
 char32_t command_character(const Event& event);
 
+// Escape and Command-period stop long work, a script or a movie.
+bool stops_work(const Event& event);
+
 }  // namespace canvora

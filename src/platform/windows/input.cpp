@@ -7,6 +7,7 @@
 #include "platform/windows/tablet.h"
 
 #include <cmath>
+#include <utility>
 
 namespace canvora {
 
@@ -210,6 +211,7 @@ static void sort_in(const host::Event& e)
         host::raise();
         [[fallthrough]];
     case Kind::resize: case Kind::close: case Kind::drop:
+        input.option_alone = false;     // perhaps the desktop has taken a chord that asked for this
         input.app_events.push_back(e);
         break;
     }
@@ -253,6 +255,18 @@ bool take_input(int timeout_ms)
     const bool any = collect_input(timeout_ms);
     follow_pointer();
     return any;
+}
+
+void drop_input(uint32_t after)
+{
+    constexpr uint16_t dropped = event_bit(mouse_down) | event_bit(key_down) | event_bit(auto_key) | event_bit(wheel_event);
+    bool press_dropped = false;
+    for (auto event = input.events.begin(); event != input.events.end();) {
+        const bool own_release = event->kind == mouse_up && std::exchange(press_dropped, false);
+        const bool drop = event->order > after && (own_release || dropped & event_bit(EventKind(event->kind)));
+        press_dropped = press_dropped || (drop && event->kind == mouse_down);
+        event = drop ? input.events.erase(event) : event + 1;
+    }
 }
 
 Point pointer_position()

@@ -58,6 +58,10 @@ bool collect_input(int timeout_ms);
 // calling the program: for menus and drags. A null event tells where the pointer is.
 void wait_for_input(uint16_t mask, Event& out, int timeout_ms);
 
+// Forgets presses, keys and the wheel that came after that order number. The release of an
+// earlier press stays, or its drag would never end.
+void drop_input(uint32_t after);
+
 void end_drag();                    // takes the release that ended it
 
 Point pointer_position();           // global, whole units

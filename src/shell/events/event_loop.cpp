@@ -6,6 +6,7 @@
 #include "picture/feature_hooks.h"
 #include "platform/base/time.h"
 #include "platform/controls/menus.h"
+#include "platform/windows/command_keys.h"
 #include "platform/windows/cursors.h"
 #include "platform/windows/resting.h"
 #include "script/recorder/playback.h"
@@ -178,7 +179,7 @@ static void handle_key(Event& event, bool local_playback)
         return;
     const char32_t character = event_character(event);
     if (local_playback) {
-        if (event.modifiers & command_key && character == '.') {
+        if (stops_work(event)) {
             user_abort = true;
             stop_script_playback(true);
         } else {
