@@ -191,6 +191,9 @@ static void handle_key(Event& event, bool local_playback)
     if (command || event_key_code(event) == key_f4)
         file_hooks.check_system_clipboard();
     if (command && !(event.modifiers & (shift_key | option_key))) {
+        constexpr std::u32string_view editing_keys = U"zxcva";
+        if (palette_hooks.takes_keys() && editing_keys.find(character | 32) != editing_keys.npos)
+            return palette_hooks.type(event);
         if (event.kind == auto_key)             // a held key must not repeat a command
             return;
         if (character != char_backspace) {
