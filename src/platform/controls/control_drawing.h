@@ -33,6 +33,8 @@ enum class Arrow : uint8_t { up, down, left, right };
 // `long_side` is odd: 7 units and 4 deep, 5 and 3. The position is that of the box round it.
 void draw_arrow(Arrow arrow, int v, int h, int long_side, uint32_t rgb);
 
+void scroll_list(ListBox& list, int lines);     // down; up if negative
+
 // Scroll bars. The longer side tells the direction.
 void draw_scroll_bar(const Control& bar);
 int scroll_bar_part(const Control& bar, Point local);

@@ -6,6 +6,7 @@
 #include "platform/files/name_order.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace canvora {
 
@@ -121,6 +122,13 @@ void scroll_list_to_selection(ListBox& list)
         list.top_row = std::clamp(list.top_row, line - visible_lines(list) + 1, line);
     }
     list.top_row = std::clamp(list.top_row, 0, last_top_row(list));
+    if (list.top_row != old_top)
+        redraw(list);
+}
+
+void scroll_list(ListBox& list, int lines)
+{
+    const int old_top = std::exchange(list.top_row, std::clamp(list.top_row + lines, 0, last_top_row(list)));
     if (list.top_row != old_top)
         redraw(list);
 }

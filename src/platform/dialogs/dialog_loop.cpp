@@ -1,4 +1,5 @@
 #include "platform/base/time.h"
+#include "platform/controls/control_drawing.h"
 #include "platform/dialogs/dialog_focus.h"
 
 namespace canvora {
@@ -201,6 +202,19 @@ static bool is_free_click(Dialog* dialog, const Event& event)
 }
 
 // Events
+static void dialog_wheel(Dialog* dialog, const Event& event)
+{
+    constexpr int notch = 120, lines_in_notch = 3;
+    static int turned = 0;              // touch pads send parts of a notch
+    PortScope port(dialog);
+    Point local = event.where;
+    mtb_global_to_local(local);
+    turned -= event.wheel_v * lines_in_notch;
+    if (ListBox* list = dialog_item(dialog, item_at(dialog, local)).list.get())
+        scroll_list(*list, turned / notch);
+    turned %= notch;
+}
+
 
 static Window* clicked_window(const Event& event)
 {
@@ -216,7 +230,7 @@ static Dialog* dialog_of(const Event& event)
     if (event.kind == update_event || event.kind == activate_event)
         return event.window && event.window->kind == dialog_kind ? static_cast<Dialog*>(event.window) : nullptr;
     Dialog* front = front_dialog();
-    if (event.kind == mouse_down)
+    if (event.kind == mouse_down || event.kind == wheel_event)
         return front && clicked_window(event) == front ? front : nullptr;
     const bool for_front = event.kind == key_down || event.kind == auto_key || is_idle(event);
     return for_front ? front : nullptr;
@@ -246,6 +260,7 @@ bool mtb_dialog_event(Event& event, Dialog*& dialog, int& item)
         break;
     case mouse_down: item = dialog_click(dialog, event); break;
     case key_down:
+    case wheel_event: dialog_wheel(dialog, event); break;
     case auto_key: item = dialog_key(dialog, event); break;
     default:
         if (dialog->edit_field >= 0)
