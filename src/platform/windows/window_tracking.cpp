@@ -91,8 +91,10 @@ void mtb_drag_window(Window* window, Point start, const Rect& limit)
         begun = begun || std::abs(to.h - start.h) >= slide || std::abs(to.v - start.v) >= slide;
         if (!begun)
             return;
-        if (to != last)
+        if (to != last) {
             mtb_move_window(window, from.h + to.h - start.h, from.v + to.v - start.v, false);
+            keep_reachable(*window);    // held by its lowest row, the title would slide under the menu bar
+        }
         last = to;
     };
     follow_drag([&](Point to) { follow(within(to, reach)); });
