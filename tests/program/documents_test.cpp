@@ -37,7 +37,7 @@ TEST(Documents, ANewPictureIsNotLostByQuitting)
     ASSERT_TRUE(desktop::wait_until([] { return !alert_is_shown(); }));
     desktop::act("key ctrl+q");
     ASSERT_TRUE(desktop::wait_until(alert_is_shown));
-    desktop::act("key Tab key Tab key Tab key Return");     // past Save and Cancel
+    desktop::act("key Tab key Return");     // Don't Save is the first on the screen
     EXPECT_EQ(desktop::result_of(program), 0);
 }
 

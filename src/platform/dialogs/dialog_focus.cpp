@@ -3,6 +3,9 @@
 #include "platform/controls/control_drawing.h"
 #include "platform/controls/look.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace canvora {
 
 static bool is_radio(const Dialog* dialog, int item)
@@ -116,33 +119,47 @@ void set_dialog_focus(Dialog* dialog, int number)
         draw_dialog_item(dialog, number);
 }
 
+// What the Tab key visits: fields first, then the rest, each in the order of the screen.
+static std::vector<int> tab_order(Dialog* dialog)
+{
+    constexpr int same_row = 11;        // parts of one row may stand a little higher or lower
+    std::vector<int> order;
+    for (int item = 1; item <= dialog_item_count(dialog); ++item) {
+        if (takes_focus(dialog, item))
+            order.push_back(item);
+    }
+    const auto top = [&](int item) { return dialog_item(dialog, item).rect.top; };
+    const auto left = [&](int item) { return dialog_item(dialog, item).rect.left; };
+    std::ranges::stable_sort(order, {}, top);
+    for (auto row = order.begin(); row != order.end();) {
+        const auto end = std::find_if(row, order.end(), [&](int item) { return top(item) >= top(*row) + same_row; });
+        std::ranges::stable_sort(row, end, {}, left);
+        row = end;
+    }
+    std::ranges::stable_partition(order, [&](int item) { return bool(dialog_item(dialog, item).type & item_edit_text); });
+    return order;
+}
+
 void focus_first_item(Dialog* dialog)
 {
-    for (const bool lists : {false, true}) {
-        for (int item = 1; item <= dialog_item_count(dialog); ++item) {
-            const DialogItem& row = dialog_item(dialog, item);
-            if (!takes_focus(dialog, item) || !(lists ? row.list != nullptr : row.type & item_edit_text))
-                continue;
-            set_dialog_focus(dialog, item);
-            if (!lists)
-                select_dialog_text(dialog, item);
-            return;
-        }
-    }
+    const std::vector<int> order = tab_order(dialog);
+    const auto is_list = [&](int item) { return dialog_item(dialog, item).list != nullptr; };
+    if (!order.empty() && dialog_item(dialog, order.front()).type & item_edit_text)
+        select_dialog_text(dialog, order.front());
+    else if (const auto list = std::ranges::find_if(order, is_list); list != order.end())
+        set_dialog_focus(dialog, *list);
 }
 
 void move_dialog_focus(Dialog* dialog, int step)
 {
-    const int count = dialog_item_count(dialog);
+    const std::vector<int> order = tab_order(dialog);
+    const int count = int(order.size());
+    if (count == 0)
+        return set_dialog_focus(dialog, 0);
     const int old = dialog->edit_field >= 0 ? dialog->edit_field + 1 : dialog->focus_item;
-    int item = old || step > 0 ? old : 1;
-    for (int i = 0; i < count; ++i) {
-        item = (item - 1 + step + count) % count + 1;
-        if (takes_focus(dialog, item))
-            break;
-    }
-    if (!takes_focus(dialog, item))
-        item = 0;
+    const auto place = std::ranges::find(order, old);
+    const int from = place != order.end() ? int(place - order.begin()) : step > 0 ? -1 : count;
+    const int item = order[size_t((from + step + count) % count)];
     set_dialog_focus(dialog, item);
     if (dialog->edit_field >= 0)
         select_dialog_text(dialog, item);

@@ -146,7 +146,7 @@ TEST_F(Files, TheNewButtonMakesALibraryInTheFolderShown)
     const ResFile texts = mtb_open_res_file(program_folder() + "Canvora.rsr", false);
     const FileSpec top = path_to_spec(folder);
     mtb_pb_set_default_dir(top.volume, top.folder);
-    for (const char32_t character : U"\t\t my scripts\r"sv) {
+    for (const char32_t character : U"\t my scripts\r"sv) {
         Desktop::ms += 20;
         Desktop::key(character == '\r' ? key_return : character == ' ' ? key_space : 0, character);
     }

@@ -100,8 +100,8 @@ TEST_F(Dialogs, WorkByKeyboardAlone)
         {"arrows choose the next radio button that is on", {tab, tab, tab, down, enter}, {8, 1}},
         {"arrows choose in a popup, past the line", {tab, tab, tab, tab, down, down, enter}, {9, 1}},
         {"arrows choose in a list", {tab, tab, tab, tab, tab, down, down, enter}, {10, 10, 1}},
-        {"round to OK and Cancel; Return presses the one with the focus", {tab, tab, tab, tab, tab, tab, tab, enter}, {2}},
-        {"Space presses it too", {tab, tab, tab, tab, tab, tab, ' '}, {1}},
+        {"on to Cancel and OK; Return presses the one with the focus", {tab, tab, tab, tab, tab, tab, enter}, {2}},
+        {"Space presses it too", {tab, tab, tab, tab, tab, tab, tab, ' '}, {1}},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -213,7 +213,7 @@ TEST_F(Dialogs, AlertsShowNamesAsTheyAreAndAnswerTheirButtons)
         keys({c.key});
         EXPECT_EQ(mtb_alert(900, AlertStyle::caution, nullptr), c.item);
     }
-    keys({tab, tab, tab, ' '});
+    keys({tab, ' '});                   // the first one on the screen
     EXPECT_EQ(mtb_alert(900, AlertStyle::caution, nullptr), 3);
     keys({escape});
     EXPECT_EQ(mtb_alert(6, AlertStyle::note, nullptr), 1) << "Escape presses the only button";
@@ -270,7 +270,7 @@ TEST_F(FileDialogs, OpenAFileOfTheWantedType)
     EXPECT_FALSE(mtb_get_file_dialog(options).good);
 
     options.extra_buttons = {"Browse"};
-    keys({down, tab, tab, ' '});
+    keys({down, tab, ' '});
     reply = mtb_get_file_dialog(options);
     EXPECT_EQ(reply.button, 1);
     EXPECT_FALSE(reply.good) << "a folder is no file";
@@ -319,10 +319,10 @@ TEST_F(FileDialogs, TakePathsAndEnterFoldersThatAreNamed)
         {true, U"~/pictures/b\r", "pictures/b.rif"},
         {true, absolute + U"pictures/../c\r", "c.rif"},
         {true, U"pictures\r\r", "pictures/offered.rif"},
-        {true, U"\t New\rd\r", "New/d.rif"},            // New Folder
+        {true, U"\t\t\t\t New\rd\r", "New/d.rif"},            // New Folder
         {false, U"~/.hidden/old.rif\r", ".hidden/old.rif"},
         {false, absolute + U"pictures\rsky.rif\r", "pictures/sky.rif"},
-        {false, U"\tpictures/sky.rif\r", "pictures/sky.rif"},
+        {false, U"\t\tpictures/sky.rif\r", "pictures/sky.rif"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.path);
