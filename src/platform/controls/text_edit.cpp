@@ -166,27 +166,36 @@ void select(TextEdit& edit, size_t anchor, size_t caret)
     draw(edit);
 }
 
-// Letters, digits and all beyond ASCII make words; other characters stand for themselves.
-bool in_word(char32_t c)
+// Letters, digits and all beyond ASCII make words, and a number has its point and sign. Other
+// characters stand for themselves.
+bool in_word(std::string_view text, size_t at)
 {
+    const char32_t c = character_at(text, at);
+    const auto is_digit = [&](size_t place) { return place < text.size() && text[place] >= '0' && text[place] <= '9'; };
+    if (c == '.')
+        return is_digit(at + 1);
+    if (c == '-' || c == '+') {
+        const bool signs = is_digit(at + 1) || (character_at(text, at + 1) == '.' && is_digit(at + 2));
+        return signs && (at == 0 || !in_word(text, previous_character(text, at)));
+    }
     return c > 127 || (c >= '0' && c <= '9') || ((c | 32) >= 'a' && (c | 32) <= 'z') || c == '_';
 }
 
 size_t word_left(std::string_view text, size_t at)
 {
-    const auto before = [&] { return character_at(text, previous_character(text, at)); };
-    while (at > 0 && !in_word(before()))
+    const auto before = [&] { return in_word(text, previous_character(text, at)); };
+    while (at > 0 && !before())
         at = previous_character(text, at);
-    while (at > 0 && in_word(before()))
+    while (at > 0 && before())
         at = previous_character(text, at);
     return at;
 }
 
 size_t word_right(std::string_view text, size_t at)
 {
-    while (at < text.size() && !in_word(character_at(text, at)))
+    while (at < text.size() && !in_word(text, at))
         at = next_character(text, at);
-    while (at < text.size() && in_word(character_at(text, at)))
+    while (at < text.size() && in_word(text, at))
         at = next_character(text, at);
     return at;
 }
@@ -195,7 +204,7 @@ TextLine word_at(std::string_view text, size_t at)
 {
     if (at == text.size() && at > 0)
         at = previous_character(text, at);
-    if (!in_word(character_at(text, at)))
+    if (!in_word(text, at))
         return {at, next_character(text, at)};
     const size_t end = word_right(text, at);
     return {word_left(text, end), end};
@@ -310,9 +319,16 @@ void mtb_text_edit_click(Point local, bool extend, TextEdit& edit)
             select(edit, from, to);
     };
     follow(local);
+    constexpr uint32_t scroll_pause = 3;        // ticks, so that the hand can stop at a letter
+    uint32_t last_scroll = mtb_tick_count();
     while (mtb_still_down()) {
         Point now;
         mtb_get_mouse(now);
+        if (!mtb_point_in_rect(now, edit.view)) {
+            if (mtb_tick_count() - last_scroll < scroll_pause)
+                continue;
+            last_scroll = mtb_tick_count();
+        }
         // Beside the view the text moves a little at each step.
         now.h = std::clamp(now.h, to_coordinate(edit.view.left - 8), to_coordinate(edit.view.right + 8));
         now.v = std::clamp(now.v, to_coordinate(edit.view.top - 8), to_coordinate(edit.view.bottom + 8));

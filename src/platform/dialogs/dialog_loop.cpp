@@ -124,6 +124,7 @@ static int dialog_key(Dialog* dialog, const Event& event)
     if (dialog->edit_field < 0)
         return focused_item_key(dialog, event);
     const std::string old_text = dialog->edit->text;
+    dialog->edit->max_bytes = dialog_item(dialog, dialog->edit_field + 1).max_bytes;    // it may be new since the focus came
     mtb_text_edit_key(event, *dialog->edit);
     return dialog->edit->text != old_text ? dialog->edit_field + 1 : 0;
 }
@@ -201,7 +202,6 @@ static bool is_free_click(Dialog* dialog, const Event& event)
     return item_at(dialog, local) == 0;
 }
 
-// Events
 static void dialog_wheel(Dialog* dialog, const Event& event)
 {
     constexpr int notch = 120, lines_in_notch = 3;
@@ -215,6 +215,7 @@ static void dialog_wheel(Dialog* dialog, const Event& event)
     turned %= notch;
 }
 
+// Events
 
 static Window* clicked_window(const Event& event)
 {
@@ -259,8 +260,8 @@ bool mtb_dialog_event(Event& event, Dialog*& dialog, int& item)
         }
         break;
     case mouse_down: item = dialog_click(dialog, event); break;
-    case key_down:
     case wheel_event: dialog_wheel(dialog, event); break;
+    case key_down:
     case auto_key: item = dialog_key(dialog, event); break;
     default:
         if (dialog->edit_field >= 0)

@@ -57,6 +57,8 @@ TEST_F(Editing, KeysMoveSelectAndEraseWholeCharacters)
         {"shift selects, and turns round", "abc",
          {{char_left, 0}, {char_left, shift}, {char_right, shift}, {char_right, shift}}, "ab[c]"},
         {"by words", "Öl auf Holz", {{char_left, command}, {char_left, command}}, "Öl |auf Holz"},
+        {"a number with its point and sign is a word", "by -72.50", {{char_left, command}}, "by |-72.50"},
+        {"but a date or a sum is not", "10-12", {{char_left, command}}, "10-|12"},
         {"erasing a word", "Öl auf Holz", {{char_backspace, command}}, "Öl auf |"},
         {"to the start", "Öl auf", {{char_home, shift}}, "[Öl auf]"},
         {"a command that means nothing to a text", "a", {{'s', command}}, "a|"},
