@@ -174,7 +174,7 @@ bool open_item_hit(FilePanel& panel, int item, FileReply& reply)
         reply.good = !state.choice.file.name.empty();
         return true;
     } else if (item == panel_confirm || (item == panel_files && files.double_clicked)) {
-        reply.good = !state.choice.file.name.empty() && (!options.accept || options.accept(state.choice));
+        reply.good = !state.choice.file.name.empty() && may_read(file_path(state.choice.file)) && (!options.accept || options.accept(state.choice));
         return reply.good;
     }
     return false;

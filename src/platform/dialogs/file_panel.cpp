@@ -6,9 +6,11 @@
 #include "platform/files/resources.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <unistd.h>
 
 namespace canvora {
 
@@ -136,8 +138,21 @@ static int row_left_behind(const FilePanel& panel, const std::string& old_folder
     return found == panel.entries.end() ? -1 : int(found - panel.entries.begin());
 }
 
+bool may_read(const std::string& path)
+{
+    constexpr int16_t not_readable_alert = 1605;
+    if (access(path.c_str(), R_OK) == 0 || errno != EACCES)
+        return true;
+    const bool folder = path.ends_with('/');
+    mtb_set_param_text(folder ? name_of_folder(path) : path.substr(path.rfind('/') + 1));
+    mtb_alert(not_readable_alert, AlertStyle::stop, nullptr);
+    return false;
+}
+
 void open_panel_folder(FilePanel& panel, const std::string& path)
 {
+    if (panel.dialog->visible && !may_read(path))
+        return;
     const std::string old_folder = panel.folder;
     panel.folder = path;
     const FileSpec folder = path_to_spec(path);

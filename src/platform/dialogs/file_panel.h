@@ -31,6 +31,7 @@ void finish_file_panel(FilePanel& panel);       // remembers the folder and clos
 // Returns the absolute path that the user means by a name, a relative or absolute path, or one from "~".
 std::string typed_path(const FilePanel& panel, const std::string& typed);
 bool open_if_folder(FilePanel& panel, const std::string& path);     // false if there is no such folder
+bool may_read(const std::string& path);         // false after an alert
 FileSpec panel_file(const FilePanel& panel, const std::string& name);
 
 // mtb_put_file_dialog with a popup of several types. The first is preset; the reply tells the chosen one.
