@@ -50,12 +50,12 @@ int mask_kind_index(const Picture& document, const Mask& mask)
 
 int build_mask_menu(const Picture& document, Menu& menu)
 {
-    if (!menu.items.empty())
-        append_menu_item(&menu, {.text = "-", .enabled = false});
     int number = 0, current = 0;
     for (const Mask& mask : document.masks.list) {
         if (mask.kind == MaskKind::image_selection)
             continue;
+        if (number == 0 && !menu.items.empty())
+            append_menu_item(&menu, {.text = "-", .enabled = false});
         append_menu_item(&menu, {.text = mask.name});
         ++number;
         if (&mask == document.masks.current)
