@@ -19,7 +19,9 @@ PaletteLayout current_layout;
 namespace {
 
 // Offsets in the header and in an entry. All are words, which the resource file has converted.
-enum : size_t { count_offset = 2, color_set_offset = 12, color_set_shown_offset = 20, frame_stack_offset = 22, screen_offset = 30 };
+enum : size_t {
+    count_offset = 2, color_set_offset = 12, color_set_shown_offset = 20, frame_stack_offset = 22, screen_offset = 30,
+};
 enum : size_t {
     palette_offset = 0, page_offset = 2, torn_off_offset = 4, collapsed_offset = 6, visible_offset = 8,
     has_drawer_offset = 10, current_page_offset = 12, rect_offset = 14, slots_offset = 22, slot_size = 12,
