@@ -82,7 +82,7 @@ struct Points : WholeProgram {
         EXPECT_EQ(paths(true), after);
     }
 
-    // All that was recorded since begin(), played in another document.
+    // All that was recorded since begin(), played in another document and at another zoom.
     static void begin(int zoom_index = 0, bool turned = false)
     {
         new_document(300, 300);
@@ -94,7 +94,7 @@ struct Points : WholeProgram {
     {
         const std::string wanted = paths(true) + paths(), script = as_text ? take_recorded() : "";
         const std::vector<uint8_t> tokens = take_recorded_tokens();
-        begin(current_picture->view.zoom_index);
+        begin(current_picture->view.zoom_index == 0 ? -2 : 0);
         ASSERT_TRUE(as_text ? play(script) : play_tokens(tokens)) << script;
         EXPECT_EQ(paths(true) + paths(), wanted) << script;
     }
@@ -291,16 +291,16 @@ TEST_F(Points, OpenPathsAreCutJoinedAndClosed)
 
 TEST_F(Points, ScriptLinesAreRecordedAsTheyWerePlayed)
 {
-    const std::string lines = R"(pen_point p1x 20.00000 p1y 100.00000 p2x 20.00000 p2y 50.00000
-pen_point p1x 120.00000 p1y 20.00000 p2x 170.00000 p2y 20.00000
+    const std::string lines = R"(pen_point p1x 20.00000 p1y 100.00000 p2x 20.00000 p2y 50.00000 view_pixel  1.00000
+pen_point p1x 120.00000 p1y 20.00000 p2x 170.00000 p2y 20.00000 view_pixel  1.00000
 control_point_move delta_x  0.50000 delta_y  0.00000
 control_point_wing_change delta_x  0.00000 delta_y 10.00000 corner 0 preserve 1 size 8
   string_data  /0;0.2~~
-curve_move fromx 51.50000 fromy 45.00000 tox 35.00000 toy 40.00000
-corner_click start_x 20.00000 start_y 100.00000 end_x 20.00000 end_y 100.00000
-control_point_add x 35.00000 y 40.00000
+curve_move fromx 51.50000 fromy 45.00000 tox 35.00000 toy 40.00000 view_pixel  1.00000
+corner_click start_x 20.00000 start_y 100.00000 end_x 20.00000 end_y 100.00000 view_pixel  1.00000
+control_point_add x 35.00000 y 40.00000 view_pixel  1.00000
 control_point_scan
-control_point_sub x 35.00000 y 40.00000
+control_point_sub x 35.00000 y 40.00000 view_pixel  1.00000
 average_points x 1 y 0
 delete_control_points sever 0
 )";
@@ -309,6 +309,30 @@ delete_control_points sever 0
     const std::string recorded = take_recorded();
     EXPECT_NE(recorded.find(lines), std::string::npos) << recorded;
     EXPECT_EQ(paths(), "<20,100 121,20>");
+}
+
+TEST_F(Points, AReplayAtAnotherZoomHitsWhatTheUserHit)
+{
+    for (const int zoom : {3, -1}) {
+        SCOPED_TRACE(zoom);
+        begin(zoom);
+        const double step = zoom > 0 ? 3 : 20;          // apart in the window, not in the picture
+        const auto near = [&](double across, double down) { return At{70 + across * step, 70 + down * step}; };
+        draw_polyline({near(0, 0), near(1, 0), near(1, 1), near(0, 1), near(0, 0)});
+        EXPECT_EQ(shape().points.size(), 4u);
+        select_tool(add_point_tool);
+        click(near(0.5, 0));
+        select_tool(delete_point_tool);
+        click(near(1, 1));
+        select_tool(reshape_segment_tool);
+        drag({near(0, 1), near(0.5, 1.2)});
+        select_tool(scissors_tool);
+        click(near(1, 0));
+        select_tool(quick_curve_tool);
+        drag({near(2, 0), near(2.5, 0.5), near(2.2, 1), near(1.6, 0.8)});
+        drag({near(1.6, 0.8), near(1, 2), near(0, 2)});
+        expect_same_replay();
+    }
 }
 
 TEST_F(Points, EditsStopAtTheMostPointsThatAPathHolds)

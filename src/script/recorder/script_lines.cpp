@@ -212,11 +212,21 @@ bool parse_field(TextCursor& line, const LinePart& part, const ScriptCommand& co
     return !quoted || take(line.rest, '"') || fail_line(line, TextError::string_unfinished);
 }
 
+bool is_optional(const LinePart& part, const ScriptCommand& command)
+{
+    return part.has_field && command.fields.begin()[part.field].optional;
+}
+
 bool parse_fields(TextCursor& line, const ScriptCommand& command, std::vector<FieldValue>& values)
 {
     values.assign(command.fields.size(), {});
     LineForm form{command};
     for (LinePart part; next_part(form, part);) {
+        skip_blanks(line.rest);
+        if (line.rest.empty() && is_optional(part, command)) {
+            values[part.field] = left_out;
+            break;
+        }
         if (!parse_words(line, part.words) || (part.has_field && !parse_field(line, part, command, values)))
             return false;
     }
@@ -265,6 +275,10 @@ bool write_script_lines(const Token& token, std::string& lines)
     lines.append(!command->line.empty(), ' ');
     LineForm form{*command};
     for (LinePart part; next_part(form, part);) {
+        if (is_optional(part, *command) && values[part.field].number == left_out) {
+            lines.erase(lines.find_last_not_of(' ') + 1);
+            break;
+        }
         lines += part.words;
         if (part.has_field)
             write_field(lines, part, *command, values);

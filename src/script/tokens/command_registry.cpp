@@ -81,7 +81,9 @@ void write_fields(ByteWriter& out, const ScriptCommand& command, std::span<const
     assert(values.size() == command.fields.size());
     size_t i = 0;
     for (const ScriptField& field : command.fields) {
-        write_field(out, field.type, i < values.size() ? values[i] : FieldValue());
+        const FieldValue value = i < values.size() ? values[i] : FieldValue();
+        if (!(field.optional && value.number == left_out))
+            write_field(out, field.type, value);
         ++i;
     }
 }
@@ -91,7 +93,7 @@ bool read_fields(std::span<const uint8_t> body, const ScriptCommand& command, st
     ByteReader in{body};
     values.clear();
     for (const ScriptField& field : command.fields)
-        values.push_back(read_field(in, field.type));
+        values.push_back(field.optional && in.rest.empty() ? FieldValue(left_out) : read_field(in, field.type));
     return !in.failed;
 }
 

@@ -73,7 +73,9 @@ struct ScriptField {
     FieldType type = FieldType::word;
     FieldRange range = {};              // what a text line may say; 50 percent count as 0.5, degrees in radians
     FieldRow row = {};
+    bool optional = false;              // of a number behind all others: tokens and lines may end before it
 };
+constexpr int32_t left_out = INT32_MIN; // the value of such a field then
 
 struct ScriptCommand {
     TokenName name;                     // one row serves both keywords of a pair

@@ -57,7 +57,7 @@ bool describe_token(const Token& token, DescribeRows& out)
     if (command->describe)
         return command->describe(token, out);
     for (const ScriptField& field : command->fields) {
-        if (!describe_field(out, field.type, field.row, field.range))
+        if (!(field.optional && out.body.rest.empty()) && !describe_field(out, field.type, field.row, field.range))
             return false;
     }
     return true;

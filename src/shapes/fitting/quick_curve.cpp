@@ -115,7 +115,7 @@ void quick_curve_finish(Picture& document, Owned<Shape> curve)
     if (curve->points.size() + (end ? end->path->points.size() - 1 : 0) > max_shape_points)
         return mtb_beep(1);
     const Shape* list[] = {curve.get()};
-    record_shapes_token(curve_token, list);
+    record_shapes_token(curve_token, list, view_pixel());
     if (end)
         continue_path(document, *end, *curve);
     else
@@ -132,6 +132,7 @@ bool play_quick_curve(const PlayedToken& token)
         show_message(damaged_shapes);
         return false;
     }
+    const RecordedView view(view_pixel_of_shapes_token(token));
     ++current_picture->counters.shapes;     // as when it was named
     quick_curve_finish(*current_picture, std::move(shapes->front()));
     return true;

@@ -1,5 +1,6 @@
 #include "shapes/paths/shape_tokens.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "script/tokens/describe_rows.h"
@@ -7,11 +8,13 @@
 
 namespace canvora {
 
-static std::vector<uint8_t> token_body(std::span<const uint8_t> packed)
+static std::vector<uint8_t> token_body(std::span<const uint8_t> packed, Fixed view_pixel)
 {
     ByteWriter body;
     write_u32(body, uint32_t(packed.size()));
     write_bytes(body, packed);
+    if (view_pixel)
+        write_i32(body, view_pixel);
     return std::move(body.bytes);
 }
 
@@ -21,9 +24,16 @@ static std::span<const uint8_t> packed_shapes_of(const Token& token)
     return read_bytes(in, read_u32(in));
 }
 
-void record_shapes_token(TokenName name, std::span<const Shape* const> shapes)
+void record_shapes_token(TokenName name, std::span<const Shape* const> shapes, Fixed view_pixel)
 {
-    record_token({name.code, 0, token_body(pack_shape_list(shapes))});
+    record_token({name.code, 0, token_body(pack_shape_list(shapes), view_pixel)});
+}
+
+Fixed view_pixel_of_shapes_token(const Token& token)
+{
+    ByteReader in{token.body};
+    skip_bytes(in, read_u32(in));
+    return read_i32(in);
 }
 
 std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const Token& token)
@@ -34,14 +44,17 @@ std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const Token& token)
 bool parse_shapes_token(TextCursor& line, TokenName name, Recording& out)
 {
     int32_t size = 0;
+    Fixed view_pixel = 0;
     std::vector<uint8_t> packed;
-    if (!parse_long_param(line, "size", size, {0, 100'000'000}) || !parse_end_of_line(line))
+    if (!parse_long_param(line, "size", size, {0, 100'000'000})
+        || (parse_optional_keyword(line, "view_pixel") && !parse_fixed_param(line, {}, view_pixel, {0, 100}))
+        || !parse_end_of_line(line))
         return false;
-    if (size_t(size) + sizeof size > max_token_body)
+    if (size_t(size) + sizeof size + sizeof view_pixel > max_token_body)
         return fail_line(line, TextError::no_memory);
     if (!read_hex_data_block(line, size_t(size), packed))
         return false;
-    put_token(out, {name.code, 0, token_body(packed)});
+    put_token(out, {name.code, 0, token_body(packed, view_pixel)});
     return true;
 }
 
@@ -54,7 +67,10 @@ bool describe_shapes_token(const Token&, DescribeRows& rows)
 bool write_shapes_token(const Token& token, std::string& lines)
 {
     const std::span<const uint8_t> packed = packed_shapes_of(token);
-    lines.append(keyword_of(token)) += " size " + std::to_string(packed.size()) + '\n';
+    lines.append(keyword_of(token)) += " size " + std::to_string(packed.size());
+    if (const Fixed view_pixel = view_pixel_of_shapes_token(token))
+        write_number(lines += " view_pixel ", fixed_to_real(view_pixel), 8, 5);
+    lines += '\n';
     write_hex_data_block(lines, packed);
     return true;
 }

@@ -4,7 +4,7 @@
 #include "shapes/paths/shape_stream.h"
 
 // Script commands that carry whole shapes. Their token holds the size of the packed list in 32
-// bits, and the list.
+// bits, and the list. For shapes that are joined to what lies near them, the size of a pixel in the view follows.
 
 namespace canvora {
 
@@ -12,7 +12,8 @@ struct DescribeRows;
 struct Recording;
 struct TextCursor;
 
-void record_shapes_token(TokenName name, std::span<const Shape* const> shapes);
+void record_shapes_token(TokenName name, std::span<const Shape* const> shapes, Fixed view_pixel = 0);
+Fixed view_pixel_of_shapes_token(const Token& token);       // 0: it doesn't tell
 std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const Token& token);      // none after a message
 
 // For their rows of ScriptCommand.

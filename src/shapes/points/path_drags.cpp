@@ -182,7 +182,7 @@ std::optional<PointDrag> pull_corner_handles(FixedPoint press)
             if (at_end)
                 hit.point().control1 = end_handle;
         });
-        record_command("corner_click", {press.x, press.y, end.x, end.y});
+        record_command("corner_click", {press.x, press.y, end.x, end.y, view_pixel()});
     };
     return PointDrag{press, move, finish, true};
 }
@@ -227,12 +227,13 @@ bool move_curve_segment(const SegmentHit& hit, const std::vector<ControlPoint>& 
 
 bool play_curve_move(const PlayedToken& token)
 {
+    const RecordedView view(token.number(4));
     const FixedPoint from = played_point(token, 0), to = played_point(token, 2);
     if (const std::optional<SegmentHit> hit = find_segment_inside(from)) {
         begin_point_edit(curve_step, *hit->shape);
         mark_only_segment(*hit);
         move_curve_segment(*hit, std::vector(hit->path->points), fixed_offset(from, to));
-        record_command("curve_move", {from.x, from.y, to.x, to.y});
+        record_command("curve_move", {from.x, from.y, to.x, to.y, view_pixel()});
         finish_object_change(*current_picture);
     }
     return true;
@@ -241,14 +242,15 @@ bool play_curve_move(const PlayedToken& token)
 constexpr ScriptCommand script_commands[] = {
     {"control_point_wing_change", needs_document | recorded_again, "", {}, play_wing_change, parse_wing_change, write_wing_change,
      describe_wing_change},
-    {"corner_click", needs_document, "start_x %8.5f start_y %8.5f end_x %8.5f end_y %8.5f",
-     {press_x_field, press_y_field, x_field, y_field},
+    {"corner_click", needs_document, "start_x %8.5f start_y %8.5f end_x %8.5f end_y %8.5f view_pixel %8.5f",
+     {press_x_field, press_y_field, x_field, y_field, pixel_field},
      [](const PlayedToken& token) {
+         const RecordedView view(token.number(4));
          play_point_drag(pull_corner_handles(played_point(token, 0)), played_point(token, 2));
          return true;
      }},
-    {"curve_move", needs_document, "fromx %8.5f fromy %8.5f tox %8.5f toy %8.5f",
-     {press_x_field, press_y_field, x_field, y_field}, play_curve_move},
+    {"curve_move", needs_document, "fromx %8.5f fromy %8.5f tox %8.5f toy %8.5f view_pixel %8.5f",
+     {press_x_field, press_y_field, x_field, y_field, pixel_field}, play_curve_move},
 };
 
 }  // namespace
@@ -294,7 +296,7 @@ std::optional<PointDrag> drag_curve_segment(FixedPoint press)
     };
     const auto finish = [=](FixedPoint end) {
         if (*begun)
-            record_command("curve_move", {press.x, press.y, end.x, end.y});
+            record_command("curve_move", {press.x, press.y, end.x, end.y, view_pixel()});
     };
     return PointDrag{press, move, finish};
 }

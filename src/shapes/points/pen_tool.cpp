@@ -139,7 +139,7 @@ std::optional<PointDrag> pen_click(FixedPoint press)
     const auto finish = [=](FixedPoint to) {
         if (on_end && count > 1)
             change_shape(*place.shape, [&] { place.path->points.back().flags &= ~handles_shown; });
-        record_command("pen_point", {press.x, press.y, to.x, to.y});
+        record_command("pen_point", {press.x, press.y, to.x, to.y, view_pixel()});
     };
     return PointDrag{press, move, finish, true};
 }
@@ -168,8 +168,10 @@ void set_pen_cursor(Event& event)
 void register_pen_tool()
 {
     static constexpr ScriptCommand commands[] = {
-        {"pen_point", needs_document, "p1x %8.5f p1y %8.5f p2x %8.5f p2y %8.5f", {press_x_field, press_y_field, x_field, y_field},
+        {"pen_point", needs_document, "p1x %8.5f p1y %8.5f p2x %8.5f p2y %8.5f view_pixel %8.5f",
+         {press_x_field, press_y_field, x_field, y_field, pixel_field},
          [](const PlayedToken& token) {
+             const RecordedView view(token.number(4));
              play_point_drag(pen_click(played_point(token, 0)), played_point(token, 2));
              return true;
          }},

@@ -210,7 +210,7 @@ static void add_point_at(FixedPoint point)
     change_shape(*hit->shape, [&] { split_shape_segment(*hit->path, hit->index, hit->t); });
     select_only_point({hit->shape, hit->path, hit->index + 1});
     finish_object_change(*current_picture);
-    record_command("control_point_add", {point.x, point.y});
+    record_command("control_point_add", {point.x, point.y, view_pixel()});
 }
 
 static void delete_point_at(FixedPoint point)
@@ -223,7 +223,7 @@ static void delete_point_at(FixedPoint point)
     anchor->point().flags |= point_selected;
     delete_points_in(record, *current_picture, false);
     finish_object_change(*current_picture);
-    record_command("control_point_sub", {point.x, point.y});
+    record_command("control_point_sub", {point.x, point.y, view_pixel()});
 }
 
 // The cut point starts and ends the path, which can't hold holes any more.
@@ -277,7 +277,7 @@ static bool cut_path_at(FixedPoint point)
         is_open(*cut.path) ? cut_open_path(record, cut) : cut_closed_path(record, cut, !anchor);
     });
     finish_object_change(*current_picture);
-    record_command("scissors_click", {point.x, point.y});
+    record_command("scissors_click", {point.x, point.y, view_pixel()});
     return true;
 }
 
@@ -295,6 +295,7 @@ static bool scissors_tool_click(Event& event)
 template <auto edit>
 static bool play_click(const PlayedToken& token)
 {
+    const RecordedView view(token.number(2));
     edit(played_point(token, 0));
     return true;
 }
@@ -308,6 +309,7 @@ static bool click_with(Event& event)
 
 void register_point_deletion()
 {
+    static constexpr std::string_view click_line = "x %8.5f y %8.5f view_pixel %8.5f";
     static constexpr ScriptCommand commands[] = {
         {"delete_control_points", needs_document, "sever %d", {{FieldType::word, {0, 1}, on_off_row(sever_label)}},
          [](const PlayedToken& token) {
@@ -319,9 +321,9 @@ void register_point_deletion()
              delete_back_point();
              return true;
          }},
-        {"control_point_add", needs_document, "x %8.5f y %8.5f", {x_field, y_field}, play_click<add_point_at>},
-        {"control_point_sub", needs_document, "x %8.5f y %8.5f", {x_field, y_field}, play_click<delete_point_at>},
-        {"scissors_click", needs_document, "x %8.5f y %8.5f", {x_field, y_field}, play_click<cut_path_at>},
+        {"control_point_add", needs_document, click_line, {x_field, y_field, pixel_field}, play_click<add_point_at>},
+        {"control_point_sub", needs_document, click_line, {x_field, y_field, pixel_field}, play_click<delete_point_at>},
+        {"scissors_click", needs_document, click_line, {x_field, y_field, pixel_field}, play_click<cut_path_at>},
     };
     register_script_commands(commands);
     set_point_tool(add_point_tool, click_with<add_point_at>);

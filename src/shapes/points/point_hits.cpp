@@ -8,7 +8,12 @@ namespace canvora {
 
 constexpr int anchor_reach = 5, hit_flatness = 2;       // window pixels
 
-Fixed view_pixel() { return get_view_pixel_size(current_picture->view); }
+static Fixed recorded_pixel = 0;
+
+RecordedView::RecordedView(Fixed pixel) { recorded_pixel = std::max(pixel, 0); }
+RecordedView::~RecordedView() { recorded_pixel = 0; }
+
+Fixed view_pixel() { return recorded_pixel ? recorded_pixel : get_view_pixel_size(current_picture->view); }
 
 static bool is_within(FixedPoint p, FixedPoint q, Fixed reach)
 {

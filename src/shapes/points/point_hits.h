@@ -7,6 +7,16 @@
 namespace canvora {
 
 Fixed view_pixel();                             // the size of a window pixel in the picture
+
+// While it lives, the view counts as having pixels of this size: a replay at another zoom hits what the user hit.
+// 0: as it is, for steps that don't tell.
+struct RecordedView {
+    explicit RecordedView(Fixed pixel);
+    ~RecordedView();
+    RecordedView(const RecordedView&) = delete;
+    RecordedView& operator=(const RecordedView&) = delete;
+};
+
 bool point_near(FixedPoint p, FixedPoint q);    // less than 5 window pixels apart, across and down
 
 // Those that are neither hidden nor locked, from back to front; groups are entered.
