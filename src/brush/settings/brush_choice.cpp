@@ -3,6 +3,7 @@
 #include "brush/saving/pen_pack.h"
 #include "brush/settings/brush_controls.h"
 #include "brush/settings/brush_menus.h"
+#include "brush/settings/brush_state.h"
 #include "brush/settings/method_choice.h"
 #include "brush/settings/variant_loading.h"
 #include "foundation/dialogs/messages.h"
@@ -42,12 +43,8 @@ std::optional<BrushVariant> stored_brush_variant()
 
 void record_brush_variant()
 {
-    if (brush_choice.variant < 0)
-        return;
-    record_in_each([](Recording& recording) {
-        put_command(recording, "variant",
-                    {library_name_in(recording, brush_library.file), brush_choice.brush, current_variant_name()});
-    });
+    if (brush_choice.variant >= 0)
+        record_in_each(put_variant);
 }
 
 static int place_of_brush(std::string_view brush)

@@ -257,7 +257,7 @@ void push_brush_to_controls()
 
 bool rebuild_brush()
 {
-    const bool built = build_dab_set(current_brush.dab);
+    const bool built = !dab_set_is_stale() || build_dab_set(current_brush.dab);
     enable_brush_controls();
     return built;
 }

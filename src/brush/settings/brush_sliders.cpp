@@ -219,7 +219,8 @@ void announce_brush_slider(const BrushSlider& slider)
 
 void move_brush_slider(const BrushSlider& slider, Fixed value)
 {
-    slider.setting.set(current_brush, value);
+    if (value != slider.setting.get(current_brush))         // else rounding could change the setting
+        slider.setting.set(current_brush, value);
     deselect_brush_look();
     announce_brush_slider(slider);
     if (slider.effect != on_strokes)

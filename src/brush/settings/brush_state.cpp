@@ -7,6 +7,7 @@
 #include "brush/settings/brush_controls.h"
 #include "brush/settings/brush_sliders.h"
 #include "brush/settings/method_choice.h"
+#include "floaters/transforms/transform_scripts.h"
 #include "materials/gradations/gradation_library.h"
 #include "materials/images/floater_items.h"
 #include "materials/images/nozzle_library.h"
@@ -16,6 +17,7 @@
 #include "picture/feature_hooks.h"
 #include "script/recorder/recording.h"
 #include "selection/library/path_library.h"
+#include "shapes/objects/shape_attributes.h"
 #include "shell/tools/tools.h"
 
 #include <algorithm>
@@ -135,15 +137,22 @@ bool put_changed(Recording& recording, std::span<const StateRow> rows, const std
 
 }  // namespace
 
-static void put_state(Recording& recording, bool with_fill_materials)
+void put_variant(Recording& recording)
 {
-    const std::optional<BrushVariant> stored = stored_brush_variant();
+    std::optional<BrushVariant> stored = stored_brush_variant();
     if (stored)
         put_command(recording, "variant",
                     {library_name_in(recording, brush_library.file), brush_choice.brush, current_variant_name()});
+    if (recording.of_run)               // the user may store another variant under that name before the replay
+        stored.reset();
     if (put_changed(recording, shape_rows, stored))
         put_command(recording, "build", {0});
     put_changed(recording, method_rows, stored);
+}
+
+static void put_state(Recording& recording, bool with_fill_materials)
+{
+    put_variant(recording);
     put_texture_token(recording);
     put_portfolio_change(recording);
     if (with_fill_materials) {
@@ -180,6 +189,10 @@ void register_brush_state()
         if (recording.kind != SessionKind::brush_look) {        // a look is used in any picture
             put_clone_points(recording);
             put_grain_position(recording);
+        }
+        if (recording.of_run) {         // a script leaves its player's own defaults alone
+            put_default_shape_attributes(recording);
+            put_duplicate_transform(recording);
         }
     };
 }

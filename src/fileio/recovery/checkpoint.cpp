@@ -179,6 +179,7 @@ Checkpoint describe_all(int64_t position)
         checkpoint.pictures.push_back(describe(document));
     }
     const auto settings = create_memory_recording();
+    settings->of_run = true;
     put_initial_state(*settings);
     checkpoint.settings = settings->tokens;
     checkpoint.clipboard = state.clipboard;

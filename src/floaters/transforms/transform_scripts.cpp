@@ -148,7 +148,7 @@ constexpr ScriptCommand commands[] = {
     {set_form.name, needs_document, "", {}, apply_set_transform, parse_transform_lines, write_transform_lines,
      describe_transform},
     {place_form.name, needs_document, "", {}, play_place, parse_transform_lines, write_transform_lines, describe_transform},
-    {"set_duplicate_transform", needs_document,
+    {"set_duplicate_transform", no_rule,
      "h_offset %4.2f v_offset %4.2f h_scale %8.3f v_scale %8.3f slant %4.2f angle %4.2f",
      {{FieldType::real, {}, value_row(h_offset_label)}, {FieldType::real, {}, value_row(v_offset_label)},
       {FieldType::fixed, {0.01, 10}, value_row(h_scale_label, 0.01, 10)},
@@ -173,6 +173,15 @@ void record_place(std::string_view path, const FloaterTransform& transform, bool
     record_token({place_form.name.code, 0, token_body(place_form, {retain_mask, with_pyramid, transform, std::string(path)})});
 }
 
+static DuplicateSettings duplicate_settings;            // of `duplicate_transform`, to the last bit
+
+void put_duplicate_transform(Recording& recording)
+{
+    const DuplicateSettings& now = duplicate_settings;
+    put_command(recording, "set_duplicate_transform",
+                {now.h_offset, now.v_offset, now.h_scale, now.v_scale, now.slant, now.angle});
+}
+
 bool set_duplicate_transform(const DuplicateSettings& settings)
 {
     constexpr Fixed pi = 205888;
@@ -184,8 +193,8 @@ bool set_duplicate_transform(const DuplicateSettings& settings)
         return false;
     }
     duplicate_transform = transform;
-    record_command("set_duplicate_transform",
-                   {settings.h_offset, settings.v_offset, settings.h_scale, settings.v_scale, settings.slant, settings.angle});
+    duplicate_settings = settings;
+    record_in_each(put_duplicate_transform);
     return true;
 }
 

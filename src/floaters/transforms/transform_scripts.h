@@ -7,6 +7,8 @@
 
 namespace canvora {
 
+struct Recording;
+
 void record_set_transform(const TransformSettings& settings);
 void record_place(std::string_view path, const FloaterTransform& transform, bool retain_mask, bool with_pyramid);
 
@@ -18,6 +20,7 @@ struct DuplicateSettings {
     double slant = 0, angle = 0;                        // degrees
 };
 bool set_duplicate_transform(const DuplicateSettings& settings);        // recorded; false after a message
+void put_duplicate_transform(Recording& recording);
 
 void register_transform_scripts();
 

@@ -57,7 +57,7 @@ struct Recording : ListLink {
     bool active = false;                        // record_command() adds to it
     bool automatic = false;                     // kept without asking for a name
     bool of_run = false;                        // brings this run back after a crash, here and with these files:
-                                                // it has the whole paths of libraries
+                                                // it has the paths of libraries, and all settings of brushes
     bool failed = false;                        // a write failed; further tokens are dropped
 
     Recording();

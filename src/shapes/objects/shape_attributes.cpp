@@ -257,13 +257,18 @@ bool describe_attributes(const Token& stored, DescribeRows& rows)
     return good;
 }
 
+std::vector<uint8_t> body_of_defaults()
+{
+    AttributeToken token = blank_token(defaults_token.code);
+    token.attributes = attributes_of(default_shape);
+    return body_of(token);
+}
+
 void set_default_attributes(const ShapeAttributes& values)
 {
     for (int i = 0; i < attr_shape_name; ++i)
         set_attribute(default_shape, i, values);
-    AttributeToken token = blank_token(defaults_token.code);
-    token.attributes = attributes_of(default_shape);
-    record_token({defaults_token.code, 0, body_of(token)});
+    record_token({defaults_token.code, 0, body_of_defaults()});
 }
 
 bool play_attributes(const PlayedToken& played)
@@ -311,6 +316,11 @@ void finish_shape_attributes(const AttributeSet& changed, const ShapeAttributes&
 {
     record_token({attributes_token.code, 0, body_of({false, changed, values})});
     finish_object_change(*current_picture);
+}
+
+void put_default_shape_attributes(Recording& recording)
+{
+    put_token(recording, {defaults_token.code, 0, body_of_defaults()});
 }
 
 void store_default_shape_attributes(const ShapeAttributes& values)

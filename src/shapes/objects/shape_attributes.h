@@ -8,6 +8,8 @@
 
 namespace canvora {
 
+struct Recording;
+
 // In the order of tokens. Width, miter limit and flatness are 16.16; opacities 0 to 0xFFFF.
 enum ShapeAttribute {
     attr_stroke, attr_stroke_color, attr_stroke_width, attr_stroke_opacity, attr_cap, attr_join, attr_miter_limit,
@@ -32,6 +34,8 @@ void apply_shape_attribute(int attribute, const ShapeAttributes& from);
 void finish_shape_attributes(const AttributeSet& changed, const ShapeAttributes& values);  // records them
 
 void store_default_shape_attributes(const ShapeAttributes& values);    // also in the preferences; recorded
+
+void put_default_shape_attributes(Recording& recording);
 
 void register_shape_attributes();
 
