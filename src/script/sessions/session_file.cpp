@@ -115,9 +115,10 @@ static void read_entries(SessionFile& file, std::span<const uint8_t> header, int
         entry.flags = read_u16(in);
         entry.created = read_u32(in);
         if (entry.created != 0 && entry.flags & session_in_recording) {
-            // The program crashed. However long it had run, there are days to restore what was lost.
+            // The program crashed. However long it had run, there are days to restore what was lost, also when the clock
+            // is wrong today.
             entry.flags &= uint16_t(~session_in_recording);
-            entry.created = seconds_now();
+            entry.created = std::max(entry.created, seconds_now());
         }
         if (entry.created != 0) {
             follow_links(file, header, first_link, file_size, entry);

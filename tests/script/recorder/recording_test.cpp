@@ -120,7 +120,11 @@ TEST_F(Scripts, IdleTimeStoresWhatWasRecorded)
 
     SessionEntry& entry = *get_session_entry(*file, recording->slot);
     entry.flags |= automatic_session;
-    entry.created -= 30 * 86400;
+    entry.created += 30 * 86400;
+    file->changed = true;
+    run_idle_steps(false);
+    EXPECT_EQ(get_session_entry(*crash(), recording->slot)->created, entry.created) << "today the clock is a month back";
+    entry.created -= 60 * 86400;
     file->changed = true;
     run_idle_steps(false);
     script_library.sessions = crash();
