@@ -11,7 +11,7 @@ namespace canvora {
 
 namespace {
 
-constexpr size_t buffer_size = 1 << 20;
+constexpr size_t buffer_size = 1 << 16;             // a click that waits for the write hardly notices it
 constexpr int64_t longest_file = INT32_MAX;         // positions have 31 bits for other readers
 constexpr int64_t next_layer_field = 56;            // in the header
 
