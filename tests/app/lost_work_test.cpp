@@ -3,6 +3,7 @@
 #include "brush/settings/brush_choice.h"
 #include "brush/settings/brush_sliders.h"
 #include "brush/settings/variant_loading.h"
+#include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
 #include "foundation/dialogs/messages.h"
@@ -23,6 +24,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <ranges>
 #include <sys/file.h>
 #include <unistd.h>
 
@@ -159,17 +161,19 @@ TEST_F(LostWork, ASessionFindsItsOwnPicturesUnderTheirNewNames)
 TEST_F(LostWork, AReplayFindsLibrariesAndFilesOfOtherFolders)
 {
     std::filesystem::create_directory(folder + "mine");
-    const struct { const char* file; std::string words; } materials[] = {
-        {"Canvora.PAP", "texture \"%\" \"Laid\""},
-        {"Canvora.BRS", "variant \"%\" \"Pens\" \"" + variants_of_brush("Pens").front().name + '"'},
-        {"Canvora.PTL", "pattern_change \"%\" \"Wood\""}};
-    const auto line = [](std::string words, const std::string& library) { return words.replace(words.find('%'), 1, library); };
-    for (const auto& m : materials) {
-        std::filesystem::copy_file(program_folder() + m.file, folder + "mine/Mine" + std::string(m.file).substr(7));
-        take_recorded();
-        ASSERT_TRUE(play(line(m.words, folder + "mine/Mine" + std::string(m.file).substr(7))));
-        EXPECT_EQ(take_recorded().find("/mine/"), std::string::npos);
-    }
+    for (const char* type : {"PAP", "BRS", "PTL"})
+        std::filesystem::copy_file(program_folder() + "Canvora." + type, folder + "mine/Mine." + type);
+    const std::string variant = variants_of_brush("Pens").front().name;
+    const auto use_libraries = [&](const std::string& start) {
+        ASSERT_TRUE(open_paper_file(path_to_spec(start + ".PAP")));
+        choose_paper_item(1);
+        ASSERT_TRUE(select_brush_variant_by_names({path_to_spec(start + ".BRS"), "Pens", variant}, true));
+        ASSERT_TRUE(open_record_library(pattern_library, path_to_spec(start + ".PTL")));
+    };
+    take_recorded();
+    use_libraries(folder + "mine/Mine");
+    const std::string recorded = take_recorded();
+    EXPECT_EQ(recorded.find("/mine/"), std::string::npos) << recorded;
     make_picture();
     save_as("mine/sea.rif");
     run("Close");
@@ -178,8 +182,7 @@ TEST_F(LostWork, AReplayFindsLibrariesAndFilesOfOtherFolders)
     ASSERT_TRUE(play("clone_open \"" + folder + "mine/sea.rif\""));
 
     const int session = crash();
-    for (const auto& m : materials)
-        ASSERT_TRUE(play(line(m.words, program_folder() + m.file)));
+    use_libraries(program_folder() + "Canvora");
     replay(session);
     EXPECT_EQ(take_messages(), Texts());
     EXPECT_EQ(file_path(paper_choice.library), folder + "mine/Mine.PAP");
@@ -237,6 +240,90 @@ TEST_F(LostWork, AReplayTellsWhatItCannotRestore)
     run("Save File");
     replay(crash());
     EXPECT_EQ(take_messages(), message(663, "sea.rif"));
+}
+
+// The file has later pixels than those that the steps before the save were made for.
+TEST_F(LostWork, StepsBeforeASaveStopNothingAndItsSelectionComesBack)
+{
+    make_picture();
+    ASSERT_TRUE(play("portfolio_place \"Leaf\" x 30 y 20"));
+    save_as("sea.rif");
+    crash();
+
+    open("sea.rif");
+    run("Drop");
+    ASSERT_TRUE(play("generate_mask 4\nselect_mask mask_type 0 index 1"));
+    paint(40);
+    select_tool(magic_wand_tool);
+    click({60, 40});
+    select_tool(brush_tool);
+    run("Save File");
+    const Pixels saved = pixels();
+    ASSERT_TRUE(play("negative"));
+    const Pixels had = pixels();
+    const size_t changed = saved.size() - size_t(std::ranges::count(std::views::iota(size_t(0), had.size()), true, [&](size_t i) {
+        return had[i] == saved[i];
+    }));
+    EXPECT_GT(changed, 0u);
+    EXPECT_LT(changed, had.size()) << "the wand selected a part";
+    for (int crashes = 0; crashes < 2; ++crashes) {
+        replay(crash());
+        EXPECT_TRUE(pixels() == had);
+        EXPECT_EQ(take_messages(), Texts());
+    }
+}
+
+TEST_F(LostWork, AMissingFileCostsOnlyItsOwnPicture)
+{
+    make_picture();
+    save_as("gone.rif");
+    crash();
+
+    make_picture();
+    Picture& first = *current_picture;
+    const std::string first_name = first.file.spec.name;
+    open("gone.rif");
+    paint(20);
+    ASSERT_TRUE(play("rectangle_selection top 5 left 5 bottom 40 right 50 style 0\ncopy\ndeselect"));
+    run("Clone");
+    paint(30);
+    activate_document(first);
+    paint(40);
+    const Pixels had = pixels();
+    ASSERT_TRUE(play("paste left 20 top 20"));          // of what is gone
+    std::filesystem::remove(folder + "gone.rif");
+
+    replay(crash());
+    ASSERT_EQ(list_count(picture_list), 1);
+    EXPECT_TRUE(pixels() == had);
+    const Texts told = take_messages();
+    ASSERT_EQ(told.size(), 2u);                         // the first says that the file can't be opened
+    for (const std::string& name : {std::string("“gone.rif” "), std::string("gone.rif” 2 ("), "“" + first_name + "” 1"})
+        EXPECT_NE(told[1].find(name), std::string::npos) << told[1];
+}
+
+TEST_F(LostWork, AReplayTellsThatABitmapWasSavedOver)
+{
+    make_picture();
+    save_as("sea.rif");
+    crash();
+    open("sea.rif");
+    record_bitmap_copy(path_to_spec(folder + "sea.rif"));
+    replay(crash());
+    EXPECT_EQ(take_messages(), message(663, "sea.rif"));
+}
+
+TEST_F(LostWork, ARevertKeepsItsAnswerAboutPaths)
+{
+    make_picture();
+    save_as("sea.rif");
+    paint(20);
+    answer_alert(1);
+    take_recorded();
+    run("Revert");
+    EXPECT_EQ(take_recorded(), "revert convert_paths 0\n");
+    take_messages();
+    EXPECT_TRUE(play("revert\nrevert convert_paths 1"));
 }
 
 TEST_F(LostWork, AScriptRevertsUnsavedWorkOnlyIfTheUserAgrees)

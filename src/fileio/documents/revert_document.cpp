@@ -51,15 +51,14 @@ static void exchange_contents(Picture& a, Picture& b)
     std::swap(a.guides, b.guides);
 }
 
-bool revert_document(Picture& document)
+bool revert_document(Picture& document, std::optional<ConvertPaths> convert_paths)
 {
     if (FrameStack* stack = frame_stack_of(&document)) {
         revert_current_frame(*stack);
         adjust_menus();
         return true;
     }
-    // The same paths become shapes as when it was opened: a script has no other answer.
-    const Owned<Picture> read = read_document_for_window(document.file.spec, ConvertPaths(document.file.convert_paths));
+    const Owned<Picture> read = read_document_for_window(document.file.spec, convert_paths);
     if (!read)
         return false;
     leave_text_insertion();
@@ -89,8 +88,8 @@ void run_revert()
     if (!current_picture || show_caution_alert(revert_alert) != 1)
         return;
     const bool movie = is_movie(*current_picture);
-    if (revert_document(*current_picture) && !movie)
-        record_command("revert");
+    if (revert_document(*current_picture, {}) && !movie)
+        record_command("revert", {current_picture->file.convert_paths});
     checkpoint_wanted = true;
 }
 

@@ -106,6 +106,7 @@ static bool save_bitmap_copy(Picture& document, const FileSpec& spec)
     if (!write_with_progress(document, spec, bitmap_type))
         return false;
     take_file_from_others(document, spec);
+    record_bitmap_copy(spec);
     checkpoint_wanted = true;       // the picture may have come from this file, which a replay would read as it is now
     return true;
 }

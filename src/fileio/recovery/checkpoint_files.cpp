@@ -15,18 +15,6 @@ namespace {
 constexpr uint32_t list_mark = type_code("CHK1");
 constexpr std::string_view list_name = "List ";
 
-void write_i64(ByteWriter& out, int64_t value)
-{
-    write_u32(out, uint32_t(value >> 32));
-    write_u32(out, uint32_t(value));
-}
-
-int64_t read_i64(ByteReader& in)
-{
-    const uint32_t high = read_u32(in);
-    return int64_t(uint64_t(high) << 32 | read_u32(in));
-}
-
 void write_part(ByteWriter& out, std::span<const uint8_t> bytes)
 {
     write_u32(out, uint32_t(bytes.size()));
@@ -156,6 +144,18 @@ std::vector<uint32_t> stored_checkpoints(const std::string& folder)
     }
     std::ranges::sort(numbers, std::greater());
     return numbers;
+}
+
+void write_i64(ByteWriter& out, int64_t value)
+{
+    write_u32(out, uint32_t(value >> 32));
+    write_u32(out, uint32_t(value));
+}
+
+int64_t read_i64(ByteReader& in)
+{
+    const uint32_t high = read_u32(in);
+    return int64_t(uint64_t(high) << 32 | read_u32(in));
 }
 
 int64_t file_time(const std::string& path)

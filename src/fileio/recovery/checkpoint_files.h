@@ -10,6 +10,8 @@
 
 namespace canvora {
 
+struct ByteReader;
+struct ByteWriter;
 struct SessionFile;
 
 struct StoredPicture {
@@ -45,6 +47,9 @@ std::string list_path(const std::string& folder, uint32_t number);
 [[nodiscard]] bool write_checkpoint(const std::string& folder, uint32_t number, const Checkpoint& checkpoint);
 std::optional<Checkpoint> read_checkpoint(const std::string& folder, uint32_t number);      // nothing: it is damaged
 std::vector<uint32_t> stored_checkpoints(const std::string& folder);        // the newest first
+
+void write_i64(ByteWriter& out, int64_t value);
+int64_t read_i64(ByteReader& in);
 
 int64_t file_time(const std::string& path);         // in units of the disk; 0: there is no such file
 

@@ -113,7 +113,7 @@ void play_settings(std::span<const uint8_t> rest)
 {
     for (Token token; token_at(rest, token) == TokenResult::good;) {
         const size_t size = token_header_size + token.body.size();
-        play_now(open_memory_session({rest.begin(), rest.begin() + std::ptrdiff_t(size)}), SessionKind::script);
+        play_now(open_memory_session({rest.begin(), rest.begin() + std::ptrdiff_t(size)}), SessionKind::script, true);
         rest = rest.subspan(size);
     }
 }
@@ -133,7 +133,10 @@ bool restore_checkpoint(PlaybackState& playback)
 {
     SessionStream& stream = *playback.stream;
     const SessionEntry* session = stream.file ? get_session_entry(*stream.file, stream.slot) : nullptr;
-    if (!session || !(session->flags & crashed_session) || session->flags & edited_session)
+    if (!session || session->flags & edited_session)
+        return true;
+    // Of this run's library it is known which runs crashed; in that of a second copy, a folder that is left tells it.
+    if (live_recording && live_recording->file == stream.file && !(session->flags & crashed_session))
         return true;
     const std::string folder = checkpoint_folder(*stream.file, stream.slot);
     const std::optional<Checkpoint> checkpoint = newest_whole_checkpoint(folder);

@@ -5,6 +5,7 @@
 #include "picture/feature_hooks.h"
 #include "picture/tiles/tile_pool.h"
 #include "platform/base/time.h"
+#include "script/recorder/left_out_steps.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/register_scripts.h"
 #include "script/sessions/script_library.h"
@@ -25,7 +26,7 @@ ScriptOptions script_options;
 void (*token_watcher)(const Token&, TokenOutcome) = nullptr;
 
 static constexpr int script_needs_document = 173, not_on_movie_frames = 307, not_while_on_movies = 404;
-static constexpr int still_recording = 609, undo_past_save = 661, last_steps_missing = 666;
+static constexpr int still_recording = 609, undo_past_save = 661;
 
 static std::unique_ptr<PlaybackState> innermost;
 static bool stopping = false;
@@ -88,6 +89,14 @@ bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, boo
 
 bool start_session_playback(int number, SessionKind kind) { return start_playback(open_session_stream(number, kind), kind); }
 
+// Only in the program's own folder: a library from elsewhere may claim anything.
+static bool is_own_run(const SessionStream& stream)
+{
+    const SessionEntry* entry = stream.file ? get_session_entry(*stream.file, stream.slot) : nullptr;
+    return entry && entry->flags & automatic_session
+        && folder_path(stream.file->spec.volume, stream.file->spec.folder) == user_data_folder();
+}
+
 bool play_script(int number)
 {
     stop_script_playback(true);
@@ -97,6 +106,7 @@ bool play_script(int number)
     }
     if (!start_session_playback(number, SessionKind::script))
         return false;
+    innermost->of_run = !on_movie() && is_own_run(*innermost->stream);
     if (!on_movie() && !file_hooks.restore_checkpoint(*innermost)) {
         stop_script_playback(true);
         return false;
@@ -155,13 +165,6 @@ static bool execute_command(const ScriptCommand& command, const PlayedToken& tok
     return good && failures == tile_failure_count;
 }
 
-// The step was possible when it was recorded, so that the ones after it would go wrong.
-static TokenOutcome fail_after_checkpoint()
-{
-    abort_with(last_steps_missing);
-    return TokenOutcome::failed;
-}
-
 // What follows these doesn't belong to the object that was current before.
 static bool leaves_object(const Token& token)
 {
@@ -183,13 +186,16 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
         return TokenOutcome::unknown;
     }
     step_continues = command->rules & continues_step;
-    if (command->rules & needs_document && !current_picture) {
+    if (leave_out_step(playback, *command, token))
+        return TokenOutcome::skipped;
+    if (command->rules & needs_document && !current_picture && !playback.of_run) {
         abort_with(script_needs_document);
         return TokenOutcome::failed;
     }
     warn_of_undo_past_save(token);
+    // After a checkpoint the step was possible when it was recorded, so that the ones after it would go wrong.
     if (!requirements_met(*command))
-        return playback.after_checkpoint ? fail_after_checkpoint() : TokenOutcome::skipped;
+        return playback.after_checkpoint ? TokenOutcome::failed : TokenOutcome::skipped;
     // Which frame of a movie the user went to was not recorded.
     if (playback.after_checkpoint && command->rules & needs_document && !(command->rules & refused_on_movies)
         && movie_hooks.is_movie(*current_picture))
@@ -205,10 +211,13 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
     // The command may look ahead in the stream, and then the body is gone.
     const bool again = command->rules & recorded_again;
     const std::vector<uint8_t> body = again ? std::vector(token.body.begin(), token.body.end()) : std::vector<uint8_t>();
+    const Picture* before = current_picture;
     if (!execute_command(*command, {token, playback, playback.values}))
         return TokenOutcome::failed;
     if (again)
         record_token({token.code, uint16_t(token.sub_code & ~(token_is_open | token_is_selected)), body});
+    if (current_picture != before)
+        playback.missing_picture.reset();
     if (command->rules & ends_mapping)
         playback.maps_coordinates = false;
     return TokenOutcome::played;
@@ -281,7 +290,9 @@ static Step play_session_token(bool at_once)
     const TokenOutcome outcome = play_token(playback, token);
     if (token_watcher)
         token_watcher(token, outcome);
-    return outcome == TokenOutcome::played || outcome == TokenOutcome::skipped ? Step::played : Step::failed;
+    const bool goes_on = outcome == TokenOutcome::played || outcome == TokenOutcome::skipped
+                      || (outcome == TokenOutcome::failed && leave_out_failed_step(playback, token));
+    return goes_on ? Step::played : Step::failed;
 }
 
 // A failed allocation fails the token, after a message.
@@ -393,12 +404,13 @@ bool stop_script_playback(bool all)
     return good;
 }
 
-bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind)
+bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind, bool of_run)
 {
     std::unique_ptr<PlaybackState> aside = std::move(innermost);
     const PlaybackControl control = playback_control;
     Step step = Step::failed;
     if (start_playback(std::move(stream), kind)) {
+        innermost->of_run = of_run;
         do
             step = play_guarded_token(true);
         while (step == Step::played && innermost);
@@ -429,9 +441,11 @@ void play_next_token()
         user_abort = false;             // other painters go on, whatever became of this token
         return;
     }
+    const std::vector<LeftOutSteps> left_out = step == Step::ended ? innermost->left_out : std::vector<LeftOutSteps>();
     if (step != Step::played || user_abort)
         end_playbacks(true);
     settle_control();
+    tell_left_out_steps(left_out);
 }
 
 }  // namespace canvora

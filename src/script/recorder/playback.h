@@ -15,11 +15,24 @@
 
 namespace canvora {
 
+struct Picture;
+
+struct LeftOutSteps {
+    std::string picture;
+    int count = 0;
+    bool picture_missing = false;
+};
+
 struct PlaybackState {
     std::unique_ptr<SessionStream> stream;
     SessionKind kind = SessionKind::script;
     int script_version = 0;             // 0: made before versions were recorded
+    bool of_run = false;                // the session of a run: see left_out_steps.h
     bool after_checkpoint = false;      // its pictures are back already, and only the last steps are played
+    std::optional<std::string> missing_picture;     // on which the next steps work
+    bool clipboard_missing = false;     // what was copied last was left out
+    std::vector<const Picture*> lacking_steps;      // pictures of which a step failed
+    std::vector<LeftOutSteps> left_out;
 
     // Set when the script was recorded on an area of another size, so its coordinates need mapping.
     bool maps_coordinates = false;
@@ -67,7 +80,7 @@ bool play_script(int number);
 // Plays the whole session before returning. Returns true when every token was played or
 // skipped. A playback that was running goes on afterwards.
 bool play_session_now(int number, SessionKind kind);
-bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind);
+bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind, bool of_run = false);
 
 // For the event loop, which plays one token in each pass while a playback is running.
 bool playback_is_running();
