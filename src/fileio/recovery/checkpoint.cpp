@@ -206,7 +206,7 @@ void delete_other_files(const std::vector<std::string>& newest)
 }
 
 // The copies come first, then the session, then the list that names both: a crash at any point leaves one that is whole.
-bool store(StopWriting stop)
+bool store_checkpoint(StopWriting stop)
 {
     const Clock::time_point start = Clock::now();
     const uint32_t user_events = user_events_seen;
@@ -237,6 +237,42 @@ bool store(StopWriting stop)
     state.next_try = {};
     state.next = Clock::now() + 49 * (Clock::now() - start);
     return true;
+}
+
+std::string make_folder_of_run()
+{
+    const std::string folder = checkpoint_folder(*live_recording->file, live_recording->slot);
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
+    return folder;
+}
+
+// The old session and its checkpoints stay until the new one has its start.
+bool store_in_new_session(StopWriting stop)
+{
+    std::unique_ptr<Recording> stopped = begin_session_anew();
+    if (!stopped)
+        return false;
+    Checkpoints before = std::exchange(state, {});
+    state.folder = make_folder_of_run();
+    state.front = before.front;
+    const bool stored = store_checkpoint(stop);
+    std::error_code error;
+    std::filesystem::remove_all(stored ? before.folder : state.folder, error);
+    if (stored) {
+        save_recorded_session(std::move(stopped));
+    } else {
+        state = std::move(before);
+        std::swap(live_recording, stopped);
+        discard_recorded_session(std::move(stopped));
+    }
+    return stored;
+}
+
+bool store(StopWriting stop)
+{
+    return (live_recording->failed && store_in_new_session(stop)) || store_checkpoint(stop);
 }
 
 // Without a folder or a session on the disk there is nothing to come back to.
@@ -294,9 +330,7 @@ void begin_checkpoints()
             std::filesystem::remove_all(entry.path(), error);
         }
     }
-    state.folder = checkpoint_folder(library, live_recording->slot);
-    std::filesystem::create_directories(state.folder, error);
-    std::filesystem::permissions(state.folder, std::filesystem::perms::owner_all, error);
+    state.folder = make_folder_of_run();
 }
 
 void end_checkpoints()

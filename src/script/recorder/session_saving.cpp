@@ -50,7 +50,7 @@ void put_initial_state(Recording& recording)
     color_hooks.put_colors(recording);
 }
 
-std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
+static std::unique_ptr<Recording> begin_recording()
 {
     auto recording = create_recording_stream(SessionKind::script);
     if (!recording)
@@ -60,6 +60,14 @@ std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
     record_command("script_version_number", {current_script_version});
     put_command(*recording, "artist_name", {artist_name});
     put_time(*recording, "start_time");
+    return recording;
+}
+
+std::unique_ptr<Recording> start_session_recording(bool with_initial_state)
+{
+    auto recording = begin_recording();
+    if (!recording)
+        return nullptr;
     const Selection selection = query_selection(current_picture);
     if (selection && selection.unmasked && !selection.floating) {
         const Rect& bounds = current_picture->selection.target_rect;
@@ -230,20 +238,39 @@ static void delete_old_sessions(SessionFile& file)
     }
 }
 
+static std::unique_ptr<Recording> begin_session_of_run()
+{
+    std::unique_ptr<Recording> recording = begin_recording();
+    if (!recording)
+        return nullptr;
+    recording->automatic = recording->of_run = true;
+    put_initial_state(*recording);
+    if (recording->file)
+        get_session_entry(*recording->file, recording->slot)->flags |= automatic_session;
+    return recording;
+}
+
 void start_live_session()
 {
     if (script_library.sessions)
         delete_old_sessions(*script_library.sessions);
-    live_recording = start_session_recording(false);
+    live_recording = begin_session_of_run();
     palette_hooks.script_library_changed();
-    if (!live_recording) {
+    if (!live_recording)
         show_message(nothing_is_recorded);
-        return;
-    }
-    live_recording->automatic = live_recording->of_run = true;
-    put_initial_state(*live_recording);
-    if (live_recording->file)
-        get_session_entry(*live_recording->file, live_recording->slot)->flags |= automatic_session;
+}
+
+std::unique_ptr<Recording> begin_session_anew()
+{
+    // The next start looks for it in the library of this run, whatever is open now.
+    const ScriptLibrary open = std::exchange(script_library, live_recording->library);
+    std::unique_ptr<Recording> next = begin_session_of_run();
+    script_library = open;
+    if (next && !next->failed && store_session(*next->file, next->slot))
+        return std::exchange(live_recording, std::move(next));
+    if (next)
+        discard_recorded_session(std::move(next));
+    return nullptr;
 }
 
 void shut_down_scripts()

@@ -253,6 +253,32 @@ TEST(Crash, LeavesTheLastCheckpointWhenTheDiskIsFull)
     EXPECT_EQ(all_documents(), noted_documents());
 }
 
+TEST(Crash, GivesBackWhatWasDoneSinceAFullDiskHadRoomAgain)
+{
+    ASSERT_TRUE(crash_after([] {
+        paint_two_pictures();
+        rlimit before;
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit few_bytes = {1000, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &few_bytes);
+        EXPECT_TRUE(WholeProgram::play(stroke));
+        store_steps();                          // the recording stops
+        EXPECT_FALSE(make_checkpoint());
+        EXPECT_FALSE(WholeProgram::take_messages().empty());
+        EXPECT_TRUE(live_recording->failed);
+        EXPECT_TRUE(WholeProgram::play(stroke));
+        setrlimit(RLIMIT_FSIZE, &before);
+        ASSERT_TRUE(make_checkpoint());
+        EXPECT_FALSE(live_recording->failed);
+        EXPECT_TRUE(WholeProgram::play(second_stroke));
+        store_steps();
+        note_documents();
+    }));
+    const Program next;
+    EXPECT_TRUE(recover(crashed_run()));
+    EXPECT_EQ(all_documents(), noted_documents());
+}
+
 TEST(Crash, IsNothingThatQuitLeaves)
 {
     std::string folder;
