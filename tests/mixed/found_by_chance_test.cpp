@@ -1,6 +1,7 @@
 #include "foundation/basics/random.h"
 
 #include "mixed/screen_check.h"
+#include "selection/fills/fill_source.h"
 #include "selection/selected_picture.h"
 
 // What random_work_test.cpp has found, each in the few steps that it takes.
@@ -54,6 +55,18 @@ TEST_F(FoundByChance, WhatLiesOverTheCanvasIsShownAfterPaint)
         stale_part_of_screen();
         ASSERT_TRUE(play(paint));
         EXPECT_EQ(stale_part_of_screen(), "");
+    }
+}
+
+TEST_F(FoundByChance, TheBucketShowsTheCloneSourceAsItIsNow)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("set_clone_source \"Untitled-1\"\nnew_tool 11"));
+    set_fill_with(FillWith::clone_source);
+    stale_part_of_screen();
+    for (const char* change : {"posterize levels 2", "undo"}) {
+        ASSERT_TRUE(play(change));
+        EXPECT_EQ(stale_part_of_screen(), "") << change;
     }
 }
 
