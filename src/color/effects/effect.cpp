@@ -61,24 +61,32 @@ static Block copy_of(const Block& block, uint32_t* pixels)
     return copy;
 }
 
-static void run_engine(const Effect& effect, const Engine& engine, Source before, const Block& block)
+// What is seen becomes what its neighbours make of it, each as far as it is seen; what is hidden keeps to its own.
+static void run_on_floater(const Engine& engine, const Source& before, const SeenColors& seen, const Block& block)
+{
+    alignas(64) static uint32_t color_pixels[tile_pixels], opacity_pixels[tile_pixels];
+    const Block colors = copy_of(block, color_pixels), opacity = copy_of(block, opacity_pixels);
+    const bool multiplied = seen.opacity.table != nullptr;
+    engine({before.target, before.saved, &seen.colors}, colors);
+    if (multiplied)
+        engine({before.target, before.saved, &seen.opacity}, opacity);
+    engine(before, block);
+    const uint32_t clear = clear_top_byte(*before.target.picture);
+    for (int y = block.area.top; y < block.area.bottom; ++y) {
+        uint32_t *row = block.row(y), *color = colors.row(y), *shares = opacity.row(y);
+        for (int x = 0; x < block.width(); ++x) {
+            if ((row[x] & 0xFF000000) != clear)
+                row[x] = multiplied ? divided_by_opacity(color[x], shares[x] & 255, row[x]) : color[x];
+        }
+    }
+}
+
+static void run_engine(const Effect& effect, const Engine& engine, const Source& before, const SeenColors& seen,
+                       const Block& block)
 {
     const Target& target = before.target;
-    if (before.colors) {
-        // What is seen becomes what its visible neighbours make of it, what is hidden keeps to its own.
-        alignas(64) static uint32_t pixels[tile_pixels];
-        const Block seen = copy_of(block, pixels);
-        engine(before, seen);
-        before.colors = nullptr;
-        engine(before, block);
-        const uint32_t clear = clear_top_byte(*target.picture);
-        for (int y = block.area.top; y < block.area.bottom; ++y) {
-            uint32_t *row = block.row(y), *seen_row = seen.row(y);
-            for (int x = 0; x < block.width(); ++x)
-                row[x] = (row[x] & 0xFF000000) == clear ? row[x] : seen_row[x];
-        }
-        return;
-    }
+    if (seen.colors.table)
+        return run_on_floater(engine, before, seen, block);
     if (!target.limited || effect.mixes_itself)
         return engine(before, block);
     alignas(64) static uint32_t copy[tile_pixels];
@@ -90,22 +98,28 @@ static void run_engine(const Effect& effect, const Engine& engine, Source before
     }
 }
 
-static void render(const Effect& effect, const Engine& engine, const Source& before, const Block& block)
+static void render(const Effect& effect, const Engine& engine, const Source& before, const SeenColors& seen, const Block& block)
 {
     for (int y = block.area.top; y < block.area.bottom; ++y)
         before.read_row(y, block.area.left, {block.row(y), size_t(block.width())});
-    visit_tiles(block.area, [&](int, int, const Rect& part) { run_engine(effect, engine, before, block.part(part)); });
+    visit_tiles(block.area, [&](int, int, const Rect& part) { run_engine(effect, engine, before, seen, block.part(part)); });
 }
 
-TiledBuffer colors_for_effect(const Effect& effect, const Target& target)
+// Those that mix by themselves compare a pixel with its surroundings; the others are means.
+SeenColors colors_for_effect(const Effect& effect, const Target& target)
 {
-    return effect.reads_neighbors && !target.mask ? with_visible_colors(*target.picture) : TiledBuffer{};
+    if (!effect.reads_neighbors || target.mask)
+        return {};
+    if (effect.mixes_itself)
+        return {with_visible_colors(*target.picture), {}};
+    SeenColors seen = {multiplied_by_opacity(*target.picture), opacity_as_grays(*target.picture)};
+    return seen.colors.table && seen.opacity.table ? std::move(seen) : SeenColors{};
 }
 
 void render_effect(const Effect& effect, const Engine& engine, const Target& target, const Block& block,
-                   const TiledBuffer& colors)
+                   const SeenColors& seen)
 {
-    render(effect, engine, {target, nullptr, colors.table ? &colors : nullptr}, block);
+    render(effect, engine, {target}, seen, block);
 }
 
 // `part` lies within one tile of the image, and so within one of a plane.
@@ -113,7 +127,7 @@ static void change_mask(const Effect& effect, const Engine& engine, EffectStep& 
 {
     alignas(64) static uint32_t pixels[tile_pixels];
     const Block grays{part, pixels, tile_side};
-    render(effect, engine, step.source(), grays);
+    render(effect, engine, step.source(), {}, grays);
     const bool in_plane = step.source().target.mask->plane != nullptr;
     const int tile_width = in_plane ? tile_width_of<uint8_t> : tile_side, count = grays.width();
     Tile* tile = step.change_tile(part.left / tile_width, part.top / tile_side);
@@ -140,7 +154,7 @@ bool apply_effect(const Effect& effect, const Values& values, const Target& targ
         show_message(not_enough_memory);
         return false;
     }
-    const TiledBuffer colors = colors_for_effect(effect, target);
+    const SeenColors seen = colors_for_effect(effect, target);
     const int64_t total = int64_t(rect_width(target.rect)) * rect_height(target.rect);
     int64_t done = 0;
     visit_tiles(target.rect, [&](int column, int row, const Rect& part) {
@@ -152,9 +166,7 @@ bool apply_effect(const Effect& effect, const Values& values, const Target& targ
         if (Tile* tile = step.change_tile(column, row)) {
             const TilePin pin(tile);
             uint32_t* first = tile->pixels + part.top % tile_side * tile_side + part.left % tile_side;
-            Source before = step.source();
-            before.colors = colors.table ? &colors : nullptr;
-            run_engine(effect, engine, before, {part, first, tile_side});
+            run_engine(effect, engine, step.source(), seen, {part, first, tile_side});
         }
     });
     return step.finish(target.rect);

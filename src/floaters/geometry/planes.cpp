@@ -39,7 +39,7 @@ bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor
 {
     if (!for_each_plane(from, to, visit))
         return false;
-    TiledBuffer colors = with_visible_colors(from), result;
+    TiledBuffer colors = multiplied_by_opacity(from), result;
     if (!colors.table || !new_tiled_buffer(result, to.width, to.height))
         return true;
     if (!visit({&colors, from.height, from.width}, {&result, to.height, to.width}))
@@ -50,7 +50,7 @@ bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor
         read_tiled_row(to.image, y, 0, row);
         read_tiled_row(result, y, 0, seen);
         for (size_t x = 0; x < row.size(); ++x)
-            row[x] = (row[x] & top_byte_bits) == clear ? row[x] : (row[x] & top_byte_bits) | (seen[x] & color_bits);
+            row[x] = (row[x] & top_byte_bits) == clear ? row[x] : divided_by_opacity(seen[x], seen[x] >> 24, row[x]);
         if (!write_tiled_row(to.image, y, 0, row))
             return false;
     }

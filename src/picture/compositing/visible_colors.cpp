@@ -46,6 +46,41 @@ uint32_t weigh_by_opacity(std::span<const uint32_t> pixels, std::span<const floa
     return (mixed & top_byte) | level(red) << 16 | level(green) << 8 | level(blue);
 }
 
+template <class Change> static TiledBuffer changed_copy(const Picture& picture, Change change)
+{
+    const uint32_t clear = clear_top_byte(picture);
+    std::vector<uint32_t> row(size_t(picture.width));
+    bool opaque = true;
+    for (int y = 0; hides_pixels(picture) && opaque && y < picture.height; ++y) {
+        read_tiled_row(picture.image, y, 0, row);
+        opaque = !top_bytes_differ(row) && (row[0] ^ clear) >> 24 == 255;
+    }
+    TiledBuffer copy;
+    if (opaque || !new_tiled_buffer(copy, picture.width, picture.height))
+        return {};
+    for (int y = 0; y < picture.height; ++y) {
+        read_tiled_row(picture.image, y, 0, row);
+        for (uint32_t& pixel : row)
+            pixel = change(pixel, (pixel ^ clear) >> 24);
+        if (!write_tiled_row(copy, y, 0, row))
+            return {};
+    }
+    return copy;
+}
+
+TiledBuffer multiplied_by_opacity(const Picture& picture)
+{
+    return changed_copy(picture, [](uint32_t pixel, uint32_t opacity) {
+        const auto level = [&](int shift) { return ((pixel >> shift & 255) * opacity + 127) / 255 << shift; };
+        return opacity << 24 | level(0) | level(8) | level(16);
+    });
+}
+
+TiledBuffer opacity_as_grays(const Picture& picture)
+{
+    return changed_copy(picture, [](uint32_t, uint32_t opacity) { return opacity * 0x01010101; });
+}
+
 // While colors spread, the top byte is the distance to the visible pixel from which the color came. So the
 // smaller number is the nearer color.
 constexpr uint32_t one_further = 0x01000000, furthest = 0xFE000000, none_yet = 0xFFFFFFFF;

@@ -28,14 +28,14 @@ void float_disc()
 }
 
 // The largest difference of a channel from yellow in any pixel that is seen.
-int largest_difference(const Picture& floater)
+int largest_difference(const Picture& floater, int clearest = 250)
 {
     int largest = 0;
     std::vector<uint32_t> row(size_t(floater.width));
     for (int y = 0; y < floater.height; ++y) {
         read_tiled_row(floater.image, y, 0, row);
         for (const uint32_t pixel : row) {
-            for (int shift = 0; shift < 24 && pixel >> 24 < 250; shift += 8)
+            for (int shift = 0; shift < 24 && int(pixel >> 24) < clearest; shift += 8)
                 largest = std::max(largest, std::abs(int(pixel >> shift & 255) - int(yellow >> shift & 255)));
         }
     }
@@ -62,6 +62,26 @@ TEST_F(VisibleColors, NeverMixWithThoseUnderClearPixels)
         ASSERT_TRUE(play(change));
         Cruiser& object = *static_cast<Cruiser*>(current_picture->objects.next);
         EXPECT_LE(largest_difference(*image_of(&object)), 3);
+    }
+}
+
+// A black shadow of 4 % must not count as much as the disc beside it.
+TEST_F(VisibleColors, CountAsFarAsTheyAreSeen)
+{
+    for (const std::string change : {"resize_image scale 0.7", "resize_image scale 1.6", "rotate 30", "soften radius 9",
+                                     "motion_blur radius 9 angle 1 thinness 0.1"}) {
+        SCOPED_TRACE(change);
+        float_disc();
+        std::vector<uint32_t> row(size_t(floater().width));
+        for (int y = 0; y < floater().height; ++y) {
+            read_tiled_row(floater().image, y, 0, row);
+            for (uint32_t& pixel : row)
+                pixel = pixel >> 24 == 255 ? 0xF5000000 : pixel;
+            write_tiled_row(floater().image, y, 0, row);
+        }
+        ASSERT_TRUE(play(change));
+        Cruiser& object = *static_cast<Cruiser*>(current_picture->objects.next);
+        EXPECT_LE(largest_difference(*image_of(&object), 128), 24);
     }
 }
 
