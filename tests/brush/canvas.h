@@ -69,7 +69,10 @@ struct Canvas : testing::Test {
     // As if everything had been selected when its top bytes were set.
     void limit_painting(canvora::MaskMode mode)
     {
-        picture->selection = {.marquee_shown = true, .mask_mode = mode, .selection_bounds = whole_picture(*picture)};
+        picture->selection = {};
+        picture->selection.marquee_shown = true;
+        picture->selection.mask_mode = mode;
+        picture->selection.selection_bounds = whole_picture(*picture);
         canvora::set_brush_method_procs();          // as at the next point of a stroke
     }
 

@@ -118,7 +118,10 @@ TEST_F(Sampling, AveragesFivePixels)
     EXPECT_EQ(average(4.0), 0x00333334u);
 
     is_painted = true;
-    picture->selection = {.marquee_shown = true, .mask_mode = MaskMode::outside, .selection_bounds = whole_picture(*picture)};
+    picture->selection = {};
+    picture->selection.marquee_shown = true;
+    picture->selection.mask_mode = MaskMode::outside;
+    picture->selection.selection_bounds = whole_picture(*picture);
     EXPECT_EQ(average(4.0), 0x00800001u);       // the two with a top byte
     put(50, 50, 0x00000010);
     put(50, 52, 0x00FF0002);

@@ -26,7 +26,9 @@ TEST_F(PictureRows, GoThroughTheMask)
     const Pixels before = {0x00102030, 0xFF102030, 0x80102030}, change = {0x77FFFFFF, 0x77FFFFFF, 0x77FFFFFF};
     for (const bool mask_on : {false, true}) {
         for (const bool down : {false, true}) {
-            picture->selection = {.marquee_shown = mask_on, .selection_bounds = whole_picture(*picture)};
+            picture->selection = {};
+            picture->selection.marquee_shown = mask_on;
+            picture->selection.selection_bounds = whole_picture(*picture);
             // Across the border of two tiles.
             const auto write = down ? write_tiled_column : write_tiled_row;
             const auto write_masked = down ? write_picture_column_masked : write_picture_row_masked;
