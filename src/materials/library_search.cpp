@@ -2,7 +2,6 @@
 
 #include "foundation/basics/text.h"
 #include "foundation/files/folder_search.h"
-#include "script/recorder/playback.h"
 #include "shell/preferences/preferences_file.h"
 
 #include <algorithm>
@@ -44,9 +43,6 @@ std::optional<FileSpec> find_file_of_script(std::string_view name, std::span<con
 std::optional<FileSpec> find_library_of_script(std::string_view name, LibraryKind kind, const FileSpec& open,
                                                const HoldsItem& holds)
 {
-    // Anyone may have written a script; only the runs of this program may lead to any folder.
-    if (name.find('/') != name.npos && token_is_being_played() && !current_playback()->of_run)
-        return {};
     const size_t folder = name.starts_with('/') ? name.rfind('/') + 1 : 0;
     const std::string file = std::string(name.substr(0, folder)) + library_name_from_script(name.substr(folder), kind);
     return find_file_of_script(file, library_file_types(kind), open, holds);

@@ -113,7 +113,7 @@ void play_settings(std::span<const uint8_t> rest)
 {
     for (Token token; token_at(rest, token) == TokenResult::good;) {
         const size_t size = token_header_size + token.body.size();
-        play_now(open_memory_session({rest.begin(), rest.begin() + std::ptrdiff_t(size)}), SessionKind::script, true);
+        play_now(open_memory_session({rest.begin(), rest.begin() + std::ptrdiff_t(size)}), SessionKind::script);
         rest = rest.subspan(size);
     }
 }

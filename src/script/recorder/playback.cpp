@@ -404,13 +404,12 @@ bool stop_script_playback(bool all)
     return good;
 }
 
-bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind, bool of_run)
+bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind)
 {
     std::unique_ptr<PlaybackState> aside = std::move(innermost);
     const PlaybackControl control = playback_control;
     Step step = Step::failed;
     if (start_playback(std::move(stream), kind)) {
-        innermost->of_run = of_run;
         do
             step = play_guarded_token(true);
         while (step == Step::played && innermost);

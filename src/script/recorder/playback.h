@@ -80,7 +80,7 @@ bool play_script(int number);
 // Plays the whole session before returning. Returns true when every token was played or
 // skipped. A playback that was running goes on afterwards.
 bool play_session_now(int number, SessionKind kind);
-bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind, bool of_run = false);
+bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind);
 
 // For the event loop, which plays one token in each pass while a playback is running.
 bool playback_is_running();
