@@ -185,7 +185,7 @@ struct OpenedPhotoshop : WholeProgram {
     static size_t shape_count() { return size_t(std::ranges::distance(list_items<Cruiser>(current_picture->objects))); }
 };
 
-TEST_F(OpenedPhotoshop, KeepsTheAnswerAboutItsPaths)
+TEST_F(OpenedPhotoshop, AsksAboutItsPathsAndRecordsTheAnswer)
 {
     answer_dialog(1);                   // shapes
     ASSERT_EQ(open_document_file(file), Opening::opened);
@@ -195,7 +195,8 @@ TEST_F(OpenedPhotoshop, KeepsTheAnswerAboutItsPaths)
     click({1, 1});
     ASSERT_TRUE(current_picture->changed);
     answer_alert(1);
-    run("Revert");                      // asks nothing more
+    answer_dialog(1);
+    run("Revert");
     EXPECT_EQ(take_messages().size(), 1u);
     EXPECT_TRUE(shape_count() == 1 && !current_picture->changed);
     const std::string recorded = take_recorded();

@@ -34,7 +34,7 @@ TEST_F(DescribedCommands, HaveARowForEveryField)
         SCOPED_TRACE(keyword.word);
         EXPECT_FALSE(command->fields.size() == 0 && command->parse) << "It has a body of its own, and no `describe`.";
         for (const ScriptField& field : command->fields)
-            EXPECT_NE(field.row.style, FieldRow::none);
+            EXPECT_TRUE(field.row.style != FieldRow::none || field.optional);     // those tell only how to replay the step
         ByteWriter body;
         write_fields(body, *command, std::vector<FieldValue>(command->fields.size()));
         expect_usable_rows({keyword.code, keyword.sub_code, body.bytes});
