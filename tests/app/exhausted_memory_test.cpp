@@ -69,7 +69,7 @@ TEST_F(ExhaustedMemory, IsToldWhereADialogOrAPaletteCannotOpen)
     EXPECT_GT(failures, 10);
 
     // A palette without a window leaves no trace.
-    PaletteRecord& palette = *palette_ring.front();
+    PaletteRecord& palette = *find_palette(art_materials_palette);
     const size_t palettes = palette_ring.size();
     large_ones_before_failure = 0;
     run_guarded([&] { tear_off_palette_state(palette, palette.states.front()->state_number, make_rect(99, 99, 300, 300), false); });
