@@ -62,31 +62,26 @@ static Block copy_of(const Block& block, uint32_t* pixels)
 }
 
 // What is seen becomes what its neighbours make of it, each as far as it is seen; what is hidden keeps to its own.
-static void run_on_floater(const Engine& engine, const Source& before, const SeenColors& seen, const Block& block)
+static void run_on_floater(const Engine& engine, const Source& before, const TiledBuffer& multiplied, const Block& block)
 {
-    alignas(64) static uint32_t color_pixels[tile_pixels], opacity_pixels[tile_pixels];
-    const Block colors = copy_of(block, color_pixels), opacity = copy_of(block, opacity_pixels);
-    const bool multiplied = seen.opacity.table != nullptr;
-    engine({before.target, before.saved, &seen.colors}, colors);
-    if (multiplied)
-        engine({before.target, before.saved, &seen.opacity}, opacity);
+    alignas(64) static uint32_t pixels[tile_pixels];
+    const Block seen = copy_of(block, pixels);
+    engine({before.target, before.saved, &multiplied}, seen);
     engine(before, block);
     const uint32_t clear = clear_top_byte(*before.target.picture);
     for (int y = block.area.top; y < block.area.bottom; ++y) {
-        uint32_t *row = block.row(y), *color = colors.row(y), *shares = opacity.row(y);
-        for (int x = 0; x < block.width(); ++x) {
-            if ((row[x] & 0xFF000000) != clear)
-                row[x] = multiplied ? divided_by_opacity(color[x], shares[x] & 255, row[x]) : color[x];
-        }
+        uint32_t *row = block.row(y), *seen_row = seen.row(y);
+        for (int x = 0; x < block.width(); ++x)
+            row[x] = (row[x] & 0xFF000000) == clear ? row[x] : seen_row[x];
     }
 }
 
-static void run_engine(const Effect& effect, const Engine& engine, const Source& before, const SeenColors& seen,
+static void run_engine(const Effect& effect, const Engine& engine, const Source& before, const TiledBuffer& multiplied,
                        const Block& block)
 {
     const Target& target = before.target;
-    if (seen.colors.table)
-        return run_on_floater(engine, before, seen, block);
+    if (multiplied.table)
+        return run_on_floater(engine, before, multiplied, block);
     if (!target.limited || effect.mixes_itself)
         return engine(before, block);
     alignas(64) static uint32_t copy[tile_pixels];
@@ -98,28 +93,22 @@ static void run_engine(const Effect& effect, const Engine& engine, const Source&
     }
 }
 
-static void render(const Effect& effect, const Engine& engine, const Source& before, const SeenColors& seen, const Block& block)
+static void render(const Effect& effect, const Engine& engine, const Source& before, const TiledBuffer& multiplied, const Block& block)
 {
     for (int y = block.area.top; y < block.area.bottom; ++y)
         before.read_row(y, block.area.left, {block.row(y), size_t(block.width())});
-    visit_tiles(block.area, [&](int, int, const Rect& part) { run_engine(effect, engine, before, seen, block.part(part)); });
+    visit_tiles(block.area, [&](int, int, const Rect& part) { run_engine(effect, engine, before, multiplied, block.part(part)); });
 }
 
-// Those that mix by themselves compare a pixel with its surroundings; the others are means.
-SeenColors colors_for_effect(const Effect& effect, const Target& target)
+TiledBuffer colors_for_effect(const Effect& effect, const Target& target)
 {
-    if (!effect.reads_neighbors || target.mask)
-        return {};
-    if (effect.mixes_itself)
-        return {with_visible_colors(*target.picture), {}};
-    SeenColors seen = {multiplied_by_opacity(*target.picture), opacity_as_grays(*target.picture)};
-    return seen.colors.table && seen.opacity.table ? std::move(seen) : SeenColors{};
+    return effect.reads_neighbors && !target.mask ? multiplied_by_opacity(*target.picture) : TiledBuffer{};
 }
 
 void render_effect(const Effect& effect, const Engine& engine, const Target& target, const Block& block,
-                   const SeenColors& seen)
+                   const TiledBuffer& multiplied)
 {
-    render(effect, engine, {target}, seen, block);
+    render(effect, engine, {target}, multiplied, block);
 }
 
 // `part` lies within one tile of the image, and so within one of a plane.
@@ -154,7 +143,7 @@ bool apply_effect(const Effect& effect, const Values& values, const Target& targ
         show_message(not_enough_memory);
         return false;
     }
-    const SeenColors seen = colors_for_effect(effect, target);
+    const TiledBuffer multiplied = colors_for_effect(effect, target);
     const int64_t total = int64_t(rect_width(target.rect)) * rect_height(target.rect);
     int64_t done = 0;
     visit_tiles(target.rect, [&](int column, int row, const Rect& part) {
@@ -166,7 +155,7 @@ bool apply_effect(const Effect& effect, const Values& values, const Target& targ
         if (Tile* tile = step.change_tile(column, row)) {
             const TilePin pin(tile);
             uint32_t* first = tile->pixels + part.top % tile_side * tile_side + part.left % tile_side;
-            run_engine(effect, engine, step.source(), seen, {part, first, tile_side});
+            run_engine(effect, engine, step.source(), multiplied, {part, first, tile_side});
         }
     });
     return step.finish(target.rect);

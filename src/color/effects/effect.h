@@ -86,17 +86,13 @@ bool refuse_damaged_effect();                                       // tells the
 // The frame's own pass: one undo step in which the engine changes the target.
 bool apply_effect(const Effect& effect, const Values& values, const Target& target);
 
-// What an effect that reads neighbours reads in place of a floater that isn't opaque, see
-// picture/compositing/visible_colors.h. Else without tables.
-struct SeenColors {
-    TiledBuffer colors;
-    TiledBuffer opacity;                // if it has a table, the colors are multiplied by this
-};
-SeenColors colors_for_effect(const Effect& effect, const Target& target);
+// What an effect that reads neighbours reads in place of a floater that isn't opaque: its colors, multiplied by their
+// opacity. Else without a table.
+TiledBuffer colors_for_effect(const Effect& effect, const Target& target);
 
 // Renders any part of the target as the effect would leave it; a mask as grays.
 void render_effect(const Effect& effect, const Engine& engine, const Target& target, const Block& block,
-                   const SeenColors& seen = {});
+                   const TiledBuffer& multiplied = {});
 
 std::string effect_string(StringId id);
 

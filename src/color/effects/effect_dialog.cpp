@@ -292,11 +292,11 @@ bool run_effect_dialog(const Effect& effect, Values& values, const Target& targe
         mtb_set_window_title(open.dialog, effect_string(effect.dialog_title));
     for (const Knob& knob : effect.knobs)
         set_up_knob(panel, knob);
-    const SeenColors seen = colors_for_effect(effect, target);
+    const TiledBuffer multiplied = colors_for_effect(effect, target);
     const auto render = [&](const Rect& visible, uint32_t* pixels, int row_width) {
         const Engine engine = effect.prepare(values, target);
         if (engine)
-            render_effect(effect, engine, target, {visible, pixels, row_width}, seen);
+            render_effect(effect, engine, target, {visible, pixels, row_width}, multiplied);
         return bool(engine);
     };
     if (effect.preview_item &&

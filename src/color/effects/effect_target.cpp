@@ -49,8 +49,8 @@ void show_changed_target(const Target& target, const Rect& rect)
 
 const TiledBuffer& Source::buffer_of_tile(int column, int row) const
 {
-    if (colors)
-        return *colors;
+    if (seen)
+        return *seen;
     if (saved && tile_entry(*saved, column, row).has_content)
         return *saved;
     return plane_of(target) ? plane_of(target)->plane : target.picture->image;

@@ -38,7 +38,9 @@ struct Block {
 struct Source {
     const Target& target;
     const TiledBuffer* saved = nullptr;     // the tiles that were changed since
-    const TiledBuffer* colors = nullptr;    // if set, all is read from there: see picture/compositing/visible_colors.h
+    // If set, all is read from there. Engines then get the colors of a floater, multiplied by their opacity, which is the
+    // top byte. They divide the sums by that of the opacity, see picture/compositing/visible_colors.h.
+    const TiledBuffer* seen = nullptr;
 
     const TiledBuffer& buffer_of_tile(int column, int row) const;
     // Beyond the picture its edge pixels repeat, or with `wrap_columns` those of the other side.

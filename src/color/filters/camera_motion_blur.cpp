@@ -81,7 +81,7 @@ Engine camera_motion_blur_engine(const Values& values, const Target&)
         const FineSums* sum = sums;
         for (int y = block.area.top; y < block.area.bottom; ++y) {
             for (uint32_t& pixel : std::span(block.row(y), size_t(block.width())))
-                pixel = (pixel & 0xFF000000) | mean_of_samples(*sum++, int(blur_path.size()));
+                pixel = mean_of_samples(before, *sum++, int(blur_path.size()), pixel);
         }
     };
 }

@@ -2,6 +2,7 @@
 #include "color/effects/using_sources.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/picture.h"
 
 #include <cmath>
@@ -66,14 +67,15 @@ BlurKernel build_blur_kernel(Fixed radius)
     return kernel;
 }
 
-// A block with its margin. Each row holds its blues, then its greens, then its reds.
+// A block with its margin. Each row holds its blues, then its greens, its reds, and for a floater its opacity.
 struct Patch {
     std::vector<int16_t> values;
+    int channels = 3;
     int width = 0;                      // of one channel of a row
 };
 
-// `at` is the blue of the center.
-uint32_t kernel_average(const int16_t* at, int width, const BlurKernel& kernel)
+// `at` is the blue of the center, `pixel` what is there now.
+template <int channels> uint32_t kernel_average(const int16_t* at, int width, const BlurKernel& kernel, uint32_t pixel)
 {
     using Sums = int32_t __attribute__((vector_size(16)));
     const auto products = [](const int16_t* a, const int16_t* b) {
@@ -87,33 +89,39 @@ uint32_t kernel_average(const int16_t* at, int width, const BlurKernel& kernel)
         return sums;
 #endif
     };
-    Sums blue = {}, green = {}, red = {};
+    Sums blue = {}, green = {}, red = {}, opacity = {};
     const int16_t* weights = kernel.weights.data();
     for (const BlurKernel::Row& row : kernel.rows) {
-        const int16_t* values = at + row.row * 3 * width + row.column;
+        const int16_t* values = at + row.row * channels * width + row.column;
         for (const int16_t* end = weights + row.count; weights != end; weights += lanes, values += lanes) {
             blue += products(weights, values);
             green += products(weights, values + width);
             red += products(weights, values + 2 * width);
+            if (channels == 4)
+                opacity += products(weights, values + 3 * width);
         }
     }
-    const auto mean = [&](Sums sums, int center) {
-        return uint32_t(sums[0] + sums[1] + sums[2] + sums[3] + center * kernel.center + kernel.total / 2) /
-               uint32_t(kernel.total);
+    const auto total = [&](Sums sums, int channel) {
+        return sums[0] + sums[1] + sums[2] + sums[3] + at[channel * width] * kernel.center;
     };
-    return mean(red, at[2 * width]) << 16 | mean(green, at[width]) << 8 | mean(blue, at[0]);
+    if (channels == 4)
+        return color_of_sums(float(total(red, 2)), float(total(green, 1)), float(total(blue, 0)), float(total(opacity, 3)) / 255,
+                             pixel);
+    const auto mean = [&](Sums sums, int channel) { return uint32_t(total(sums, channel) + kernel.total / 2) / uint32_t(kernel.total); };
+    return (pixel & 0xFF000000) | mean(red, 2) << 16 | mean(green, 1) << 8 | mean(blue, 0);
 }
 
 void read_kernel_patch(const Source& before, const Rect& area, int reach, Patch& patch)
 {
     const int count = rect_width(area) + 2 * reach, rows = rect_height(area) + 2 * reach;
     patch.width = count + lanes;
-    patch.values.resize(size_t(3 * patch.width * rows));
+    patch.channels = before.seen ? 4 : 3;
+    patch.values.resize(size_t(patch.channels * patch.width * rows));
     std::vector<uint32_t> pixels(size_t(count), 0);
     for (int y = 0; y < rows; ++y) {
         before.read_row(area.top - reach + y, area.left - reach, pixels, before.target.picture->tiling.on);
-        for (int channel = 0; channel < 3; ++channel) {
-            int16_t* out = &patch.values[size_t((3 * y + channel) * patch.width)];
+        for (int channel = 0; channel < patch.channels; ++channel) {
+            int16_t* out = &patch.values[size_t((patch.channels * y + channel) * patch.width)];
             for (int i = 0; i < count; ++i)
                 out[i] = int16_t(pixels[size_t(i)] >> 8 * channel & 255);
         }
@@ -136,13 +144,13 @@ Engine depth_of_field_engine(const Values& values, const Target& target)
             uint8_t control[tile_side];
             source.read(block, y, control);
             uint32_t* pixels = block.row(y);
-            const int16_t* centers = &patch.values[size_t((y - block.area.top + reach) * 3 * patch.width + reach)];
+            const int16_t* centers = &patch.values[size_t((y - block.area.top + reach) * patch.channels * patch.width + reach)];
             for (int i = 0; i < block.width(); ++i) {
                 const int level = source.uniform() ? 255 : 255 - control[i];
                 BlurKernel& kernel = kernels[size_t(level)];
                 if (kernel.total == 0)
                     kernel = build_blur_kernel(low + ((level * (high - low) + 128) >> 8));
-                pixels[i] = (pixels[i] & 0xFF000000) | kernel_average(centers + i, patch.width, kernel);
+                pixels[i] = (patch.channels == 4 ? kernel_average<4> : kernel_average<3>)(centers + i, patch.width, kernel, pixels[i]);
             }
         }
     };

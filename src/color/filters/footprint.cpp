@@ -1,5 +1,6 @@
 #include "color/filters/footprint.h"
 
+#include "picture/compositing/visible_colors.h"
 #include "picture/pixels/color_models.h"
 #include "platform/base/cpu.h"
 
@@ -59,13 +60,16 @@ CANVORA_WIDE_LOOPS static void sum_up_row(const uint32_t* __restrict pixels, int
 
 constexpr int run = 16;     // pixels whose totals stay in registers
 
-// Averages up to `run` pixels. `sums` points at the center of the footprint for the first one.
-CANVORA_WIDE_LOOPS static void average_run(const Footprint& footprint, const uint64_t* __restrict sums, int row_width,
-                                           int count, uint32_t* __restrict out)
+struct Totals {
+    alignas(64) int32_t red[run] = {}, green[run] = {}, blue[run] = {};
+};
+
+// `sums` points at the center of the footprint for the first pixel.
+CANVORA_WIDE_LOOPS static void sum_up_run(const Footprint& footprint, const uint64_t* __restrict sums, int row_width, Totals& out)
 {
     // Left to itself the compiler vectorises across the spans, which is several times slower.
     using Words = uint64_t __attribute__((vector_size(32), aligned(8), may_alias));
-    alignas(64) int32_t red[run] = {}, green[run] = {}, blue[run] = {};
+    Totals sum;
     const KernelSpan *span = footprint.spans.data(), *const end = span + footprint.spans.size();
     while (span != end) {
         Words total[run / 4] = {};
@@ -80,35 +84,62 @@ CANVORA_WIDE_LOOPS static void average_run(const Footprint& footprint, const uin
         for (int i = 0; i < run / 4; ++i)
             reinterpret_cast<Words*>(totals)[i] = total[i];
         for (int i = 0; i < run; ++i) {
-            blue[i] += int32_t(totals[i] & lane_mask);
-            green[i] += int32_t(totals[i] >> lane_bits & lane_mask);
-            red[i] += int32_t(totals[i] >> 2 * lane_bits);
+            sum.blue[i] += int32_t(totals[i] & lane_mask);
+            sum.green[i] += int32_t(totals[i] >> lane_bits & lane_mask);
+            sum.red[i] += int32_t(totals[i] >> 2 * lane_bits);
         }
     }
+    out = sum;
+}
+
+CANVORA_WIDE_LOOPS static void take_means(const Footprint& footprint, const Totals& sum, int count, uint32_t* __restrict out)
+{
     const double half = footprint.pixel_count / 2 + 0.5, reciprocal = 1.0 / footprint.pixel_count;
     const auto mean = [&](int32_t sum) { return uint32_t(int32_t((sum + half) * reciprocal)); };
     for (int i = 0; i < count; ++i)
-        out[i] = pack_bytes(out[i] >> 24, mean(red[i]), mean(green[i]), mean(blue[i]));
+        out[i] = pack_bytes(out[i] >> 24, mean(sum.red[i]), mean(sum.green[i]), mean(sum.blue[i]));
+}
+
+// The sums are those of colors that were multiplied by their opacity, and of the opacity.
+static void take_seen_means(const Totals& sum, const Totals& opacity, int count, uint32_t* out)
+{
+    for (int i = 0; i < count; ++i) {
+        out[i] = color_of_sums(float(sum.red[i]), float(sum.green[i]), float(sum.blue[i]), float(opacity.blue[i]) / 255, out[i]);
+    }
 }
 
 void average_under_footprint(const Footprint& footprint, const Source& source, bool of_lightness, const Block& out)
 {
     static std::vector<uint32_t> pixels;
-    static std::vector<uint64_t> sums;
+    static std::vector<uint64_t> sums, opacity_sums;
     const int top = out.area.top + footprint.spans.front().row, bottom = out.area.bottom + footprint.spans.back().row;
     const int margin = footprint.last_column - footprint.first_column;
     const int count = out.width() + margin, row_width = count + run;    // the last run is read whole
     pixels.resize(size_t(count));
     sums.resize(size_t(row_width * (bottom - top)));
+    opacity_sums.resize(source.seen ? sums.size() : 0);
     for (int y = top; y < bottom; ++y) {
         source.read_row(y, out.area.left + footprint.first_column, pixels);
         sum_up_row(pixels.data(), count, of_lightness, &sums[size_t((y - top) * row_width)]);
+        if (source.seen) {
+            for (uint32_t& pixel : pixels)
+                pixel >>= 24;
+            sum_up_row(pixels.data(), count, false, &opacity_sums[size_t((y - top) * row_width)]);
+        }
     }
     // Downwards first: the run below reads almost the same sums, which are still in the cache.
     for (int x = 0; x < out.width(); x += run) {
         for (int y = out.area.top; y < out.area.bottom; ++y) {
-            const uint64_t* center = &sums[size_t((y - top) * row_width + x - footprint.first_column)];
-            average_run(footprint, center, row_width, std::min(run, out.width() - x), out.row(y) + x);
+            const size_t center = size_t((y - top) * row_width + x - footprint.first_column);
+            const int pixels_left = std::min(run, out.width() - x);
+            Totals total, opacity;
+            sum_up_run(footprint, &sums[center], row_width, total);
+            if (source.seen) {
+                sum_up_run(footprint, &opacity_sums[center], row_width, opacity);
+                take_seen_means(total, opacity, pixels_left, out.row(y) + x);
+            } else {
+                take_means(footprint, total, pixels_left, out.row(y) + x);
+            }
         }
     }
 }

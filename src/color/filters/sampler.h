@@ -1,6 +1,7 @@
 #pragma once
 #include "color/effects/effect_target.h"
 #include "picture/compositing/bilinear_lanes.h"
+#include "picture/compositing/visible_colors.h"
 
 #include <vector>
 
@@ -10,13 +11,16 @@
 
 namespace canvora {
 
-// Blue, green and red with four extra bits, summed over any number of samples.
+// Blue, green, red and the top byte with four extra bits, summed over any number of samples.
 using FineSums = int32_t __attribute__((vector_size(16)));
 
-inline uint32_t mean_of_samples(FineSums sums, int count)
+// `pixel` gives the top byte.
+inline uint32_t mean_of_samples(const Source& source, FineSums sums, int count, uint32_t pixel)
 {
+    if (source.seen)
+        return color_of_sums(float(sums[2]), float(sums[1]), float(sums[0]), float(sums[3]) / 255, pixel);
     const auto mean = [&](int channel) { return uint32_t(std::clamp(((sums[channel] + count / 2) / count + 8) >> 4, 0, 255)); };
-    return mean(2) << 16 | mean(1) << 8 | mean(0);
+    return (pixel & 0xFF000000) | mean(2) << 16 | mean(1) << 8 | mean(0);
 }
 
 class Sampler {

@@ -28,6 +28,7 @@ struct BoxPass {
     bool wrap = false;
     int half = 0;                       // the box is 2 half + 1 wide
     int number = 0, count = 0;          // among the passes, for the progress
+    TiledBuffer* seen = nullptr;        // if set, the pass works there: the colors of a floater, and their opacity
 
     bool goes_on(int done, int total) const { return step.goes_on(int64_t(number) * total + done, int64_t(count) * total); }
 };
@@ -82,10 +83,35 @@ CANVORA_WIDE_LOOPS void slide_down(int32_t* __restrict sums, const uint8_t* __re
     }
 }
 
+// The same for pixels that count as far as they are seen, `stride` apart. `out` may be `in`.
+void filter_seen_run(const uint32_t* in, uint32_t* out, int count, int width, ptrdiff_t stride)
+{
+    using Sums = int32_t __attribute__((vector_size(16)));
+    const auto weighed = [](uint32_t pixel) {
+        const int32_t opacity = int32_t(pixel >> 24);
+        return Sums{int32_t(pixel & 255), int32_t(pixel >> 8 & 255), int32_t(pixel >> 16 & 255), 1} * opacity;
+    };
+    Sums sum = {};
+    for (int i = 0; i < width - 1; ++i)
+        sum += weighed(in[i * stride]);
+    for (int i = 0; i < count; ++i) {
+        sum += weighed(in[(i + width - 1) * stride]);
+        // Rounded up: what has a color must have a weight in the next pass.
+        const uint32_t opacity = uint32_t((sum[3] + width - 1) / width);
+        const uint32_t color = color_of_sums(float(sum[2]), float(sum[1]), float(sum[0]), float(sum[3]), opacity << 24);
+        sum -= weighed(in[i * stride]);
+        out[i * stride] = color;
+    }
+}
+
 uint8_t* bytes_of(uint32_t* pixels) { return reinterpret_cast<uint8_t*>(pixels); }
 
 void write_row(const BoxPass& pass, int row, int column, std::span<const uint32_t> pixels)
 {
+    if (pass.seen) {
+        write_tiled_row(*pass.seen, row, column, pixels);
+        return;
+    }
     place_noise(pass.target, row, column);
     write_picture_row_masked(*pass.target.picture, row, column, pixels);
 }
@@ -95,8 +121,11 @@ void soften_rows(const BoxPass& pass, const Rect& area)
     const int count = rect_width(area), width = 2 * pass.half + 1;
     std::vector<uint32_t> in(size_t(count + width)), out(size_t(count), 0);
     for (int y = area.top; y < area.bottom && pass.goes_on(y - area.top, rect_height(area)); ++y) {
-        Source{pass.target}.read_row(y, area.left - pass.half, in, pass.wrap);
-        box_filter_run(bytes_of(in.data()), bytes_of(out.data()), count, width);
+        Source{pass.target, nullptr, pass.seen}.read_row(y, area.left - pass.half, in, pass.wrap);
+        if (pass.seen)
+            filter_seen_run(in.data(), out.data(), count, width, 1);
+        else
+            box_filter_run(bytes_of(in.data()), bytes_of(out.data()), count, width);
         write_row(pass, y, area.left, out);
     }
 }
@@ -115,34 +144,38 @@ void soften_columns(const BoxPass& pass, const Rect& area)
             const int y = area.top - pass.half + i;
             const int inside = pass.wrap ? (y % picture.height + picture.height) % picture.height
                                          : std::clamp(y, 0, picture.height - 1);
-            read_tiled_row(picture.image, inside, left, {strip_row(i), size_t(count)});
+            read_tiled_row(pass.seen ? *pass.seen : picture.image, inside, left, {strip_row(i), size_t(count)});
         }
+        for (int x = 0; pass.seen && x < count; ++x)
+            filter_seen_run(strip_row(0) + x, strip_row(0) + x, rect_height(area), width, strip_width);
         alignas(64) int32_t sums[4 * strip_width] = {};
-        for (int i = 0; i < width - 1; ++i) {
+        for (int i = 0; !pass.seen && i < width - 1; ++i) {
             const uint8_t* bytes = bytes_of(strip_row(i));
             for (int x = 0; x < 4 * strip_width; ++x)
                 sums[x] += bytes[x];
         }
         for (int i = 0; i < rect_height(area); ++i) {
             alignas(64) uint32_t out[strip_width];
-            slide_down(sums, bytes_of(strip_row(i + width - 1)), bytes_of(strip_row(i)), 4 * strip_width,
-                       1.f / float(width), bytes_of(out));
-            write_row(pass, area.top + i, left, {out, size_t(count)});
+            if (!pass.seen)
+                slide_down(sums, bytes_of(strip_row(i + width - 1)), bytes_of(strip_row(i)), 4 * strip_width,
+                           1.f / float(width), bytes_of(out));
+            write_row(pass, area.top + i, left, {pass.seen ? strip_row(i) : out, size_t(count)});
         }
         left += count;
     }
 }
 
-// Gives the hidden pixels of a floater other colors; `read(row, column, out)` tells them.
-void color_hidden_pixels(Picture& floater, const Rect& area, const std::function<void(int, int, std::span<uint32_t>)>& read)
+// What is hidden stays as it was, since a mask may show it again.
+void show_softened(const Target& target, const TiledBuffer& seen, const Rect& area)
 {
     std::vector<uint32_t> row(size_t(rect_width(area))), colors(row);
     for (int y = area.top; y < area.bottom; ++y) {
-        read_tiled_row(floater.image, y, area.left, row);
-        read(y, area.left, colors);
+        read_tiled_row(target.picture->image, y, area.left, row);
+        read_tiled_row(seen, y, area.left, colors);
         for (size_t x = 0; x < row.size(); ++x)
-            row[x] = is_hidden(floater, row[x]) ? (row[x] & 0xFF000000) | (colors[x] & 0xFFFFFF) : row[x];
-        write_tiled_row(floater.image, y, area.left, row);
+            colors[x] = is_hidden(*target.picture, row[x]) ? row[x] : colors[x];
+        place_noise(target, y, area.left);
+        write_picture_row_masked(*target.picture, y, area.left, colors);
     }
 }
 
@@ -157,19 +190,15 @@ bool super_soften_engine(const Values& values, const Target& target)
         if (step.goes_on(0, 1))
             step.change_tile(column, row);
     });
-    const TiledBuffer colors = with_visible_colors(*target.picture);
-    if (colors.table && step.goes_on(0, 1))
-        color_hidden_pixels(*target.picture, changed, [&](int y, int x, std::span<uint32_t> out) {
-            read_tiled_row(colors, y, x, out);
-        });
+    TiledBuffer opacity = with_opacity(*target.picture), *const seen = opacity.table ? &opacity : nullptr;
     for (int pair = 0; pair < pairs; ++pair) {
         const int reach = whole_radius + pair * half;
         const bool wrap = values[wraps].number != 0;
-        soften_rows({step, target, wrap, half, 2 * pair, 2 * pairs}, grown_inside(target, reach, reach));
-        soften_columns({step, target, wrap, half, 2 * pair + 1, 2 * pairs}, grown_inside(target, reach, reach + half));
+        soften_rows({step, target, wrap, half, 2 * pair, 2 * pairs, seen}, grown_inside(target, reach, reach));
+        soften_columns({step, target, wrap, half, 2 * pair + 1, 2 * pairs, seen}, grown_inside(target, reach, reach + half));
     }
-    if (colors.table && step.goes_on(1, 1))
-        color_hidden_pixels(*target.picture, changed, [&](int y, int x, std::span<uint32_t> out) { step.source().read_row(y, x, out); });
+    if (seen && step.goes_on(1, 1))
+        show_softened(target, *seen, changed);
     return step.finish(changed);
 }
 

@@ -54,7 +54,7 @@ Engine zoom_blur_engine(const Values& values, const Target& target)
                 const int64_t start_x = scaled(across, start_scale), dx = scaled(across, end_scale) - start_x;
                 const int count = count_samples(dx, dy);
                 const FineSums sums = sampler.sum_along(cx + start_x, cy + start_y, dx / count, dy / count, count);
-                *pixel = (*pixel & 0xFF000000) | mean_of_samples(sums, count);
+                *pixel = mean_of_samples(before, sums, count, *pixel);
             }
         }
     };

@@ -35,11 +35,21 @@ bool for_each_plane(Picture& from, Picture& to, const PlanePairVisitor& visit)
     return good && failures == tile_failure_count;
 }
 
+constexpr uint32_t opaque_with_room = 192;
+
+// Where all that was mixed is opaque, `mixed` is exact.
+static uint32_t color_of_multiplied(uint32_t pixel, uint32_t mixed)
+{
+    if (pixel >> 24 == opaque_with_room)
+        return mixed;
+    return color_of_sums(float(pixel >> 16 & 255), float(pixel >> 8 & 255), float(pixel & 255), float(pixel >> 24) / 255, mixed);
+}
+
 bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor& visit)
 {
     if (!for_each_plane(from, to, visit))
         return false;
-    TiledBuffer colors = multiplied_by_opacity(from), result;
+    TiledBuffer colors = multiplied_by_opacity(from, opaque_with_room), result;
     if (!colors.table || !new_tiled_buffer(result, to.width, to.height))
         return true;
     if (!visit({&colors, from.height, from.width}, {&result, to.height, to.width}))
@@ -50,7 +60,7 @@ bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor
         read_tiled_row(to.image, y, 0, row);
         read_tiled_row(result, y, 0, seen);
         for (size_t x = 0; x < row.size(); ++x)
-            row[x] = (row[x] & top_byte_bits) == clear ? row[x] : divided_by_opacity(seen[x], seen[x] >> 24, row[x]);
+            row[x] = (row[x] & top_byte_bits) == clear ? row[x] : color_of_multiplied(seen[x], row[x]);
         if (!write_tiled_row(to.image, y, 0, row))
             return false;
     }

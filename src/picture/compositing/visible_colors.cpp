@@ -40,10 +40,7 @@ uint32_t weigh_by_opacity(std::span<const uint32_t> pixels, std::span<const floa
         green += weight * float(pixels[i] >> 8 & 255);
         blue += weight * float(pixels[i] & 255);
     }
-    if (total <= 0)
-        return mixed;
-    const auto level = [&](float sum) { return std::min(uint32_t(sum / total + 0.5f), 255u); };
-    return (mixed & top_byte) | level(red) << 16 | level(green) << 8 | level(blue);
+    return color_of_sums(red, green, blue, total, mixed);
 }
 
 template <class Change> static TiledBuffer changed_copy(const Picture& picture, Change change)
@@ -68,17 +65,18 @@ template <class Change> static TiledBuffer changed_copy(const Picture& picture, 
     return copy;
 }
 
-TiledBuffer multiplied_by_opacity(const Picture& picture)
+TiledBuffer with_opacity(const Picture& picture)
 {
-    return changed_copy(picture, [](uint32_t pixel, uint32_t opacity) {
-        const auto level = [&](int shift) { return ((pixel >> shift & 255) * opacity + 127) / 255 << shift; };
-        return opacity << 24 | level(0) | level(8) | level(16);
-    });
+    return changed_copy(picture, [](uint32_t pixel, uint32_t opacity) { return opacity << 24 | (pixel & color_bits); });
 }
 
-TiledBuffer opacity_as_grays(const Picture& picture)
+TiledBuffer multiplied_by_opacity(const Picture& picture, uint32_t opaque)
 {
-    return changed_copy(picture, [](uint32_t, uint32_t opacity) { return opacity * 0x01010101; });
+    return changed_copy(picture, [=](uint32_t pixel, uint32_t opacity) {
+        const uint32_t share = opacity * opaque;
+        const auto level = [&](int shift) { return ((pixel >> shift & 255) * share + 255 * 255 / 2) / (255 * 255) << shift; };
+        return (share + 127) / 255 << 24 | level(0) | level(8) | level(16);
+    });
 }
 
 // While colors spread, the top byte is the distance to the visible pixel from which the color came. So the
@@ -87,16 +85,10 @@ constexpr uint32_t one_further = 0x01000000, furthest = 0xFE000000, none_yet = 0
 
 static uint32_t from_beside(uint32_t pixel) { return pixel < furthest ? pixel + one_further : pixel; }
 
-// Returns whether there was a clear pixel.
-CANVORA_WIDE_LOOPS static bool begin_spreading(uint32_t* row, int width, uint32_t clear)
+CANVORA_WIDE_LOOPS static void begin_spreading(uint32_t* row, int width, uint32_t clear)
 {
-    uint32_t found = 0;
-    for (int i = 0; i < width; ++i) {
-        const bool hidden = (row[i] & top_byte) == clear;
-        found |= hidden;
-        row[i] = hidden ? none_yet : row[i] & color_bits;
-    }
-    return found != 0;
+    for (int i = 0; i < width; ++i)
+        row[i] = (row[i] & top_byte) == clear ? none_yet : row[i] & color_bits;
 }
 
 // `beside` is the row before, in the direction in which the colors spread.
@@ -124,43 +116,6 @@ void spread_visible_colors(std::span<uint32_t> pixels, int width, uint32_t clear
         spread_into_row(row(std::max(y - 1, 0)), row(y), width);
     for (int y = height - 2; y >= 0; --y)
         spread_into_row(row(y + 1), row(y), width);
-}
-
-static bool has_clear_pixels(const Picture& floater, uint32_t clear)
-{
-    std::vector<uint32_t> row(size_t(floater.width));
-    for (int y = 0; y < floater.height; ++y) {
-        read_tiled_row(floater.image, y, 0, row);
-        if (begin_spreading(row.data(), floater.width, clear))
-            return true;
-    }
-    return false;
-}
-
-TiledBuffer with_visible_colors(const Picture& picture)
-{
-    const uint32_t clear = clear_top_byte(picture);
-    TiledBuffer colors;
-    if (!hides_pixels(picture) || picture.width == 0 || !has_clear_pixels(picture, clear) ||
-        !new_tiled_buffer(colors, picture.width, picture.height))
-        return {};
-    std::vector<uint32_t> row(size_t(picture.width)), beside(row.size(), none_yet);
-    bool good = true;
-    for (int y = 0; good && y < picture.height; ++y) {
-        read_tiled_row(picture.image, y, 0, row);
-        begin_spreading(row.data(), picture.width, clear);
-        spread_into_row(beside.data(), row.data(), picture.width);
-        good = write_tiled_row(colors, y, 0, row);
-        beside.swap(row);
-    }
-    // After the last row, `beside` is that row: if it has no color yet, all is clear.
-    for (int y = picture.height - 2; good && beside[0] != none_yet && y >= 0; --y) {
-        read_tiled_row(colors, y, 0, row);
-        spread_into_row(beside.data(), row.data(), picture.width);
-        good = write_tiled_row(colors, y, 0, row);
-        beside.swap(row);
-    }
-    return good && beside[0] != none_yet ? std::move(colors) : TiledBuffer{};
 }
 
 }  // namespace canvora

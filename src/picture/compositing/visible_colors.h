@@ -5,10 +5,9 @@
 #include <span>
 
 // Under the clear pixels of a floater lie colors that can be shown again, such as those of a masked photo, or
-// black. Nobody sees them now, so nothing that mixes neighbours may bring them into what is seen. Means of a
-// few pixels are weighed by opacity. What computes larger means does so twice: of colors that were multiplied by
-// their opacity, and of the opacity. Where more than means are needed, clear pixels take the color of the nearest
-// visible one. Where all is opaque, nothing of this changes a byte.
+// black. Nobody sees them now, so whatever mixes neighbours counts each as far as it is seen: their colors are
+// summed up times their opacity, and the sum is divided by that of the opacity. What only looks for a color to take
+// gives clear pixels that of the nearest visible one. Where all is opaque, nothing of this changes a byte.
 
 namespace canvora {
 
@@ -28,25 +27,23 @@ bool top_bytes_differ(std::span<const uint32_t> pixels);
 // clear, `mixed`, which is the mean without opacity.
 uint32_t weigh_by_opacity(std::span<const uint32_t> pixels, std::span<const float> weights, uint32_t clear, uint32_t mixed);
 
-// Copies of a picture's image: each color times its opacity, which is the top byte; and the opacity as grays.
-// Without a table if all is opaque, or there is no room. May evict.
-TiledBuffer multiplied_by_opacity(const Picture& picture);
-TiledBuffer opacity_as_grays(const Picture& picture);
-// Undoes that for a mean of such colors. `mixed` tells the top byte, and the color if the mean opacity is 0.
-inline uint32_t divided_by_opacity(uint32_t color, uint32_t opacity, uint32_t mixed)
+// Sums of colors that are weighed by `total`, or else `mixed`, which also gives the top byte.
+inline uint32_t color_of_sums(float red, float green, float blue, float total, uint32_t mixed)
 {
-    const auto level = [&](int shift) {
-        const uint32_t whole = ((color >> shift & 255) * 255 + opacity / 2) / opacity;
-        return (whole < 255 ? whole : 255) << shift;
+    const auto level = [&](float sum) {
+        const uint32_t mean = uint32_t(sum / total + 0.5f);
+        return mean < 255 ? mean : 255;
     };
-    return opacity == 0 ? mixed : (mixed & 0xFF000000) | level(0) | level(8) | level(16);
+    return total > 0 ? (mixed & 0xFF000000) | level(red) << 16 | level(green) << 8 | level(blue) : mixed;
 }
+
+// Copies of a picture's image whose top bytes are the opacity, plain or with colors that are multiplied by it.
+// Without a table if all is opaque, or there is no room. May evict. `opaque` is the top byte of an opaque pixel: less
+// than 255 leaves room for interpolations that overshoot.
+TiledBuffer with_opacity(const Picture& picture);
+TiledBuffer multiplied_by_opacity(const Picture& picture, uint32_t opaque = 255);
 
 // Gives the clear pixels of some rows the color of the nearest visible one. All top bytes become meaningless.
 void spread_visible_colors(std::span<uint32_t> pixels, int width, uint32_t clear);
-
-// The same in a copy of a picture's image. Without a table if none of its pixels is hidden, or all are, or there
-// is no room for it. May evict.
-TiledBuffer with_visible_colors(const Picture& picture);
 
 }  // namespace canvora

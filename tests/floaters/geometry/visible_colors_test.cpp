@@ -27,16 +27,17 @@ void float_disc()
     }
 }
 
-// The largest difference of a channel from yellow in any pixel that is seen.
-int largest_difference(const Picture& floater, int clearest = 250)
+// The largest difference of a channel from yellow in any pixel, as far as it is seen.
+int largest_difference(const Picture& floater, int clearest = 255)
 {
     int largest = 0;
     std::vector<uint32_t> row(size_t(floater.width));
     for (int y = 0; y < floater.height; ++y) {
         read_tiled_row(floater.image, y, 0, row);
         for (const uint32_t pixel : row) {
+            const int opacity = 255 - int(pixel >> 24);
             for (int shift = 0; shift < 24 && int(pixel >> 24) < clearest; shift += 8)
-                largest = std::max(largest, std::abs(int(pixel >> shift & 255) - int(yellow >> shift & 255)));
+                largest = std::max(largest, std::abs(int(pixel >> shift & 255) - int(yellow >> shift & 255)) * opacity / 255);
         }
     }
     return largest;
@@ -69,7 +70,8 @@ TEST_F(VisibleColors, NeverMixWithThoseUnderClearPixels)
 TEST_F(VisibleColors, CountAsFarAsTheyAreSeen)
 {
     for (const std::string change : {"resize_image scale 0.7", "resize_image scale 1.6", "rotate 30", "soften radius 9",
-                                     "motion_blur radius 9 angle 1 thinness 0.1"}) {
+                                     "motion_blur radius 9 angle 1 thinness 0.1", "super_soften radius 9 wraps 0",
+                                     "variable_blur_concentration maximum 12 minimum 2 using 1"}) {
         SCOPED_TRACE(change);
         float_disc();
         std::vector<uint32_t> row(size_t(floater().width));
@@ -82,6 +84,24 @@ TEST_F(VisibleColors, CountAsFarAsTheyAreSeen)
         ASSERT_TRUE(play(change));
         Cruiser& object = *static_cast<Cruiser*>(current_picture->objects.next);
         EXPECT_LE(largest_difference(*image_of(&object), 128), 24);
+    }
+}
+
+// Nearly all under the blur is clear there, and the line must keep its color all the same.
+TEST_F(VisibleColors, OfAThinLineStay)
+{
+    for (const std::string change : {"soften radius 60", "super_soften radius 40 wraps 0", "sharpen radius 60 highlight 1 shadow 1",
+                                     "zoom_blur amount 0.9 in 0 cen_x 0.5 cen_y 0.5",
+                                     "variable_blur_concentration maximum 60 minimum 50 using 1"}) {
+        SCOPED_TRACE(change);
+        float_disc();
+        std::vector<uint32_t> row(size_t(floater().width), 0xFF000000);
+        row[40] = yellow;
+        for (int y = 0; y < floater().height; ++y)
+            write_tiled_row(floater().image, y, 0, row);
+        ASSERT_TRUE(play(change));
+        Cruiser& object = *static_cast<Cruiser*>(current_picture->objects.next);
+        EXPECT_LE(largest_difference(*image_of(&object)), 1);
     }
 }
 
