@@ -3,6 +3,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/net_hooks.h"
 #include "picture/feature_hooks.h"
+#include "picture/undo/undo_record.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/register_scripts.h"
 #include "script/recorder/resuming.h"
@@ -70,7 +71,8 @@ void record_in_each(const std::function<void(Recording&)>& put)
     }
 }
 
-void record_token(const Token& token)
+// `step` is the identity's number of a step of Undo.
+static void record_later_step(const Token& token, uint64_t step)
 {
     if (pauses > 0)
         return;
@@ -79,7 +81,16 @@ void record_token(const Token& token)
     if (list_is_empty(recordings))
         return;
     const auto stored = stored_token(token);
-    record_in_each([&](Recording& recording) { put_stored_token(recording, token, stored); });
+    record_in_each([&](Recording& recording) {
+        if (recording.of_run || recording.send || step > recording.identity.number)
+            put_stored_token(recording, token, stored);
+    });
+}
+
+void record_token(const Token& token) { record_later_step(token, UINT64_MAX); }
+void record_undo_or_redo(TokenName name, const UndoRecord& step)
+{
+    record_later_step({name.code, name.sub_code, {}}, step.identity.number);
 }
 
 // The body is good until the next call.

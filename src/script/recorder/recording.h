@@ -26,6 +26,7 @@
 namespace canvora {
 
 struct SessionFile;
+struct UndoRecord;
 
 constexpr int recording_stopped = 602, script_not_saved = 603, nothing_is_recorded = 604;       // messages
 
@@ -39,6 +40,8 @@ struct RecordingPause {
 // Adds a token to every active recording. The values are those of the command's fields, in order.
 void record_command(TokenName name, std::initializer_list<FieldValue> values = {});
 void record_token(const Token& token);          // for commands that are not a plain list of fields
+// A script leaves out Undo and Redo of steps from before it began: where it is played, these would be its player's.
+void record_undo_or_redo(TokenName name, const UndoRecord& step);
 
 struct Recording;
 // For tokens that differ from recording to recording: calls `put` with each that record_token() would add to.
@@ -46,7 +49,7 @@ void record_in_each(const std::function<void(Recording&)>& put);
 
 // One sequence of tokens being written. It is in the list of recordings as long as it lives.
 struct Recording : ListLink {
-    Identity identity;                          // pictures that were opened since have a higher number
+    Identity identity;                          // pictures and steps of Undo that are newer have a higher number
     ScriptLibrary library;                      // of a script: where it is kept, whatever is opened meanwhile
     std::shared_ptr<SessionFile> file;          // set when it is written to an entry of a session file
     int slot = -1;

@@ -71,7 +71,7 @@ static bool play_create_floater(const PlayedToken& token)
 void run_undo()
 {
     if (perform_undo()) {
-        record_command("undo");
+        record_undo_or_redo("undo", *current_picture->history.redo.back());
         checkpoint_wanted = true;
     }
 }
@@ -79,7 +79,7 @@ void run_undo()
 void run_redo()
 {
     if (perform_redo()) {
-        record_command("redo");
+        record_undo_or_redo("redo", *current_picture->history.undo.back());
         checkpoint_wanted = true;
     }
 }

@@ -80,6 +80,34 @@ TEST_F(ScriptsPage, RecordsAndPlaysAgain)
     EXPECT_FALSE(menus_modal());
 }
 
+TEST_F(ScriptsPage, UndoesNoStepsOfItsPlayer)
+{
+    new_document(100, 100);
+    ASSERT_TRUE(play(stroke(20)));
+    take_recorded();
+    press("Recording");
+    run("Undo");
+    run("Redo");
+    run("Undo");
+    ASSERT_TRUE(play(stroke(50) + stroke(70)));
+    run("Undo");
+    run("Redo");
+    run("Undo");
+    answer_with_text("Undoes");
+    press("Stopping");
+    const std::string whole_run = take_recorded();
+    int undone = 0;
+    for (size_t at = 0; (at = whole_run.find("undo\n", at)) != whole_run.npos; ++at)
+        ++undone;
+    EXPECT_EQ(undone, 4) << "the session of the run has all";
+
+    new_document(100, 100);
+    ASSERT_TRUE(play(stroke(20)));
+    press("Playing");
+    let_play();
+    EXPECT_TRUE(painted(20) && painted(50) && !painted(70));
+}
+
 TEST_F(ScriptsPage, StepsAndPausesOnlyBetweenStrokes)
 {
     store_two_strokes();
