@@ -24,6 +24,7 @@
 #include "palettes/pages/tool_pages.h"
 #include "palettes/scripts/script_list.h"
 #include "palettes/scripts/scripts_page.h"
+#include "palettes/windows/make_room.h"
 #include "palettes/windows/palette_window.h"
 #include "picture/feature_hooks.h"
 #include "platform/windows/input.h"
@@ -91,6 +92,7 @@ bool open_palettes()
         show_message(no_palettes);
         return false;
     }
+    make_room_for_palettes(nullptr);
     are_open = true;
     register_palette_commands();
     announce_program_state();

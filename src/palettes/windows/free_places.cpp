@@ -18,7 +18,7 @@ static void move_frame_to(Window& window, const Rect& place)
 void move_onto_desktop(Window& window) { move_frame_to(window, place_on_desktop(window_frame(&window))); }
 
 // The nearest free place lies, in each direction, where the window is now or against another one.
-void move_clear_of_palettes(Window& window)
+Rect place_clear_of_palettes(const Window& window)
 {
     constexpr int gap = 4;
     const Rect wanted = place_on_desktop(window_frame(&window));
@@ -45,7 +45,9 @@ void move_clear_of_palettes(Window& window)
             }
         }
     }
-    move_frame_to(window, best);
+    return best;
 }
+
+void move_clear_of_palettes(Window& window) { move_frame_to(window, place_clear_of_palettes(window)); }
 
 }  // namespace canvora

@@ -2,11 +2,14 @@
 
 #include "foundation/basics/rects.h"
 #include "palettes/drawers/drawer.h"
+#include "palettes/windows/free_places.h"
 #include "platform/controls/look.h"
 #include "platform/windows/windows.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <span>
+#include <vector>
 
 namespace canvora {
 
@@ -44,6 +47,18 @@ bool hangs_below(const Place& lower, const Place& upper)
         && std::abs(upper.home.bottom - upper.drawer_height - lower.home.top) <= reach;
 }
 
+// After the screen has lost the room below them. A later change of another palette leaves them there.
+void lay_risen_palettes_beside(std::span<const Place> places)
+{
+    for (const Place& place : places) {
+        Window& window = *place.palette->window;
+        if (palette_shift(*place.palette) >= 0)
+            continue;
+        const Rect frame = window_frame(&window), clear = place_clear_of_palettes(window);
+        push_window(window, window.origin.h + clear.left - frame.left, window.origin.v + clear.top - frame.top);
+    }
+}
+
 }  // namespace
 
 void make_room_for_palettes(const PaletteRecord* changed_or_null)
@@ -57,12 +72,15 @@ void make_room_for_palettes(const PaletteRecord* changed_or_null)
 
     const Rect desktop = mtb_get_desktop_region().bounds;
     for (auto place = places.begin(); place != places.end(); ++place) {
+        const bool risen = palette_shift(*place->palette) < 0;
+        if (risen && changed_or_null && place->palette != changed_or_null)
+            continue;
         for (auto upper = places.begin(); upper != place; ++upper) {
             if (hangs_below(*place, *upper))
                 place->pushed = std::max(place->pushed, upper->pushed + upper->drawer_height);
         }
         // Of one that is only pushed, the title bar stays in sight.
-        const bool show_whole = place->palette == changed_or_null || palette_shift(*place->palette) < 0;
+        const bool show_whole = place->palette == changed_or_null || risen;
         const int room_below = show_whole ? desktop.bottom - place->home.bottom
                                           : std::max(0, desktop.bottom - look::palette_title_height - place->home.top);
         const int room_above = std::max(0, place->home.top - desktop.top);
@@ -71,6 +89,8 @@ void make_room_for_palettes(const PaletteRecord* changed_or_null)
         if (const int step = place->home.top + shift - window_frame(&window).top)
             push_window(window, window.origin.h, window.origin.v + step);
     }
+    if (!changed_or_null)
+        lay_risen_palettes_beside(places);
 }
 
 }  // namespace canvora

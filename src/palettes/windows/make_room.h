@@ -1,7 +1,8 @@
 #pragma once
 
 // Palettes that grow make room for themselves, and give it back when they shrink or go. An open drawer
-// pushes down the palettes that hang below it, and a palette that would reach below the screen rises.
+// pushes down the palettes that hang below it, and a palette that would reach below the screen rises,
+// or stands beside those that it would cover.
 
 namespace canvora {
 

@@ -41,3 +41,30 @@ TEST_F(MakingRoom, APaletteRisesToShowItsWholePage)
     switch_palette_state(objects, 0, false);
     EXPECT_EQ(objects.window->origin.v, low);
 }
+
+TEST_F(MakingRoom, InASmallFramePalettesStandBesideEachOther)
+{
+    const Point first = find_palette(objects_palette)->window->origin;
+    const auto resize_frame = [](Point size) {
+        host::inject(Desktop::input(host::Kind::resize, size.h, size.v));
+        handle_events();
+    };
+    for (const Point size : {Point{800, 1280}, Point{640, 1000}, Point{600, 800}, Point{480, 640}}) {
+        resize_frame(size);
+        for (const PaletteRecord* palette : all_palettes()) {
+            if (!palette->window->visible)
+                continue;
+            SCOPED_TRACE(palette->name + " at " + std::to_string(size.h));
+            const Rect frame = window_frame(palette->window);
+            for (const int below : {5, 50}) {       // the title, the first controls
+                Window* there = nullptr;
+                mtb_find_window({int16_t(frame.top + below), int16_t(frame.left + 20)}, there);
+                EXPECT_EQ(there, palette->window) << below;
+            }
+        }
+    }
+    open_drawer(*find_palette(brushes_palette), true);
+    resize_frame({1000, 1600});
+    close_open_drawer(*find_palette(brushes_palette));
+    EXPECT_EQ(find_palette(objects_palette)->window->origin, first);
+}
