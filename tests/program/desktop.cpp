@@ -2,6 +2,7 @@
 
 #include "platform/controls/look.h"
 
+#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -67,14 +68,22 @@ bool wait_until(const std::function<bool()>& condition)
     return true;
 }
 
-// X doesn't know the windows of a Wayland compositor. There the frame fills the display, and is
-// ready when its menu bar is drawn.
+// X doesn't know the windows of a Wayland compositor. There the frame is as wide as the display, and
+// is ready when its menu bar is drawn, below the compositor's own bars.
+static bool has_menu_bar(const Picture& seen)
+{
+    constexpr int border = 8, lowest = 100;
+    for (int y = 0; y < std::min(lowest, seen.height); ++y) {
+        if (seen.at(border, y) == look::panel && seen.at(seen.width - border, y) == look::panel)
+            return true;
+    }
+    return false;
+}
+
 static std::string find_window(int process)
 {
-    if (getenv("WAYLAND_DISPLAY")) {
-        const Picture seen = look();
-        return seen.height && seen.at(2, 2) == look::panel && seen.at(seen.width - 2, 2) == look::panel ? "unknown" : "";
-    }
+    if (getenv("WAYLAND_DISPLAY"))
+        return has_menu_bar(look()) ? "unknown" : "";
     const std::string found = output_of("xdotool search --onlyvisible --pid " + std::to_string(process) + " 2>/dev/null");
     return found.substr(0, found.find('\n'));
 }

@@ -64,7 +64,7 @@ TEST(OnWeston, TheTitleBarRestoresTheFrame)
     };
     for (int round = 0; round < 2; ++round) {
         ASSERT_TRUE(desktop::wait_until(fills_display));
-        desktop::act("mousemove 1561 46 click 1");
+        desktop::act("mousemove 1561 14 click 1");
         ASSERT_TRUE(desktop::wait_until([&] { return !fills_display(); }));
         desktop::act("mousemove 600 400 key super+shift+m");
     }
