@@ -75,26 +75,33 @@ inline std::string checksums()
            floaters.text() + " places " + places.text() + " seen " + checksum_of_view();
 }
 
-// What the next step depends on besides the pixels. Where a replay differs, this has often differed earlier.
-inline std::string state_in_words()
+// Which objects and pixels are selected, and what that means.
+inline std::string selected_in_words()
 {
-    Picture& document = *current_picture;
-    const SelectionState& selection = document.selection;
-    std::string words = "undo " + std::to_string(document.history.undo.size()) + ", outlines " +
-                        std::to_string(selection.friskets.size()) + ", mask " +
-                        (document.masks.current ? document.masks.current->name : "none") + ", objects ";
-    for_each_cruiser_and_group_in(document, [&](Cruiser& object) {
+    const SelectionState& selection = current_picture->selection;
+    std::string words = "objects ";
+    for_each_cruiser_and_group_in(*current_picture, [&](Cruiser& object) {
         words += image_of(&object) ? 'f' : group_of(&object) ? 'g' : 's';
-        words += &object == document.current_cruiser ? "!" : "";
+        words += &object == current_picture->current_cruiser ? "!" : "";
         words += object.selected ? "*" : "";
     });
     const std::pair<bool, const char*> flags[] = {
         {selection.object_target, " rectangle"}, {selection.marquee_shown, " marquee"}, {selection.outline_selection, " outlined"},
         {selection.pixel_selection, " pixels"}, {selection.mask_mode == MaskMode::off, " everywhere"},
-        {selection.mask_mode == MaskMode::outside, " outside"}, {document.wet.holds_paint, " wet"}};
+        {selection.mask_mode == MaskMode::outside, " outside"}};
     for (const auto& [is_set, word] : flags)
         words += is_set ? word : "";
     return words;
+}
+
+// What the next step depends on besides the pixels. Where a replay differs, this has often differed earlier.
+inline std::string state_in_words()
+{
+    const Picture& document = *current_picture;
+    return "undo " + std::to_string(document.history.undo.size()) + ", outlines " +
+           std::to_string(document.selection.friskets.size()) + ", mask " +
+           (document.masks.current ? document.masks.current->name : "none") + ", " + selected_in_words() +
+           (document.wet.holds_paint ? " wet" : "");
 }
 
 }  // namespace canvora

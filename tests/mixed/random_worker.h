@@ -13,8 +13,10 @@
 #include "shell/commands/command_table.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/documents.h"
+#include "shell/documents/zoom.h"
 #include "shell/events/event_loop.h"
 #include "shell/tools/tools.h"
+#include "shell/tools/view_tools.h"
 
 #include "fileio/movies/movie_fixture.h"
 #include "mixed/document_sums.h"
@@ -25,6 +27,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <numbers>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -62,6 +65,16 @@ struct Worker : SelectedPicture {
         new_colored_document(150, 130);
     }
     ~Worker() override { take_messages(); }
+
+    // "view ZOOM turned by DEGREES". How near a click must be to a point depends on it, so a replay needs the same view.
+    static void follow_view(const std::string& step)
+    {
+        int zoom = 0, degrees = 0;
+        if (std::sscanf(step.c_str(), "view %d turned by %d", &zoom, &degrees) != 2)
+            return;
+        set_document_zoom(zoom);
+        rotate_view(*current_picture, degrees * std::numbers::pi / 180);
+    }
 
     // A round begins without a history, so the number of undo steps tells where it stands.
     static void forget_history()
@@ -113,6 +126,11 @@ struct RandomWorker : Worker {
     uint32_t steps_drawn = 0;
     bool works_on_movie = false;        // and stays in it
     std::vector<LoggedStep> log;
+    // Around the command that made an undo step, by the number of steps.
+    struct Selected {
+        std::string before, after;
+    };
+    std::map<const Picture*, std::map<size_t, Selected>> selected_around;
 
     explicit RandomWorker(uint32_t seed) : Worker(seed), seed(seed)
     {
@@ -147,8 +165,23 @@ struct RandomWorker : Worker {
         return seen;
     }
 
+    static bool is_in_sight(At at)
+    {
+        const Picture& document = *current_picture;
+        const Point point = {int16_t(at.y), int16_t(at.x)};
+        return mtb_point_in_rect(point, whole_picture(document)) &&
+               mtb_point_in_rect(picture_to_window_point(document.view, point), picture_area(document));
+    }
+
     static At point_in_sight()
     {
+        const Picture& document = *current_picture;
+        const Rect area = picture_area(document);
+        for (int tries = 0; document.view.rotated && tries < 50; ++tries) {
+            const Point at = {int16_t(area.top + lines.below(rect_height(area))), int16_t(area.left + lines.below(rect_width(area)))};
+            if (const Point point = window_point_to_picture_point(document.view, at); is_in_sight({double(point.h), double(point.v)}))
+                return {double(point.h), double(point.v)};
+        }
         const Rect seen = part_in_sight();
         return {double(seen.left + lines.below(std::max<int>(rect_width(seen), 1))),
                 double(seen.top + lines.below(std::max<int>(rect_height(seen), 1)))};
@@ -173,7 +206,7 @@ struct RandomWorker : Worker {
             select_tool(tool);
             for (const std::vector<At>& path : drags) {
                 // A crop may have come between.
-                if (mtb_point_in_rect({int16_t(path[0].y), int16_t(path[0].x)}, part_in_sight()))
+                if (is_in_sight(path[0]))
                     drag(path, modifiers);
             }
             for (int i = 0; tool == text_tool && i <= pressed % 4; ++i)
@@ -208,9 +241,29 @@ struct RandomWorker : Worker {
         }
         for (;;) {
             const std::string_view name = lines.choose(names, std::identity());
-            if (find_bound_menu_item(command_number(name)).menu && is_enabled(name))
-                return step(std::string(name), [&] { run(name); });
+            if (!find_bound_menu_item(command_number(name)).menu || !is_enabled(name))
+                continue;
+            const size_t steps = current_picture->history.undo.size();
+            const std::string selected = selected_in_words();
+            const auto current_mask = [] { return current_picture->masks.current ? current_picture->masks.current->name : ""; };
+            const std::string mask = current_mask();
+            step(std::string(name), [&] { run(name); });
+            const std::string recorded = keywords_in(log.back().tokens);        // it may have deselected something first
+            // The marquee stays hidden once another mask was current.
+            const bool is_plain = std::ranges::count(recorded, ' ') == 1 && mask == current_mask();
+            if (current_picture->history.undo.size() == steps + 1 && is_plain)
+                selected_around[current_picture][steps + 1] = {selected, selected_in_words()};
+            return;
         }
+    }
+
+    // The document at any size and angle, and at rest again.
+    void change_view()
+    {
+        const int zoom = lines.below(3) ? lines.below(7) - 3 : 0;
+        const int degrees = lines.below(2) ? 0 : lines.below(2) ? 90 * lines.below(4) : lines.below(360);
+        const std::string view = "view " + std::to_string(zoom) + " turned by " + std::to_string(degrees);
+        step(view, [&] { follow_view(view); });
     }
 
     void take_a_step()
@@ -219,6 +272,8 @@ struct RandomWorker : Worker {
         lines = RandomLines(seed * 1000 + ++steps_drawn);
         if (const char* only = getenv("ONLY"); only && !std::strstr(only, (' ' + std::to_string(steps_drawn) + ' ').c_str()))
             return;
+        if (steps_drawn % 4 == 1)
+            change_view();
         take_any_step();
     }
 
@@ -247,9 +302,11 @@ struct RandomWorker : Worker {
     {
         const auto step_count = [] { return current_picture->history.undo.size(); };
         step("", forget_history);
+        selected_around.clear();
         std::map<const Picture*, std::map<size_t, std::string>> all_states;       // by the number of undo steps
         all_states[current_picture][0] = checksums();
         for (int i = 0; i < steps_in_a_round && step_count() < max_undo_levels / 2 && !HasFailure(); ++i) {
+            std::erase_if(selected_around[current_picture], [&](const auto& entry) { return entry.first > step_count(); });
             take_a_step();
             std::erase_if(all_states, [](const auto& entry) {
                 const auto open = list_items<Picture>(picture_list);
@@ -266,7 +323,13 @@ struct RandomWorker : Worker {
         const size_t count = step_count();
         for (const char* command : {"Undo", "Redo"}) {
             for (size_t i = 0; i < count && !HasFailure(); ++i) {
+                // What the user selects between two steps stays.
+                const Selected& selected = selected_around[current_picture][step_count()];
+                const bool is_as_left = *command == 'U' && selected_in_words() == selected.after;
                 step(command, [&] { run(command); });
+                if (is_as_left) {
+                    EXPECT_EQ(selected_in_words(), selected.before) << "Another selection after Undo in step " << log.size() - 1;
+                }
                 if (states.contains(step_count())) {
                     ASSERT_EQ(states[step_count()], log.back().after) << command << " in step " << log.size() - 1;
                 }

@@ -162,6 +162,8 @@ double nearest_right_angle(double angle)
     return within_full_turn(std::floor(angle / (full_turn / 4) + 0.5) * (full_turn / 4));
 }
 
+}  // namespace
+
 void rotate_view(Picture& document, double angle)
 {
     PictureView& view = document.view;
@@ -174,8 +176,6 @@ void rotate_view(Picture& document, double angle)
     update_document_scroll_bars(document);
     announce_view_angle();
 }
-
-}  // namespace
 
 static bool rotate_view_drag(Event& event)
 {
