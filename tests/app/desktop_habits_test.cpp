@@ -188,6 +188,7 @@ TEST(InterfaceScale, LeavesRoomForThePalettes)
     EXPECT_EQ(host::whole_scale(1.25, 3840, 2160), 1);
     EXPECT_EQ(host::whole_scale(3, 2880, 1800), 2);
     EXPECT_EQ(host::whole_scale(1, 800, 600), 1);
+    EXPECT_EQ(host::whole_scale(2, 2134, 1334, {800, 480}), 2);     // 1600 x 1000 at 150 % on Wayland
 }
 
 TEST_F(DesktopHabits, ClosingEndsADragOfTheGrabber)

@@ -72,11 +72,14 @@ int scale();                        // device pixels for one unit of the interfa
 void present(const Area* damage, int count);
 
 // Returns the whole number nearest to the desktop's scale at which a display of that many
-// device pixels still has the 1280 x 720 units that the palettes need; from 1 to 4.
-constexpr int whole_scale(double desktop_scale, int width, int height)
+// device pixels still has the units that `room` asks for; from 1 to 4.
+struct UnitsNeeded {
+    int width = 1280, height = 720;     // all palettes stand in one column
+};
+constexpr int whole_scale(double desktop_scale, int width, int height, UnitsNeeded room = {})
 {
     int scale = desktop_scale < 4 ? int(desktop_scale + 0.5) : 4;
-    while (scale > 1 && (width < 1280 * scale || height < 720 * scale))
+    while (scale > 1 && (width < room.width * scale || height < room.height * scale))
         --scale;
     return scale < 1 ? 1 : scale;
 }

@@ -414,7 +414,11 @@ int scale()
         return 1;
     const double ratio = window->devicePixelRatio();
     const QSize display = window->screen()->size();     // in units of the desktop, each rounded
-    return whole_scale(ratio, int((display.width() + 0.5) * ratio), int((display.height() + 0.5) * ratio));
+    // At 125 or 150 % Wayland tells 2 and shrinks the picture: at 1, letters would be smaller than the display
+    // can show. There palettes rather stand beside each other, as in any small frame.
+    const bool may_shrink = QGuiApplication::platformName().startsWith("wayland");
+    const UnitsNeeded room = may_shrink ? UnitsNeeded{800, 480} : UnitsNeeded{};
+    return whole_scale(ratio, int((display.width() + 0.5) * ratio), int((display.height() + 0.5) * ratio), room);
 }
 
 void present(const Area* damage, int count)
