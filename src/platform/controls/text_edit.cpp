@@ -8,6 +8,7 @@
 #include "platform/windows/clipboard.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace canvora {
 
@@ -320,15 +321,16 @@ void mtb_text_edit_click(Point local, bool extend, TextEdit& edit)
     };
     follow(local);
     constexpr uint32_t scroll_pause = 3;        // ticks, so that the hand can stop at a letter
-    uint32_t last_scroll = mtb_tick_count();
-    while (mtb_still_down()) {
+    uint32_t last_scroll = 0;
+    bool was_outside = false;
+    for (bool down = true; down;) {
+        down = mtb_still_down();
         Point now;
-        mtb_get_mouse(now);
-        if (!mtb_point_in_rect(now, edit.view)) {
-            if (mtb_tick_count() - last_scroll < scroll_pause)
-                continue;
-            last_scroll = mtb_tick_count();
-        }
+        mtb_get_mouse(now);                     // after the release: where that was
+        const bool outside = !mtb_point_in_rect(now, edit.view);
+        if (std::exchange(was_outside, outside) && outside && (!down || mtb_tick_count() - last_scroll < scroll_pause))
+            continue;
+        last_scroll = mtb_tick_count();
         // Beside the view the text moves a little at each step.
         now.h = std::clamp(now.h, to_coordinate(edit.view.left - 8), to_coordinate(edit.view.right + 8));
         now.v = std::clamp(now.v, to_coordinate(edit.view.top - 8), to_coordinate(edit.view.bottom + 8));

@@ -112,6 +112,14 @@ TEST_F(Editing, TheMouseSelectsCharactersWordsAndAll)
     EXPECT_EQ(shown(), "Lake at [Evening]");
     click(h_after("Lake at Ev"));
     EXPECT_EQ(shown(), "[Lake at Evening]");
+
+    desk.ms += 2000;
+    desk.press(h_after("Lake"), v);
+    desk.release(390, v);               // a quick hand, far beyond the field's edge
+    Event down;
+    ASSERT_TRUE(mtb_get_next_event(event_bit(mouse_down), down));
+    mtb_text_edit_click({int16_t(v - 100), int16_t(h_after("Lake") - 100)}, false, *edit);
+    EXPECT_EQ(shown(), "Lake[ at Evening]");
 }
 
 TEST_F(Editing, ALongLineScrollsToTheCaretAndBack)
