@@ -12,6 +12,7 @@
 #include "palettes/pages/color_page.h"
 #include "palettes/pages/dab_preview.h"
 #include "picture/compositing/wet_rows.h"
+#include "picture/feature_hooks.h"
 #include "picture/view/scrolling.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -213,6 +214,7 @@ void enable_brush_controls()
         {clones && (method.clone_type == clone_bend || method.clone_type == clone_perspective), {"4-Point Tiling"}},
         {!method.use_clone_color, {"Current Color", "Background Color"}},
         {dab_set_is_stale(), {"Built Brush"}},
+        {plugin_hooks.has_output_preview(), {"Printable Color Only"}},      // else nothing tells what prints
     };
     for (const auto& group : groups)
         for (const std::string_view name : group.names)

@@ -119,6 +119,7 @@ TEST_F(BrushControls, DabsAreBuiltAtOnceWhenThatIsQuick)
     slide("Set Brush Size", fixed(2));
     EXPECT_TRUE(dab_set_is_stale()) << "it has many sizes";
     EXPECT_TRUE(enabled["Built Brush"]);
+    EXPECT_FALSE(enabled["Printable Color Only"]) << "without an output preview";
     EXPECT_FALSE(current_conditions()[Condition::brush_is_built]);
     run_command_by_name("Build Brush");
     EXPECT_FALSE(dab_set_is_stale());
