@@ -5,7 +5,6 @@
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/pixels/color_math.h"
-#include "platform/base/cpu.h"
 
 // Adjust Colors turns the hue and bends saturation and lightness. Adjust Selected Colors does so
 // only for colors near a chosen one.
@@ -55,51 +54,36 @@ ColorCurves build_color_curves(const Values& values, const Target& target)
             UsingSource(*target.document, values.back().number)};
 }
 
-void adjust_row(const ColorCurves& curves, const Block& block, int y, HlsRow& row)
+void adjust_row(const ColorCurves& curves, const Block& block, int y, const HlsRow& row, HlsRow& out)
 {
     const int count = block.width();
     const auto turned = [](int32_t hue, int32_t turn) { return (hue + ((turn & 0xFFFF) >> 4)) & 4095; };
     if (curves.source.uniform()) {
         for (int i = 0; i < count; ++i)
-            row.hue[i] = turned(row.hue[i], curves.turn);
+            out.hue[i] = turned(row.hue[i], curves.turn);
         for (int i = 0; i < count; ++i) {
-            row.saturation[i] = curves.saturation[size_t(row.saturation[i])];
-            row.lightness[i] = curves.lightness[size_t(row.lightness[i])];
+            out.saturation[i] = curves.saturation[size_t(row.saturation[i])];
+            out.lightness[i] = curves.lightness[size_t(row.lightness[i])];
         }
         return;
     }
     uint8_t control[tile_side];
     curves.source.read(block, y, control);
+    const auto moved = [&](int32_t from, int32_t to, int i) { return from + ((to - from) * 257 * control[i] >> 16); };
     for (int i = 0; i < count; ++i) {
-        row.hue[i] = turned(row.hue[i], (control[i] * curves.turn + 127) / 255);
-        row.saturation[i] += (curves.saturation[size_t(row.saturation[i])] - row.saturation[i]) * 257 * control[i] >> 16;
-        row.lightness[i] += (curves.lightness[size_t(row.lightness[i])] - row.lightness[i]) * 257 * control[i] >> 16;
+        out.hue[i] = turned(row.hue[i], (control[i] * curves.turn + 127) / 255);
+        out.saturation[i] = moved(row.saturation[i], curves.saturation[size_t(row.saturation[i])], i);
+        out.lightness[i] = moved(row.lightness[i], curves.lightness[size_t(row.lightness[i])], i);
     }
 }
 
-// The way through hue, saturation and lightness loses a little, so only pixels that change take it.
-CANVORA_WIDE_LOOPS void take_adjusted(const HlsRow& before, const HlsRow& after, const uint32_t* __restrict adjusted, int count,
-                                      uint32_t* __restrict pixels)
+// `pixels` hold the row, and `row` gets what it is in hue, saturation and lightness before.
+void adjust_pixels(const ColorCurves& curves, const Block& block, int y, HlsRow& row, uint32_t* pixels)
 {
-    for (int i = 0; i < count; ++i) {
-        const int32_t change = (before.hue[i] ^ after.hue[i]) | (before.saturation[i] ^ after.saturation[i]) |
-                               (before.lightness[i] ^ after.lightness[i]);
-        pixels[i] = change ? (pixels[i] & 0xFF000000) | (adjusted[i] & 0xFFFFFF) : pixels[i];
-    }
-}
-
-// `out` gets the adjusted pixels of the row, and `row` what they are in hue, saturation and lightness before.
-void adjust_pixels(const ColorCurves& curves, const Block& block, int y, HlsRow& row, uint32_t* out)
-{
-    const int count = block.width();
-    uint32_t adjusted[tile_side] = {};
-    row_to_hls12(block.row(y), count, row);
-    HlsRow changed = row;
-    adjust_row(curves, block, y, changed);
-    hls12_to_row(changed, count, adjusted);
-    if (out != block.row(y))
-        std::copy_n(block.row(y), count, out);
-    take_adjusted(row, changed, adjusted, count, out);
+    HlsRow changed;
+    row_to_hls12(pixels, block.width(), row);
+    adjust_row(curves, block, y, row, changed);
+    hls12_to_row(row, changed, block.width(), pixels);
 }
 
 Engine adjust_colors_engine(const Values& values, const Target& target)
@@ -122,6 +106,7 @@ Engine adjust_selected_colors_engine(const Values& values, const Target& target)
             HlsRow row;
             uint16_t weights[tile_side];
             uint32_t adjusted[tile_side];
+            std::copy_n(block.row(y), count, adjusted);
             adjust_pixels(curves, block, y, row, adjusted);
             for (int i = 0; i < count; ++i)
                 weights[i] = uint16_t(std::min(range.weight(row, i), 0xFFFF));

@@ -17,10 +17,15 @@ CANVORA_WIDE_LOOPS void row_to_hls12(const uint32_t* __restrict pixels, int coun
         pixel_to_hls12(pixels[i], out.hue[i], out.saturation[i], out.lightness[i]);
 }
 
-CANVORA_WIDE_LOOPS void hls12_to_row(const HlsRow& __restrict row, int count, uint32_t* __restrict pixels)
+CANVORA_WIDE_LOOPS void hls12_to_row(const HlsRow& __restrict before, const HlsRow& __restrict after, int count,
+                                     uint32_t* __restrict pixels)
 {
-    for (int i = 0; i < count; ++i)
-        pixels[i] = (pixels[i] & 0xFF000000) | hls12_to_pixel(row.hue[i], row.saturation[i], row.lightness[i]);
+    for (int i = 0; i < count; ++i) {
+        const uint32_t adjusted = hls12_to_pixel(after.hue[i], after.saturation[i], after.lightness[i]);
+        const int32_t change = (before.hue[i] ^ after.hue[i]) | (before.saturation[i] ^ after.saturation[i]) |
+                               (before.lightness[i] ^ after.lightness[i]);
+        pixels[i] = change ? (pixels[i] & 0xFF000000) | adjusted : pixels[i];
+    }
 }
 
 Fixed ColorRangeWeights::weight(const HlsRow& row, int i) const

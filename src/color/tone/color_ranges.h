@@ -16,7 +16,8 @@ struct HlsRow {
     int32_t hue[tile_side], saturation[tile_side], lightness[tile_side];
 };
 void row_to_hls12(const uint32_t* pixels, int count, HlsRow& out);
-void hls12_to_row(const HlsRow& row, int count, uint32_t* pixels);      // keeps their top bytes
+// Keeps the top bytes. That way loses a little, so pixels that are the same in `before` and `after` stay as they are.
+void hls12_to_row(const HlsRow& before, const HlsRow& after, int count, uint32_t* pixels);
 
 struct ColorRangeWeights {
     std::array<Fixed, 4096> hue, saturation, lightness;     // 0 to 1.0
