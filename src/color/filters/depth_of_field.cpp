@@ -150,7 +150,8 @@ Engine depth_of_field_engine(const Values& values, const Target& target)
                 BlurKernel& kernel = kernels[size_t(level)];
                 if (kernel.total == 0)
                     kernel = build_blur_kernel(low + ((level * (high - low) + 128) >> 8));
-                pixels[i] = (patch.channels == 4 ? kernel_average<4> : kernel_average<3>)(centers + i, patch.width, kernel, pixels[i]);
+                pixels[i] = patch.channels == 4 ? kernel_average<4>(centers + i, patch.width, kernel, pixels[i])
+                                                : kernel_average<3>(centers + i, patch.width, kernel, pixels[i]);
             }
         }
     };
