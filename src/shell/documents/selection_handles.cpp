@@ -13,15 +13,16 @@ namespace canvora {
 
 bool show_object_handles = true;
 
-// A pen of 2 x 2 hangs below and right of the line, so two sides lie 2 pixels further out.
+// A pen of 2 x 2 hangs below and right of the line. So what lies left or on top in the window, which may be any side of
+// a turned view, is drawn 2 pixels further out.
 static void draw_frame(const Picture& document, const Rect& bounds)
 {
-    const auto corner = [&](int v, int h, int dv, int dh) {
-        const Point p = picture_to_window_point(document.view, {int16_t(v), int16_t(h)});
-        return Point{to_coordinate(p.v + dv), to_coordinate(p.h + dh)};
-    };
-    const Point corners[] = {corner(bounds.top, bounds.left, -2, -2), corner(bounds.top, bounds.right, -2, 0),
-                             corner(bounds.bottom, bounds.right, 0, 0), corner(bounds.bottom, bounds.left, 0, -2)};
+    const auto corner = [&](int16_t v, int16_t h) { return picture_to_window_point(document.view, {v, h}); };
+    Point corners[] = {corner(bounds.top, bounds.left), corner(bounds.top, bounds.right), corner(bounds.bottom, bounds.right),
+                       corner(bounds.bottom, bounds.left)};
+    const int v_sum = corners[0].v + corners[2].v, h_sum = corners[0].h + corners[2].h;
+    for (Point& p : corners)
+        p = {to_coordinate(2 * p.v < v_sum ? p.v - 2 : p.v), to_coordinate(2 * p.h < h_sum ? p.h - 2 : p.h)};
     mtb_move_to(corners[3].h, corners[3].v);
     for (const Point& p : corners)
         mtb_line_to(p.h, p.v);
