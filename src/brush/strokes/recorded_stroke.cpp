@@ -25,7 +25,7 @@ void clear_stroke_buffer()
 
 void keep_stroke_point(const StrokePoint& point)
 {
-    if (recorded_stroke.points.size() < max_recorded_points)
+    if (stroke.keeping == StrokeState::Keeping::for_copies || recorded_stroke.points.size() < max_recorded_points)
         recorded_stroke.points.push_back(point);
 }
 

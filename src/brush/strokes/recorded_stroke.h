@@ -9,7 +9,8 @@
 
 namespace canvora {
 
-constexpr size_t max_recorded_points = 1200;        // further ones are dropped
+// Of a stroke that is kept for later; further ones are dropped. A multiple stroke keeps all.
+constexpr size_t max_recorded_points = 1200;
 
 struct RecordedStroke {
     std::vector<StrokePoint> points;

@@ -6,6 +6,8 @@
 
 #include "brush/brush_in_hand.h"
 
+#include <ranges>
+
 using namespace canvora;
 using StrokeKinds = BrushInHand;
 
@@ -45,6 +47,10 @@ TEST_F(StrokeKinds, AMultipleStrokeIsPaintedAtItsEndAsOneStep)
     EXPECT_EQ(document.history.undo.size(), 1u);
     run("Undo");
     EXPECT_TRUE(pixels() == before);
+
+    ASSERT_TRUE(play(line(20, 50, 180, 50, 1900)));
+    EXPECT_FALSE(std::ranges::all_of(std::views::iota(0, 100), [](int y) { return pixel(180, y) == 0xFFFFFF; }))
+        << "a long one is painted to its end";
 }
 
 TEST_F(StrokeKinds, ARecordedStrokeIsStampedByItsMiddleOrItsStart)
