@@ -150,22 +150,24 @@ bool check_out_pattern()
     return true;
 }
 
-void define_pattern(bool on, TokenName token)
+void define_pattern(bool on)
 {
-    if (!current_picture)
-        return;
     current_picture->tiling.on = on;
     current_picture->changed = true;
     if (on) {
         current_picture->tiling.mode = TilingMode::plain;
         take_clone_source(*current_picture);
     }
-    record_command(token);
+    record_command(on ? TokenName("define_pattern") : TokenName("undefine_pattern"));
     announce_redraw("Pattern Preview");
     adjust_menus();
 }
 
-void toggle_pattern() { define_pattern(current_picture && !current_picture->tiling.on, "toggle_pattern"); }
+void toggle_pattern()
+{
+    if (current_picture)
+        define_pattern(!current_picture->tiling.on);
+}
 
 // Scripts
 
@@ -289,10 +291,11 @@ void register_patterns()
              set_pattern_type(token.number(0));
              return true;
          }},
-        {"define_pattern", needs_document, {}, {}, [](const PlayedToken&) {
-             define_pattern(true, "define_pattern");
+        {"define_pattern", needs_document, {}, {}, [](const PlayedToken& token) {
+             define_pattern(!(token.sub_code & 1));
              return true;
          }},
+        // Of older scripts: what it does depends on the picture.
         {"toggle_pattern", needs_document, {}, {}, [](const PlayedToken&) {
              toggle_pattern();
              return true;

@@ -36,7 +36,7 @@ constexpr Keyword keywords[] = {
     {"new", 19}, {"new_3", 139}, {"canvora5_open", 55, 1}, {"open", 55}, {"close", 57}, {"set_clone_source", 76},
     {"auto_clone", 73}, {"dry", 65}, {"wet_paint", 64}, {"stroke_record", 68}, {"stroke_stop_playback", 70},
     {"stroke_playback", 69}, {"auto_playback", 72}, {"change_file", 59}, {"texture", 8}, {"grain_position", 86},
-    {"capture_pattern", 128}, {"define_pattern", 129}, {"capture_brush", 124}, {"posterize", 23},
+    {"capture_pattern", 128}, {"define_pattern", 129}, {"undefine_pattern", 129, 1}, {"capture_brush", 124}, {"posterize", 23},
     {"portfolio_change", 102}, {"portfolio_place", 103}, {"plugin_filter", 77}, {"start_time", 11},
     {"end_time", 12}, {"artist_name", 13}, {"playback_reference_object", 54, 1}, {"playback_reference_rectangle", 54}, {"playback_session", 47},
     {"start_random", 105}, {"is_canvora_3", 132}, {"instruction_string", 81}, {"view_rot_angle", 80},

@@ -109,7 +109,12 @@ TEST_F(ImageLibraries, ADocumentBecomesAPatternAndGivesTheSourceBack)
     EXPECT_FALSE(is_enabled("Add Image To Library"));
     for (int i = 0; i < 3; ++i)
         run("Define Pattern");
-    EXPECT_EQ(take_recorded(), "toggle_pattern\ntoggle_pattern\ntoggle_pattern\n");
+    const std::string recorded = take_recorded();
+    EXPECT_EQ(recorded, "define_pattern\nundefine_pattern\ndefine_pattern\n");
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_TRUE(play(recorded));
+        EXPECT_TRUE(current_picture->tiling.on) << "a script does the same each time";
+    }
     EXPECT_EQ(clone_source_picture, current_picture);
     answer_name("A");
     answer_alert(1);

@@ -86,7 +86,7 @@ TEST(Keywords, StandForTheTokensOfStoredScripts)
         const bool slider = keyword.code == slider_code || keyword.code == short_slider_code;
         (slider ? sliders : commands).insert(slider ? keyword.sub_code : keyword.code);
     }
-    EXPECT_EQ(words, 339);
+    EXPECT_EQ(words, 340);
     EXPECT_EQ(commands.size(), 245u);
     EXPECT_EQ(sliders.size(), 78u);
 }
