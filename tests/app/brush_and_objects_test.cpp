@@ -3,6 +3,7 @@
 #include "picture/compositing/sampling.h"
 #include "picture/document/object_list.h"
 #include "picture/undo/undo.h"
+#include "shell/documents/document_edits.h"
 #include "shell/tools/tools.h"
 #include "support/whole_program.h"
 
@@ -110,4 +111,44 @@ TEST_F(BrushAndObjects, DiffuseFollowsASelectionThatCameBack)
     const std::vector<uint32_t> before = pixels();
     ASSERT_TRUE(play("diffuse"));
     EXPECT_NE(pixels(), before);
+}
+
+TEST_F(BrushAndObjects, WetPaintGoesWhereTheImageGoes)
+{
+    Picture& document = *current_picture;
+    ASSERT_TRUE(play("wet_paint on\nmethod 22"));
+    ASSERT_TRUE(stroke());
+    ASSERT_TRUE(document.wet.holds_paint);
+    const std::vector<uint32_t> before = pixels();
+    const uint32_t paint = pixel(20, 20);
+    ASSERT_NE(paint, white);
+
+    run("Flip Horizontal");
+    for (int y = 15; y < 26; ++y)
+        for (int x = 0; x < 100; ++x)
+            ASSERT_EQ(pixel(99 - x, y), before[size_t(y * 100 + x)]) << x << ' ' << y;
+    run("Undo");
+    EXPECT_EQ(pixels(), before);
+
+    const std::string select = "rectangle_selection top 10 left 5 bottom 30 right 25\n";
+    for (const char* command : {"Cut", "Clear", "Float"}) {
+        SCOPED_TRACE(command);
+        ASSERT_TRUE(play(select));
+        run(command);
+        if (command == std::string("Float")) {
+            EXPECT_EQ(pixel(20, 20), paint);
+            move_selected_object(document, *document.current_cruiser, 40, 40);
+            EXPECT_EQ(pixel(60, 60), paint);
+        }
+        EXPECT_EQ(pixel(20, 20), white);
+        EXPECT_NE(pixel(28, 20), white) << "what isn't selected stays";
+        while (pixels() != before && is_enabled("Undo"))
+            run("Undo");
+        EXPECT_EQ(pixels(), before);
+    }
+    ASSERT_TRUE(play(select));
+    run("Copy");
+    EXPECT_EQ(pixels(), before);
+    run("Paste In New Image");
+    EXPECT_TRUE(current_picture != &document && std::ranges::count(pixels(), paint) > 0);
 }

@@ -6,6 +6,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/document/picture_copy.h"
+#include "picture/document/wet_paint.h"
 #include "platform/files/resources.h"
 #include "platform/windows/clipboard.h"
 #include "selection/floating/floating.h"
@@ -48,6 +49,7 @@ static Owned<Picture> copy_pixels(Picture& document, const Rect& rect, bool plai
     Owned<Picture> copy = new_picture(rect_height(rect), rect_width(rect));
     if (!copy || !copy_picture_rect(document, rect, *copy, {}))
         return nullptr;
+    lay_wet_paint_on_copy(document, rect, *copy);
     copy->bounds = rect;
     copy->look.floater_mask_on = !plain;
     copy->selection.pixel_selection = document.selection.pixel_selection;

@@ -144,6 +144,15 @@ bool flip_canvas(Picture& document, const Flip& flip)
     if (std::exchange(user_abort, false))
         return false;
     flip_plane(image_plane(document), image_plane(document), flip, top_byte_bits, record);
+    if (WetLayer& wet = document.wet; wet.plane.table && wet.holds_paint) {
+        keep_wet_layer_in_undo(record);
+        const Plane plane = {&wet.plane, document.height, document.width};
+        flip_plane(plane, plane, flip, 0);
+        Rect& painted = wet.active_rect;
+        painted = flip.horizontal
+            ? make_rect(painted.top, document.width - painted.right, painted.bottom, document.width - painted.left)
+            : make_rect(document.height - painted.bottom, painted.left, document.height - painted.top, painted.right);
+    }
     if (take_back_if_cancelled(document, record))
         return false;
     invalidate_picture_rect(document, whole_picture(document));

@@ -49,6 +49,8 @@ UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int nam
 // the plane that it is about. May evict, and checks for a cancel.
 void save_rect_tiles_to_undo(UndoRecord* record, const Rect& rect);
 void mark_undo_wet_layer(UndoRecord* record);           // from now on the record saves the wet layer
+// For steps of any code that change all kinds of paint: the record gets a copy of the wet layer, if that holds paint.
+void keep_wet_layer_in_undo(UndoRecord* record);
 void keep_paths_in_undo(UndoRecord* record);            // the selection, whose pixels follow from its outlines
 void keep_selection_in_undo(UndoRecord* record);        // the same, when its pixels are among the saved tiles
 

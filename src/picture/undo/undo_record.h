@@ -78,7 +78,7 @@ struct UndoRecord {
     int saved_height = 0, saved_width = 0;      // of the floater
     FixedPoint saved_stroke_point;      // where the next constrained line starts
 
-    TiledBuffer saved_wet_tiles;        // the whole wet layer
+    TiledBuffer saved_wet_tiles;        // the whole wet layer of the document
     Rect saved_wet_rect;
     bool saved_wet_paint = false;       // the wet layer held paint
     bool wet_toggle = false;            // the next replay turns wet paint off

@@ -251,6 +251,19 @@ static bool exchange_shown_selection(UndoRecord& record, const ShownSelection& n
     return shown.marquee_shown != now.marquee_shown || shown.mask_mode != now.mask_mode;
 }
 
+// Of a step that is not about wet paint alone.
+static void replay_kept_wet_layer(UndoRecord& record)
+{
+    if (undo_code_saves_wet_layer(record.code) || !record.saved_wet_tiles.table)
+        return;
+    WetLayer& wet = record.picture->wet;
+    union_rect_into(wet.active_rect, undo_redraw_rect);
+    std::swap(wet.plane, record.saved_wet_tiles);
+    std::swap(wet.holds_paint, record.saved_wet_paint);
+    std::swap(wet.active_rect, record.saved_wet_rect);
+    union_rect_into(wet.active_rect, undo_redraw_rect);
+}
+
 static void replay_undo_record(UndoRecord& record)
 {
     Picture& document = *record.picture;
@@ -260,6 +273,7 @@ static void replay_undo_record(UndoRecord& record)
     undo_redraw_rect = whole_picture(*record.picture);
     const ShownSelection shown = document.selection;
     undo_replays[record.code](record);
+    replay_kept_wet_layer(record);
     bool shows_other = false;
     if (may_have_selected(record)) {
         select_again(document, record.selected);

@@ -118,6 +118,27 @@ void mark_undo_wet_layer(UndoRecord* record)
     record->saved_wet_rect = record->object->wet.active_rect;
 }
 
+void keep_wet_layer_in_undo(UndoRecord* record)
+{
+    const Picture* document = record ? record->picture : nullptr;
+    if (!document || !document->wet.plane.table || !document->wet.holds_paint || record->saved_wet_tiles.table)
+        return;
+    const TiledBuffer& wet = document->wet.plane;
+    TiledBuffer& saved = record->saved_wet_tiles;
+    if (!new_tiled_buffer(saved, document->width, document->height))
+        return;
+    for (int row = 0; row < wet.rows; ++row) {
+        for (int column = 0; column < wet.columns; ++column) {
+            const Tile* paint = tile_entry(wet, column, row).has_content ? load_tile(wet, column, row) : nullptr;
+            const TilePin pin(paint);
+            if (Tile* copy = paint ? load_tile_to_fill(saved, column, row) : nullptr)
+                std::memcpy(copy->pixels, paint->pixels, tile_pixel_bytes);
+        }
+    }
+    record->saved_wet_paint = true;
+    record->saved_wet_rect = document->wet.active_rect;
+}
+
 void keep_paths_in_undo(UndoRecord* record)
 {
     if (!record)

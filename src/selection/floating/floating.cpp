@@ -5,6 +5,7 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/document/picture_copy.h"
+#include "picture/document/wet_paint.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
 #include "picture/undo/undo_messages.h"
@@ -92,6 +93,7 @@ static Owned<Picture> copy_to_floater(Picture& document, const Rect& rect, bool 
     Owned<Picture> floater = new_picture(rect_height(rect), rect_width(rect));
     if (!floater || !copy_picture_rect(document, rect, *floater, {}))
         return nullptr;
+    lay_wet_paint_on_copy(document, rect, *floater);
     floater->bounds = rect;
     floater->look.method = document.look.method;
     if (plain) {
@@ -132,6 +134,7 @@ static bool lift_selection(Picture& document, const Rect& rect, bool plain, bool
             return false;
         }
         leave_paper(document, rect, plain);
+        remove_wet_paint(document, rect, plain, record);
     }
     if (!plain)
         ensure_selection_tool();

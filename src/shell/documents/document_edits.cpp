@@ -5,6 +5,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/document/wet_paint.h"
 #include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
@@ -18,7 +19,7 @@ bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step
     const SelectionState& state = document.selection;
     const Rect rect = whole_rectangle ? state.target_rect : state.selection_bounds;
     set_target_rect(document, rect);
-    save_undo_rect_and_paths(document, &rect, step_name);       // Cut ends the selection
+    UndoRecord* record = save_undo_rect_and_paths(document, &rect, step_name);      // Cut ends the selection
     if (user_abort) {
         user_abort = false;
         return false;
@@ -28,6 +29,7 @@ bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step
         fill_picture_rect(document, rect, paper, false, false);
     else
         selection_hooks.fill_selected(document, rect, paper);
+    remove_wet_paint(document, rect, whole_rectangle, record);
     invalidate_picture_rect(document, rect);
     return true;
 }

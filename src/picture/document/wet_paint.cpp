@@ -1,0 +1,47 @@
+#include "picture/document/wet_paint.h"
+
+#include "picture/compositing/wet_rows.h"
+#include "picture/document/picture.h"
+#include "picture/undo/undo.h"
+
+#include <vector>
+
+namespace canvora {
+
+static bool has_wet_paint_in(const Picture& document, const Rect& rect)
+{
+    return document.wet.plane.table && document.wet.holds_paint && rects_intersect(document.wet.active_rect, rect);
+}
+
+void lay_wet_paint_on_copy(const Picture& document, const Rect& rect, Picture& copy)
+{
+    if (!has_wet_paint_in(document, rect))
+        return;
+    std::vector<uint32_t> wet(size_t(rect_width(rect)));
+    for (int y = 0; y < rect_height(rect); ++y) {
+        read_tiled_row(document.wet.plane, rect.top + y, rect.left, wet);
+        change_row(copy.image, y, 0, int(wet.size()), [&](uint32_t* pixels, int index, int count) {
+            composite_wet_layer_row(pixels, &wet[size_t(index)], count, 1);
+        });
+    }
+}
+
+void remove_wet_paint(Picture& document, const Rect& rect, bool whole_rectangle, UndoRecord* record_or_null)
+{
+    if (!has_wet_paint_in(document, rect))
+        return;
+    keep_wet_layer_in_undo(record_or_null);
+    std::vector<uint32_t> image(size_t(rect_width(rect)));
+    for (int y = rect.top; y < rect.bottom; ++y) {
+        if (!whole_rectangle)
+            read_tiled_row(document.image, y, rect.left, image);
+        change_row(document.wet.plane, y, rect.left, int(image.size()), [&](uint32_t* pixels, int index, int count) {
+            for (int i = 0; i < count; ++i) {
+                const bool mostly_selected = whole_rectangle || image[size_t(index + i)] >> 24 < 128;
+                pixels[i] = mostly_selected ? 0 : pixels[i];
+            }
+        });
+    }
+}
+
+}  // namespace canvora
