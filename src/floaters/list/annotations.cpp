@@ -8,6 +8,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/feature_hooks.h"
+#include "picture/undo/undo.h"
 #include "picture/view/canvas_redraw.h"
 #include "picture/view/scrolling.h"
 #include "platform/base/bytes.h"
@@ -277,14 +278,60 @@ void add_annotation(Picture& document, Picture& owner, Point source, Point desti
     record_command("annotation", {source.h, source.v, destination.h, destination.v});
 }
 
-void relabel_annotations(Picture& document, Picture& owner, const std::function<bool(Point)>& filled)
+void relabel_annotations(Picture& document, Picture& owner, UndoRecord* record_or_null,
+                         const std::function<bool(Point)>& filled)
 {
+    std::vector<Annotation> before;
     for (Annotation& annotation : owner.annotations) {
         if (mtb_point_in_rect(annotation.source, whole_picture(owner)) && filled(annotation.source)) {
+            before.push_back(annotation);
             annotation.label = label_of_color(get_picture_pixel(owner, annotation.source.h, annotation.source.v));
-            redraw(document);
         }
     }
+    if (before.empty())
+        return;
+    redraw(document);
+    // Others may have come or gone when the fill is taken back.
+    note_cruiser_exchange(record_or_null, owner, [&owner, before]() mutable {
+        for (Annotation& saved : before) {
+            const auto same = [&](const Annotation& now) {
+                return now.source == saved.source && now.destination == saved.destination;
+            };
+            if (const auto found = std::ranges::find_if(owner.annotations, same); found != owner.annotations.end())
+                found->label.swap(saved.label);
+        }
+    });
+}
+
+void drop_annotations(Picture& document, Cruiser& object, UndoRecord* record_or_null)
+{
+    std::vector<Annotation> dropped;
+    const auto collect = [&](Cruiser& part) {
+        if (const Picture* floater = image_of(&part)) {
+            const Point origin = origin_of(document, *floater);
+            for (const Annotation& annotation : floater->annotations)
+                dropped.push_back({moved(annotation.source, origin.h, origin.v), moved(annotation.destination, origin.h, origin.v),
+                                   annotation.label});
+        }
+    };
+    collect(object);
+    if (Group* group = object.kind == ObjectKind::group ? group_of(&object) : nullptr)
+        for_each_cruiser_and_group_in(*group, collect);
+    if (dropped.empty())
+        return;
+    const auto exchange = [&document, dropped, are_there = false]() mutable {
+        are_there = !are_there;
+        if (are_there)
+            document.annotations.insert(document.annotations.end(), dropped.begin(), dropped.end());
+        for (const Annotation& one : are_there ? std::vector<Annotation>() : dropped) {
+            const auto same = [&](const Annotation& now) { return now.source == one.source && now.destination == one.destination; };
+            if (const auto found = std::ranges::find_if(document.annotations, same); found != document.annotations.end())
+                document.annotations.erase(found);
+        }
+    };
+    auto moves = exchange;
+    moves();
+    note_cruiser_exchange(record_or_null, document, moves);
 }
 
 void register_annotations()

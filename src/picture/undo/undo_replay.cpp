@@ -200,8 +200,15 @@ static void replay_mask_plane(UndoRecord& record)
         update_mask_view_flags(*record.object);
 }
 
+// A fill may have named the colors of annotations anew.
+static void replay_image_step(UndoRecord& record)
+{
+    replay_pixels(record);
+    exchange_changes(record.changes);
+}
+
 UndoReplay undo_replays[undo_code_end] = {
-    replay_pixels,
+    replay_image_step,
     exchange_undo_paths,                            // outlines
     replay_object_list, replay_object_list,         // added, removed
     replay_object_list,                             // restacked

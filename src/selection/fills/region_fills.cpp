@@ -2,6 +2,7 @@
 
 #include "floaters/list/annotations.h"
 #include "picture/document/picture.h"
+#include "picture/undo/undo.h"
 #include "platform/base/cpu.h"
 #include "selection/fills/bucket_settings.h"
 #include "selection/fills/fill_rendering.h"
@@ -164,14 +165,19 @@ bool fill_region_antialiased(const FillTarget& target, const MarkedRegion& found
 
 }  // namespace
 
-// Passes on whether the region was filled.
-static bool relabel_if_filled(bool filled, const FillTarget& target, const MarkedRegion& region)
+// Annotations in what `fill` fills get new names, which belong to its step. Passes on whether the region was filled.
+template <class Fill> static bool fill_and_relabel(const FillTarget& target, const MarkedRegion& region, Fill fill)
 {
-    if (filled && !target.plane)
-        relabel_annotations(*current_picture, *target.picture, [&](Point point) {
+    const Identity older;
+    if (!fill())
+        return false;
+    UndoRecord* newest = newest_undo_record(current_picture);
+    UndoRecord* step = newest && newest->identity.number > older.number ? newest : nullptr;
+    if (!target.plane)
+        relabel_annotations(*current_picture, *target.picture, step, [&](Point point) {
             return bool(marked_bits(region, point.h / tile_side, point.v) >> point.h % tile_side & 1);
         });
-    return filled;
+    return true;
 }
 
 bool fill_color_region(const FillTarget& target, Point seed, const Rect& limit)
@@ -180,9 +186,10 @@ bool fill_color_region(const FillTarget& target, Point seed, const Rect& limit)
     read_target_row(target, seed.v, seed.h, {&seed_pixel, 1});
     MarkedRegion region(target.picture->height, target.picture->width);
     seed_fill_region(region, seed, limit, likeness_test(target, seed_pixel));
-    if (target.plane || mtb_empty_rect(region.bounds) || (!bucket_settings.antialias && bucket_settings.feather == 0))
-        return relabel_if_filled(fill_region(target, region, seed), target, region);
-    return relabel_if_filled(fill_region_antialiased(target, region, seed, seed_pixel, limit), target, region);
+    const bool solid = target.plane || mtb_empty_rect(region.bounds) || (!bucket_settings.antialias && bucket_settings.feather == 0);
+    return fill_and_relabel(target, region, [&] {
+        return solid ? fill_region(target, region, seed) : fill_region_antialiased(target, region, seed, seed_pixel, limit);
+    });
 }
 
 bool fill_selection_region(const FillTarget& target, Point seed, const Rect& limit)
@@ -195,8 +202,9 @@ bool fill_selection_region(const FillTarget& target, Point seed, const Rect& lim
                 inside[size_t(i)] = pixels[i] >> 24 > threshold;
         });
     });
-    const bool filled = target.plane ? fill_region(target, region, seed) : fill_region_by_selection(target, region, seed);
-    return relabel_if_filled(filled, target, region);
+    return fill_and_relabel(target, region, [&] {
+        return target.plane ? fill_region(target, region, seed) : fill_region_by_selection(target, region, seed);
+    });
 }
 
 }  // namespace canvora

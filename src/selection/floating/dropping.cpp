@@ -1,5 +1,6 @@
 #include "selection/floating/dropping.h"
 
+#include "floaters/list/annotations.h"
 #include "floaters/transforms/final_pixels.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
@@ -145,6 +146,8 @@ bool drop_objects(Picture& document, const Drop& drop)
         show_message(drop.shape_failure);
         return false;
     }
+    for (Cruiser* object : drop.laid)
+        drop_annotations(document, *object, record);
     for (Cruiser* object : drop.removed)
         remove_floater(document, *object, record);
     clear_selected_flags(document);

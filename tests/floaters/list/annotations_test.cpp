@@ -18,10 +18,24 @@ TEST_F(Annotations, NameTheNearestColorAndFollowAFill)
     ASSERT_TRUE(fill_color_region({&document}, {5, 5}, whole_picture(document)));
     EXPECT_EQ(document.annotations.at(0).label, std::string(30, 'n') + '*');
 
+    run("Undo");
+    EXPECT_EQ(document.annotations.at(0).label, "White");
+    run("Redo");
+    EXPECT_EQ(document.annotations.at(0).label, std::string(30, 'n') + '*');
+
     Picture& floater = *new_image_floater(document, 50, 100, 40, 40);
     take_recorded();
     const std::string line = "annotation source x 70 y 120 dest x 0 y 0\n";
     ASSERT_TRUE(play(line));
     EXPECT_EQ(floater.annotations.at(0).source, (Point{20, 20}));
     EXPECT_EQ(take_recorded(), line);
+
+    run("Drop");
+    ASSERT_EQ(document.annotations.size(), 2u);
+    EXPECT_EQ(document.annotations.at(1).source, (Point{120, 70}));
+    run("Undo");
+    EXPECT_EQ(document.annotations.size(), 1u);
+    EXPECT_EQ(image_of(document.current_cruiser)->annotations.size(), 1u);
+    run("Redo");
+    EXPECT_EQ(document.annotations.size(), 2u);
 }
