@@ -106,12 +106,12 @@ static Rect write_dab_copy(const PlacedMask& dab, FixedPoint point, Picture& tar
                      std::min(right, target.width));
 }
 
-// `paint(offset, point)` for the dab and, on a picture that tiles, its copies. It returns what it changed.
+// `paint(offset, point, first)` for the dab and, on a picture that tiles, its copies. It returns what it changed.
 template <typename Paint> static void paint_copies(FixedPoint point, int refresh_factor, Paint&& paint)
 {
-    for_each_wrapped_copy(*stroke.target, [&](CopyOffset offset) {
+    for_each_wrapped_copy(*stroke.target, point.x >> 16, point.y >> 16, [&](CopyOffset offset, bool first) {
         const int64_t dx = int64_t(offset.columns) * fixed_one, dy = int64_t(offset.rows) * fixed_one;
-        const Rect rect = paint(offset, moved(point, dx, dy));
+        const Rect rect = paint(offset, moved(point, dx, dy), first);
         if (!mtb_empty_rect(rect))
             stroke.painted(rect, refresh_factor);
     });
@@ -119,7 +119,7 @@ template <typename Paint> static void paint_copies(FixedPoint point, int refresh
 
 static void paint_masks(const PlacedMask& dab, FixedPoint point, int refresh_factor)
 {
-    paint_copies(point, refresh_factor, [&](CopyOffset offset, FixedPoint at) {
+    paint_copies(point, refresh_factor, [&](CopyOffset offset, FixedPoint at, bool) {
         const DabPlace place = {dab.place.row + offset.rows, dab.place.column + offset.columns};
         return write_dab_copy({dab.mask, place}, at, *stroke.target);
     });
@@ -127,8 +127,8 @@ static void paint_masks(const PlacedMask& dab, FixedPoint point, int refresh_fac
 
 static void paint_nozzle(FixedPoint point, const NozzleRanks& ranks, int refresh_factor)
 {
-    paint_copies(point, refresh_factor, [&](CopyOffset offset, FixedPoint at) {
-        return draw_nozzle_element(*stroke.target, at, ranks, offset == CopyOffset{});
+    paint_copies(point, refresh_factor, [&](CopyOffset, FixedPoint at, bool first) {
+        return draw_nozzle_element(*stroke.target, at, ranks, first);
     });
 }
 

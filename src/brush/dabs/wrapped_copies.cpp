@@ -1,5 +1,6 @@
 #include "brush/dabs/wrapped_copies.h"
 
+#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 
 namespace canvora {
@@ -19,6 +20,12 @@ std::array<CopyOffset, 9> wrapped_copy_offsets(const Picture& picture)
     }
     return {{{0, 0}, {w, 0}, {w + shift, h}, {shift, h}, {shift - w, h}, {-w, 0}, {-w - shift, -h}, {-shift, -h},
              {w - shift, -h}}};
+}
+
+CopyOffset way_into_picture(const Picture& picture, int column, int row)
+{
+    const PixelPlace place = tiled_place(picture, column, row);
+    return {place.x - column, place.y - row};
 }
 
 }  // namespace canvora

@@ -125,3 +125,18 @@ TEST_F(StrokeKinds, AFloatersMaskIsItsTopBytes)
     run("Undo");
     EXPECT_EQ(pixel(50, 50), 0xFFFFFFu);
 }
+
+// Wherever it runs, what is painted on one copy of a tile is painted on all.
+TEST_F(StrokeKinds, AStrokeGoesOnOverEveryCopyOfATile)
+{
+    for (const PictureTiling& tiling : {PictureTiling{true, TilingMode::plain, 0}, {true, TilingMode::shifted_rows, 13},
+                                        {true, TilingMode::shifted_columns, 13}}) {
+        SCOPED_TRACE(int(tiling.mode));
+        Picture& document = new_document(60, 50);
+        document.tiling = tiling;
+        use_brush(cover_flat_method, 2);
+        ASSERT_TRUE(play("color red 0 green 0 blue 0\n" + line(-200, 20, 330, 140, 40)));
+        for (int x = -190; x < 320; x += 7)
+            EXPECT_EQ(get_picture_pixel(document, x, 20 + (x + 200) * 120 / 530) & 0xFFFFFF, 0u) << x;
+    }
+}
