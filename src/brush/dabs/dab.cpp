@@ -57,9 +57,10 @@ static const Nib* take_nib_for(const DabState& dab)
         size_index = step_at(value, dab_set.size_steps);
     }
     if (dab_set.angle_steps > 1) {
-        if (method.angle_expression == ExpressionSource::direction && dab.ux == 0 && dab.uy == 0)
+        const bool has_no_way = method.angle_expression == ExpressionSource::direction && dab.ux == 0 && dab.uy == 0;
+        if (has_no_way && !stroke.is_tap)
             return nullptr;
-        const Fixed value = evaluate_expression(method.angle_expression, ExpressionUse::half_turn, dab);
+        const Fixed value = has_no_way ? 0 : evaluate_expression(method.angle_expression, ExpressionUse::half_turn, dab);
         angle_index = step_at(value, dab_set.angle_steps);
     }
     return &take_nib(size_index, angle_index);

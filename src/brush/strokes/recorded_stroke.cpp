@@ -5,6 +5,7 @@
 #include "brush/dabs/methods.h"
 #include "brush/strokes/rake.h"
 #include "brush/strokes/stroke.h"
+#include "brush/strokes/stroke_dabs.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/random.h"
 #include "picture/document/picture.h"
@@ -79,6 +80,7 @@ void replay_stroke_points(std::span<const StrokePoint> points, FixedPoint positi
     stroke_first_point(points.front());
     for (const StrokePoint& point : points.subspan(1))
         stroke_to_point(point);
+    paint_tap();
 }
 
 void replay_multi_stroke(FixedPoint position, FixedPoint color_point)

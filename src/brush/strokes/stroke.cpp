@@ -4,6 +4,7 @@
 #include "brush/cloning/clone_markers.h"
 #include "brush/paper/wet_layer.h"
 #include "brush/strokes/recorded_stroke.h"
+#include "brush/strokes/stroke_dabs.h"
 #include "brush/strokes/stroke_tokens.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
@@ -310,6 +311,8 @@ static void finish_stroke(bool shares_step, bool may_warn)
         if (stroke.keeping == Keeping::for_copies)
             paint_copies();
         else
+            paint_tap();
+        if (stroke.keeping != Keeping::for_copies)
             missed = may_warn && missed_selection();
         spread_wet_paint();
         finish_painting();

@@ -51,6 +51,17 @@ void stroke_first_point(const StrokePoint& point)
     stroke.tip = {.point = point, .velocity = first_dab_velocity, .last_time = point.time, .is_rake = is_rake};
 }
 
+void paint_tap()
+{
+    const bool follows_direction = dab_set.angle_steps > 1 &&
+                                   current_brush.method.angle_expression == ExpressionSource::direction;
+    if (stroke.direction != no_direction || !(stroke.tip.is_rake || follows_direction))
+        return;
+    stroke.is_tap = true;
+    paint_dab({stroke.tip.point});
+    stroke.is_tap = false;
+}
+
 Fixed nib_stretch(Fixed ux, Fixed uy)
 {
     const DabAxes& axes = stroke.axes;

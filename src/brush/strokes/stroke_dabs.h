@@ -5,6 +5,9 @@
 
 namespace canvora {
 
+// At the end of a stroke: when it never moved, a brush that follows the direction has laid nothing yet. It lays one dab.
+void paint_tap();
+
 // How long a pixel in that direction is for the nib used last.
 Fixed nib_stretch(Fixed ux, Fixed uy);
 // From one dab of that size to the next; never 0.

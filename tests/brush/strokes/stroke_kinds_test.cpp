@@ -126,6 +126,38 @@ TEST_F(StrokeKinds, AFloatersMaskIsItsTopBytes)
     EXPECT_EQ(pixel(50, 50), 0xFFFFFFu);
 }
 
+TEST_F(StrokeKinds, ATapLeavesOneDabOfABrushThatFollowsItsDirection)
+{
+    new_document(100, 100);
+    BrushMethodSettings& method = use_brush(cover_flat_method, 6);
+    const auto marks_of = [](const std::string& stroke) {
+        const Pixels before = pixels();
+        EXPECT_TRUE(play("color red 0 green 0 blue 0\n" + stroke));
+        const Pixels after = pixels();
+        int marks = 0;
+        for (size_t i = 0; i < after.size(); ++i)
+            marks += after[i] != before[i];
+        run("Undo");
+        return marks;
+    };
+    const std::string tap = line(50, 50, 50, 50);
+    const int round = marks_of(tap);
+    EXPECT_GT(round, 80);
+
+    current_brush.dab.squeeze = fixed_one / 4;
+    current_brush.dab.angle_range = 3 * fixed_one;
+    current_brush.dab.angle_step = fixed_one / 6;
+    method.angle_expression = ExpressionSource::direction;
+    ASSERT_TRUE(build_dab_set(current_brush.dab));
+    ASSERT_GT(dab_set.angle_steps, 1);
+    const int squeezed = marks_of(tap);
+    EXPECT_TRUE(squeezed > 0 && squeezed < round) << squeezed;
+    EXPECT_EQ(marks_of("stroke_start\npnt x 50 y 50 time 0\nstroke_end\n"), squeezed);
+
+    use_brush(cover_flat_method, 1).stroke_type = rake_stroke;
+    EXPECT_GT(marks_of(tap), 0);
+}
+
 // Wherever it runs, what is painted on one copy of a tile is painted on all.
 TEST_F(StrokeKinds, AStrokeGoesOnOverEveryCopyOfATile)
 {
