@@ -149,6 +149,8 @@ static bool scale_document(Picture& document, double scale, float resolution)
     }
     document.resolution = resolution;
     exchange_canvas(document, std::move(canvas), {scale}, record);
+    note_value(record, document, document.tiling.offset);
+    document.tiling.offset = to_coordinate(std::lround(document.tiling.offset * scale));
     replace_floaters(document, std::move(floaters), record);
     map_shapes_in(document, document, scaling_by(scale), record);
     follow_selection(document);

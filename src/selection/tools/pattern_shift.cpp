@@ -2,6 +2,7 @@
 
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "platform/windows/events.h"
@@ -20,29 +21,61 @@ constexpr int16_t across_label = 301, down_label = 302;
 
 static int wrapped(int value, int size) { return (value % size + size) % size; }
 
-// Each row takes the place of one that moves on in turn, until the round is back at its start.
-void shift_pattern_by(Picture& picture, int dx, int dy)
+// Moves the pixels of an area round in it. Each row takes the place of one that moves on in turn, until the round is
+// back at its start.
+static void roll_area(TiledBuffer& plane, const Rect& area, int dx, int dy, bool keeps_top_bytes)
 {
-    dx = wrapped(dx, picture.width);
-    dy = wrapped(dy, picture.height);
-    std::vector<uint32_t> moving(size_t(picture.width)), displaced(moving.size());
-    for (int start = 0; start < std::gcd(dy, picture.height); ++start) {
-        read_tiled_row(picture.image, start, 0, moving);
+    const int height = rect_height(area), width = rect_width(area);
+    if (height <= 0 || width <= 0)
+        return;
+    dx = wrapped(dx, width);
+    dy = wrapped(dy, height);
+    std::vector<uint32_t> moving(static_cast<size_t>(width)), displaced(moving.size());
+    for (int start = 0; start < std::gcd(dy, height); ++start) {
+        read_tiled_row(plane, area.top + start, area.left, moving);
         int row = start;
         do {
-            row = (row + dy) % picture.height;
-            read_tiled_row(picture.image, row, 0, displaced);
+            row = (row + dy) % height;
+            read_tiled_row(plane, area.top + row, area.left, displaced);
             std::rotate(moving.begin(), moving.end() - dx, moving.end());
-            write_tiled_row_keep_alpha(picture.image, row, 0, moving);
+            (keeps_top_bytes ? write_tiled_row_keep_alpha : write_tiled_row)(plane, area.top + row, area.left, moving);
             moving.swap(displaced);
         } while (row != start);
+    }
+}
+
+// What comes round an edge moves by the offset of the next row or column of copies.
+static void shift_plane(const Picture& picture, TiledBuffer& plane, PixelPlace way, bool keeps_top_bytes)
+{
+    const PictureTiling& tiling = picture.tiling;
+    roll_area(plane, whole_picture(picture), way.x, way.y, keeps_top_bytes);
+    if (tiling.on && tiling.mode == TilingMode::shifted_rows)
+        roll_area(plane, make_rect(0, 0, way.y, picture.width), -tiling.offset, 0, keeps_top_bytes);
+    if (tiling.on && tiling.mode == TilingMode::shifted_columns)
+        roll_area(plane, make_rect(0, 0, picture.height, way.x), 0, -tiling.offset, keeps_top_bytes);
+}
+
+// The shortest way that gives the same picture.
+static PixelPlace way_of_shift(const Picture& picture, int dx, int dy)
+{
+    return picture.tiling.on ? tiled_place(picture, dx, dy)
+                             : PixelPlace{wrapped(dx, picture.width), wrapped(dy, picture.height)};
+}
+
+void shift_pattern_by(Picture& picture, int dx, int dy)
+{
+    const PixelPlace way = way_of_shift(picture, dx, dy);
+    shift_plane(picture, picture.image, way, true);
+    if (WetLayer& wet = picture.wet; wet.plane.table && wet.holds_paint) {
+        shift_plane(picture, wet.plane, way, false);
+        wet.active_rect = whole_picture(picture);
     }
 }
 
 // False when the user cancelled.
 static bool begin_shift(Picture& document)
 {
-    save_undo_rect(document, whole_picture(document), shift_pattern_step);
+    keep_wet_layer_in_undo(save_undo_rect(document, whole_picture(document), shift_pattern_step));
     return !std::exchange(user_abort, false);
 }
 
@@ -56,7 +89,8 @@ static void shift_and_redraw(Picture& document, int dx, int dy)
 
 static void record_shift_pattern(const Picture& document, int dx, int dy)
 {
-    record_command("shift_pattern", {wrapped(dx, document.width), wrapped(dy, document.height)});
+    const PixelPlace way = way_of_shift(document, dx, dy);
+    record_command("shift_pattern", {way.x, way.y});
 }
 
 static bool play_shift(const PlayedToken& token)

@@ -246,6 +246,33 @@ TEST_F(Masks, APatternRollsRoundItsEdges)
     expect_one_step([] { drag({{50, 40}, {55, 30}, {60, 16}}, host::shift); });
     EXPECT_EQ(pixel(5, 7), color_at(5, 7));
 
+    // The whole plane that the copies cover moves on, and wet paint with it.
+    ASSERT_TRUE(play("wet_paint on"));
+    document.wet.holds_paint = true;
+    for (const PictureTiling& tiling : {PictureTiling{true, TilingMode::shifted_rows, 30}, {true, TilingMode::shifted_columns, 25}}) {
+        document.tiling = tiling;
+        const uint32_t wet = 0x40102030;
+        write_tiled_row(document.wet.plane, 7, 20, {&wet, 1});
+        for (const auto& [dx, dy] : {std::pair(15, 0), {0, 20}, {-40, 130}, {170, -10}}) {
+            SCOPED_TRACE(std::to_string(dx) + ' ' + std::to_string(dy));
+            std::vector<uint32_t> before;
+            const auto for_each_place = [](const auto& visit) {
+                for (int y = -70; y < 130; y += 7)
+                    for (int x = -110; x < 210; x += 3)
+                        visit(x, y);
+            };
+            for_each_place([&](int x, int y) { before.push_back(get_picture_pixel(document, x, y)); });
+            step("shift_pattern dx " + std::to_string(dx) + " dy " + std::to_string(dy));
+            size_t i = 0;
+            int strays = 0;
+            for_each_place([&](int x, int y) { strays += get_picture_pixel(document, x + dx, y + dy) != before[i++]; });
+            EXPECT_EQ(strays, 0);
+            EXPECT_EQ(get_wet_pixel(document, 20 + dx, 7 + dy), wet);
+            run("Undo");
+            EXPECT_EQ(get_wet_pixel(document, 20, 7), wet);
+        }
+    }
+
     // As a clone source, each row of copies lies further right.
     clone_source_picture = &document;
     document.tiling = {true, TilingMode::shifted_rows, 30};
