@@ -47,6 +47,9 @@ static bool play_points(const PlayedToken& token)
         return true;
     for (const StrokePoint& stored : points) {
         const StrokePoint point = in_document(stored, playback);
+        const int32_t before = std::exchange(playback.point_time, stored.time);
+        if (!playback.first_point_pending)
+            playback.since_frame += std::max<int64_t>(int64_t(stored.time) - before, 0);
         if (std::exchange(playback.first_point_pending, false))
             begin_stroke(point);
         else

@@ -71,7 +71,6 @@ bool start_playback(std::unique_ptr<SessionStream> stream, SessionKind kind, boo
     state->stream = std::move(stream);
     state->kind = kind;
     state->from_net = from_net;
-    state->last_frame_tick = mtb_tick_count();
     state->outer = std::move(innermost);
     innermost = std::move(state);
     playback_control.playing |= !from_net;
@@ -243,13 +242,13 @@ static bool show_progress()
 
 MovieStep advance_movie(PlaybackState& playback)
 {
-    if (!on_movie() || mtb_tick_count() - playback.last_frame_tick < uint32_t(script_options.frame_interval))
+    if (!on_movie() || playback.since_frame < script_options.frame_interval)
         return MovieStep::same_frame;
     if (!movie_hooks.next_frame())
         return MovieStep::ended;
     if (playback.maps_coordinates)
         selection_hooks.select_whole_picture();
-    playback.last_frame_tick = mtb_tick_count();
+    playback.since_frame = 0;
     return MovieStep::next_frame;
 }
 

@@ -48,7 +48,9 @@ struct PlaybackState {
 
     bool from_net = false;              // another painter's session, played as its tokens arrive
     bool busy = false;                  // a token is being played
-    uint32_t last_frame_tick = 0;       // when the movie was last advanced
+    // In ticks of the recording, so that every machine makes the same movie.
+    int32_t point_time = 0;             // of the stroke's last point
+    int64_t since_frame = 0;            // how long strokes have lasted since the movie was last advanced
     std::unique_ptr<PlaybackState> outer;   // the playback that started this one
     std::vector<FieldValue> values;     // of the token being played
 };
@@ -86,7 +88,7 @@ bool play_now(std::unique_ptr<SessionStream> stream, SessionKind kind);
 bool playback_is_running();
 void play_next_token();
 
-// Advances a movie to its next frame when the frame interval has passed. A long token, such
+// Advances a movie to its next frame when strokes have lasted for the frame interval. A long token, such
 // as the points of a stroke, calls this as it goes.
 enum class MovieStep { same_frame, next_frame, ended };
 MovieStep advance_movie(PlaybackState& playback);

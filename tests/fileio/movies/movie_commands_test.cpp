@@ -327,6 +327,21 @@ TEST_F(Movies, AScriptPlayedOnFramesMakesAMovieOfItsProgress)
     EXPECT_TRUE(painted(20).back() && painted(100).back());
 }
 
+TEST_F(Movies, AScriptMakesTheSameFilmAtAnySpeed)
+{
+    // 4 strokes of 2 seconds, played in no time
+    std::string strokes;
+    for (int i = 0; i < 4; ++i)
+        strokes += "stroke_start\npnt x 10 y 10 time 900\npnt x 60 y 10 time 960\npnt x 120 y 10 time 1020\nstroke_end\n";
+    script_options.play_on_movie_frames = true;
+    script_options.frame_interval = 60;
+    new_document(130, 20, paper);
+    answer_file_dialog("a.frm");
+    answer_dialog(1);
+    ASSERT_TRUE(play(strokes));
+    EXPECT_EQ(painted(5).size(), 9u) << "the first frame, and one for each second";
+}
+
 TEST_F(Movies, AStrokeIsSpreadOverTheFrames)
 {
     EXPECT_EQ(stroke_part_of_frame(100, 10, 0), (PointRange{0, 11}));
