@@ -4,6 +4,7 @@
 #include "brush/settings/brush_controls.h"
 #include "foundation/basics/memory_room.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
 #include "picture/document/selection_state.h"
 #include "script/recorder/recording.h"
@@ -52,26 +53,28 @@ uint8_t sample_captured_dab(int64_t x, int64_t y)
     return uint8_t(between(between(upper[left], lower[left], v), between(upper[right], lower[right], v), u));
 }
 
-// Dark pixels of the selected rectangle cover fully.
+// Dark pixels of the selected rectangle cover fully. Dabs are square, so the capture is padded to a square around it.
 static void capture_dab()
 {
     if (!query_selection(current_picture))
         return;
     const EffectTarget target = get_effect_target(*current_picture);
     const Rect& rect = target.rect;
-    CapturedDab dab{rect.bottom - rect.top, rect.right - rect.left, {}};
-    if (!target.unmasked || target.floating || dab.rows <= 0 || dab.columns <= 0)
+    const int height = rect_height(rect), width = rect_width(rect), side = std::max(height, width);
+    if (!target.unmasked || target.floating || height <= 0 || width <= 0)
         return;
-    if (!make_room_for(int64_t(dab.rows) * dab.columns)) {
+    CapturedDab dab{side, side, {}};
+    if (!make_room_for(int64_t(side) * side)) {
         show_message(not_enough_memory);
         return;
     }
-    dab.data.reserve(size_t(dab.rows) * dab.columns);
-    std::vector<uint32_t> row(size_t(dab.columns), 0);
-    for (int y = rect.top; y < rect.bottom; ++y) {
-        read_tiled_row(current_picture->image, y, rect.left, row);
-        for (const uint32_t pixel : row)
-            dab.data.push_back(uint8_t(255 - ((pixel >> 16 & 255) + (pixel >> 8 & 255) + (pixel & 255)) / 3));
+    dab.data.resize(size_t(side) * side);
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int y = 0; y < height; ++y) {
+        composite_picture_row(*current_picture, rect.top + y, rect.left, row);
+        std::ranges::transform(row, &dab.data[size_t(y + (side - height) / 2) * side + (side - width) / 2], [](uint32_t pixel) {
+            return uint8_t(255 - ((pixel >> 16 & 255) + (pixel >> 8 & 255) + (pixel & 255)) / 3);
+        });
     }
     captured_dab = std::move(dab);
     uint16_t& flags = current_brush.dab.flags;

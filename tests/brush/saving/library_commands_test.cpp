@@ -117,5 +117,11 @@ TEST_F(Libraries, AScriptCapturesOnlyASelectedRectangle)
     ASSERT_TRUE(play("capture_brush"));
     EXPECT_TRUE(captured_dab.data.empty());
     ASSERT_TRUE(play("rectangle_selection top 5 left 10 bottom 6 right 14\ncapture_brush"));
-    EXPECT_EQ(captured_dab.data, (std::vector<uint8_t>{255, 255, 0, 0}));
+    EXPECT_EQ(captured_dab.data, (std::vector<uint8_t>{0, 0, 0, 0, 255, 255, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0}))
+        << "a square, since dabs are";
+
+    ASSERT_TRUE(play("rectangle_selection top 20 left 20 bottom 30 right 30\nwet_paint on\ncolor red 0 green 0 blue 0"));
+    use_brush(wet_paint_method, 3);
+    ASSERT_TRUE(play(line(25, 10, 25, 39) + "capture_brush"));
+    EXPECT_TRUE(std::ranges::any_of(captured_dab.data, [](uint8_t level) { return level > 0; })) << "wet paint is seen too";
 }
