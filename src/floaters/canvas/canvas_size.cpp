@@ -17,6 +17,7 @@
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "selection/floating/floating.h"
@@ -202,7 +203,13 @@ bool run_canvas_size_dialog(const Picture& document, const Cruiser* object_or_nu
 template <int sign>
 bool play_edges(const PlayedToken& token)
 {
-    const EdgeDeltas deltas = {sign * token.number(0), sign * token.number(1), sign * token.number(2), sign * token.number(3)};
+    const auto scaled = [&](size_t across, size_t down) {
+        const FixedPoint way = {sign * token.number(across) * fixed_one, sign * token.number(down) * fixed_one};
+        return played_way(token.playback, way);
+    };
+    const FixedPoint top_left = scaled(1, 0), bottom_right = scaled(3, 2);
+    const EdgeDeltas deltas = {round_fixed(top_left.y), round_fixed(top_left.x), round_fixed(bottom_right.y),
+                               round_fixed(bottom_right.x)};
     return change_canvas_size(&deltas);
 }
 

@@ -9,6 +9,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
@@ -124,19 +125,44 @@ bool describe_transform(const Token& token, DescribeRows& rows)
     return good && (!places || describe_field(rows, FieldType::text, value_row(file_label)));
 }
 
+// The pixels of a floater were made by the script, so they are scaled already; those of a placed file are not.
+FloaterTransform played_transform(const PlaybackState& playback, FloaterTransform transform, bool source_is_scaled)
+{
+    if (!playback.maps_coordinates)
+        return transform;
+    TransformMatrix& matrix = transform.forwards;
+    FixedPoint across = played_way(playback, {matrix.xx, matrix.yx}), down = played_way(playback, {matrix.xy, matrix.yy});
+    if (source_is_scaled) {
+        const auto divided = [](FixedPoint way, Fixed scale) {
+            return FixedPoint{mtb_fixed_ratio(way.x, scale), mtb_fixed_ratio(way.y, scale)};
+        };
+        across = divided(across, playback.mapping.scale_x);
+        down = divided(down, playback.mapping.scale_y);
+        transform.source = played_way(playback, transform.source);
+    }
+    matrix = {across.x, down.x, across.y, down.y};
+    transform.dest = played_place(playback, transform.dest);
+    update_backwards(transform);
+    return transform;
+}
+
 bool apply_set_transform(const PlayedToken& token)
 {
     TransformToken fields;
     Cruiser* object = current_picture->current_cruiser;
-    return read_body(token, fields) &&
-           (!object ||
-            update_transformed_floater(*object, {fields.transform, fields.retain_mask, fields.option}, set_transform_step));
+    if (!read_body(token, fields))
+        return false;
+    if (!object)
+        return true;
+    const FloaterTransform transform = played_transform(token.playback, fields.transform, true);
+    return update_transformed_floater(*object, {transform, fields.retain_mask, fields.option}, set_transform_step);
 }
 
 bool play_place(const PlayedToken& token)
 {
     TransformToken fields;
-    return read_body(token, fields) && replay_place(fields.path, fields.transform, fields.retain_mask, fields.option != 0);
+    return read_body(token, fields) && replay_place(fields.path, played_transform(token.playback, fields.transform, false),
+                                                    fields.retain_mask, fields.option != 0);
 }
 
 constexpr ScriptCommand commands[] = {

@@ -10,6 +10,8 @@ struct PlaybackState;
 
 FixedPoint played_place(const PlaybackState& playback, FixedPoint place);       // in the document
 FixedPoint played_way(const PlaybackState& playback, FixedPoint way);           // a distance or a size, across and down
+Rect played_rect(const PlaybackState& playback, const Rect& rect);              // may lie beyond the document's edges
+Fixed played_length(const PlaybackState& playback, Fixed length);               // such as the size of a brush
 
 // A place that counts from the corner of the current object. A script that was recorded on an object may be played
 // without one; then the result is the place in the document.

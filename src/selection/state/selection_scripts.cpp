@@ -5,6 +5,7 @@
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
@@ -232,21 +233,25 @@ bool handle_incremental_frisket_selection(const PlayedToken& played)
         return false;
     if (played.playback.maps_coordinates)
         map_frisket_points(played.playback.mapping, *frisket);
+    const std::vector<uint8_t> body = played.playback.maps_coordinates ? incremental_token_body(int16_t(op), *frisket)
+                                                                       : std::vector(played.body.begin(), played.body.end());
     const bool adds = op != CombineMode::replace && op != CombineMode::subtract;
     combine_frisket_with_selection(std::move(*frisket), adds ? CombineMode::add : op, false);
     set_current_mask(document, &document.masks.list.front());       // as the tools do
+    record_token({one_frisket.code, uint16_t(played.sub_code & ~(token_is_open | token_is_selected)), body});
     return true;
 }
 
 constexpr ScriptCommand commands[] = {
     {whole_list, needs_document, "", {}, handle_frisket_selection, parse_frisket_selection, write_frisket_selection,
      describe_frisket_selection},
-    {one_frisket, needs_document | recorded_again, "", {}, handle_incremental_frisket_selection, parse_incremental,
+    {one_frisket, needs_document, "", {}, handle_incremental_frisket_selection, parse_incremental,
      write_incremental, describe_incremental},
     {"translate_selection", needs_document, "dx %d dy %d",
      {{FieldType::word, {}, value_row(across_label)}, {FieldType::word, {}, value_row(down_label)}},
      [](const PlayedToken& token) {
-         translate_pixel_selection(token.number(0), token.number(1));
+         const FixedPoint way = played_way(token.playback, {token.number(0) * fixed_one, token.number(1) * fixed_one});
+         translate_pixel_selection(round_fixed(way.x), round_fixed(way.y));
          return true;
      }},
     {"transform_selection", needs_document, "", {},

@@ -1,5 +1,6 @@
 #include "foundation/dialogs/messages.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
@@ -85,6 +86,10 @@ bool play_wand_down(const PlayedToken& token)
         show_message(damaged_blob);
         return false;
     }
+    const Rect pixel = make_rect(click.point.v, click.point.h, click.point.v, click.point.h);
+    const Rect played_pixel = played_rect(token.playback, pixel);
+    click.point = {played_pixel.top, played_pixel.left};
+    click.rectangle = played_rect(token.playback, click.rectangle);
     return take_wand_click(click, settings);
 }
 

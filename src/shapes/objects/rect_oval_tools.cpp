@@ -5,6 +5,7 @@
 #include "picture/undo/undo.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "selection/state/selection_changes.h"
@@ -88,8 +89,8 @@ static bool play_make_shape(const PlayedToken& token)
     const auto type = ShapeType(token.number(0));
     if (type != ShapeType::rectangle && type != ShapeType::oval)
         return false;
-    make_rect_oval_shape(make_rect(token.number(1), token.number(2), token.number(3), token.number(4)), type,
-                         int16_t(token.number(5)));
+    const Rect rect = make_rect(token.number(1), token.number(2), token.number(3), token.number(4));
+    make_rect_oval_shape(played_rect(token.playback, rect), type, int16_t(token.number(5)));
     return true;
 }
 

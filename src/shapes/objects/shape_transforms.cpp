@@ -6,6 +6,7 @@
 #include "picture/undo/undo.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "shapes/paths/shape_changes.h"
@@ -54,8 +55,9 @@ void map_shape_points(Shape& shape, const ShapeTransform& transform)
     refresh_shape_bounds(*current_picture, shape);
 }
 
-bool apply_transform(const ShapeTransform& transform)
+bool play_transform(const PlayedToken& token, ShapeTransform transform)
 {
+    transform.anchor = played_place(token.playback, transform.anchor);
     UndoRecord* record = begin_object_undo(*current_picture, transform.kind);
     for_each_selected_shape([&](Shape& shape) {
         note_shape_change(record, shape);
@@ -63,6 +65,7 @@ bool apply_transform(const ShapeTransform& transform)
         map_shape_points(shape, transform);
     });
     finish_object_change(*current_picture);
+    record_transform(transform);
     return true;
 }
 
@@ -145,23 +148,23 @@ constexpr std::string_view matrix_line =
     "matrix_xx %8.5f matrix_xy %8.5f matrix_yx %8.5f matrix_yy %8.5f anchor_x %8.5f anchor_y %8.5f";
 
 constexpr ScriptCommand script_commands[] = {
-    {"adjust_shape_handles", needs_document | recorded_again,
+    {"adjust_shape_handles", needs_document,
      "x_apply %d y_apply %d x_factor %8.5f y_factor %8.5f anchor_x %8.5f anchor_y %8.5f",
      {{FieldType::word, {0, 1}, on_off_row(x_label)}, {FieldType::word, {0, 1}, on_off_row(y_label)},
       {FieldType::fixed, {}, value_row(x_factor_label)}, {FieldType::fixed, {}, value_row(y_factor_label)}, anchor_x, anchor_y},
      [](const PlayedToken& t) {
-         return apply_transform({scaling, t.number(0) ? t.number(2) : fixed_one, 0, 0, t.number(1) ? t.number(3) : fixed_one,
+         return play_transform(t, {scaling, t.number(0) ? t.number(2) : fixed_one, 0, 0, t.number(1) ? t.number(3) : fixed_one,
                                  {t.number(4), t.number(5)}});
      }},
-    {"rotate_shapes", needs_document | recorded_again, matrix_line,
+    {"rotate_shapes", needs_document, matrix_line,
      {turn_entry, turn_entry, turn_entry, turn_entry, anchor_x, anchor_y},
      [](const PlayedToken& t) {
-         return apply_transform({rotating, t.number(0), t.number(2), t.number(1), t.number(3), {t.number(4), t.number(5)}});
+         return play_transform(t, {rotating, t.number(0), t.number(2), t.number(1), t.number(3), {t.number(4), t.number(5)}});
      }},
-    {"skew_shapes", needs_document | recorded_again, matrix_line,
+    {"skew_shapes", needs_document, matrix_line,
      {skew_entry, skew_entry, skew_entry, skew_entry, anchor_x, anchor_y},
      [](const PlayedToken& t) {
-         return apply_transform({skewing, t.number(0), t.number(1), t.number(2), t.number(3), {t.number(4), t.number(5)}});
+         return play_transform(t, {skewing, t.number(0), t.number(1), t.number(2), t.number(3), {t.number(4), t.number(5)}});
      }},
 };
 

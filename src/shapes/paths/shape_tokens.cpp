@@ -1,10 +1,13 @@
 #include "shapes/paths/shape_tokens.h"
 
 #include "foundation/basics/fixed_math.h"
+#include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
+#include "shapes/paths/path_walk.h"
 
 namespace canvora {
 
@@ -29,16 +32,23 @@ void record_shapes_token(TokenName name, std::span<const Shape* const> shapes, F
     record_token({name.code, 0, token_body(pack_shape_list(shapes), view_pixel)});
 }
 
-Fixed view_pixel_of_shapes_token(const Token& token)
+static Fixed view_pixel_of(const Token& token)
 {
     ByteReader in{token.body};
     skip_bytes(in, read_u32(in));
     return read_i32(in);
 }
 
-std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const Token& token)
+Fixed view_pixel_of_shapes_token(const PlayedToken& token) { return played_length(token.playback, view_pixel_of(token)); }
+
+std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const PlayedToken& token)
 {
-    return unpack_shape_list(packed_shapes_of(token));
+    std::optional<std::vector<Owned<Shape>>> shapes = unpack_shape_list(packed_shapes_of(token));
+    if (!shapes || !token.playback.maps_coordinates)
+        return shapes;
+    for (const Owned<Shape>& shape : *shapes)
+        for_each_shape_point(*shape, [&](FixedPoint& point) { point = played_place(token.playback, point); });
+    return shapes;
 }
 
 bool parse_shapes_token(TextCursor& line, TokenName name, Recording& out)
@@ -68,7 +78,7 @@ bool write_shapes_token(const Token& token, std::string& lines)
 {
     const std::span<const uint8_t> packed = packed_shapes_of(token);
     lines.append(keyword_of(token)) += " size " + std::to_string(packed.size());
-    if (const Fixed view_pixel = view_pixel_of_shapes_token(token))
+    if (const Fixed view_pixel = view_pixel_of(token))
         write_number(lines += " view_pixel ", fixed_to_real(view_pixel), 8, 5);
     lines += '\n';
     write_hex_data_block(lines, packed);

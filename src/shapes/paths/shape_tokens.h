@@ -9,12 +9,15 @@
 namespace canvora {
 
 struct DescribeRows;
+struct PlayedToken;
 struct Recording;
 struct TextCursor;
 
 void record_shapes_token(TokenName name, std::span<const Shape* const> shapes, Fixed view_pixel = 0);
-Fixed view_pixel_of_shapes_token(const Token& token);       // 0: it doesn't tell
-std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const Token& token);      // none after a message
+// The size of a window pixel where the playback has the shapes. 0: the token doesn't tell.
+Fixed view_pixel_of_shapes_token(const PlayedToken& token);
+// Where the playback has them. None after a message.
+std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const PlayedToken& token);
 
 // For their rows of ScriptCommand.
 bool parse_shapes_token(TextCursor& line, TokenName name, Recording& out);

@@ -126,7 +126,8 @@ bool describe_wing_change(const Token& token, DescribeRows& rows)
 
 bool play_wing_change(const PlayedToken& token)
 {
-    const WingChange change = read_wing_change(token);
+    WingChange change = read_wing_change(token);
+    change.delta = played_way(token.playback, change.delta);
     const std::optional<PointPath> found = parse_point_path(change.reference);
     if (!found)
         return false;
@@ -141,6 +142,7 @@ bool play_wing_change(const PlayedToken& token)
     begin_point_edit(handle_step, *handle.shape);
     select_only_point(owner_of(handle));
     change_shape(*handle.shape, [&] { apply_wing_change(handle, change); });
+    write_wing_change_token(nullptr, change);
     finish_object_change(*current_picture);
     return true;
 }
@@ -227,7 +229,7 @@ bool move_curve_segment(const SegmentHit& hit, const std::vector<ControlPoint>& 
 
 bool play_curve_move(const PlayedToken& token)
 {
-    const RecordedView view(token.number(4));
+    const RecordedView view(played_length(token.playback, token.number(4)));
     const FixedPoint from = played_point(token, 0), to = played_point(token, 2);
     if (const std::optional<SegmentHit> hit = find_segment_inside(from)) {
         begin_point_edit(curve_step, *hit->shape);
@@ -240,12 +242,12 @@ bool play_curve_move(const PlayedToken& token)
 }
 
 constexpr ScriptCommand script_commands[] = {
-    {"control_point_wing_change", needs_document | recorded_again, "", {}, play_wing_change, parse_wing_change, write_wing_change,
+    {"control_point_wing_change", needs_document, "", {}, play_wing_change, parse_wing_change, write_wing_change,
      describe_wing_change},
     {"corner_click", needs_document, "start_x %8.5f start_y %8.5f end_x %8.5f end_y %8.5f view_pixel %8.5f",
      {press_x_field, press_y_field, x_field, y_field, pixel_field},
      [](const PlayedToken& token) {
-         const RecordedView view(token.number(4));
+         const RecordedView view(played_length(token.playback, token.number(4)));
          play_point_drag(pull_corner_handles(played_point(token, 0)), played_point(token, 2));
          return true;
      }},

@@ -171,7 +171,7 @@ void register_pen_tool()
         {"pen_point", needs_document, "p1x %8.5f p1y %8.5f p2x %8.5f p2y %8.5f view_pixel %8.5f",
          {press_x_field, press_y_field, x_field, y_field, pixel_field},
          [](const PlayedToken& token) {
-             const RecordedView view(token.number(4));
+             const RecordedView view(played_length(token.playback, token.number(4)));
              play_point_drag(pen_click(played_point(token, 0)), played_point(token, 2));
              return true;
          }},

@@ -295,7 +295,7 @@ static bool scissors_tool_click(Event& event)
 template <auto edit>
 static bool play_click(const PlayedToken& token)
 {
-    const RecordedView view(token.number(2));
+    const RecordedView view(played_length(token.playback, token.number(2)));
     edit(played_point(token, 0));
     return true;
 }

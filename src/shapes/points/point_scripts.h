@@ -1,5 +1,6 @@
 #pragma once
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/tokens/command_registry.h"
 
 // What the script commands of the point tools share: fields that hold points of the picture, and how near is near.
@@ -16,6 +17,9 @@ constexpr ScriptField y_field = {FieldType::fixed, {}, value_row(point_y_label)}
 // Ends the tokens of steps that look for what lies near their points: view_pixel().
 constexpr ScriptField pixel_field = {FieldType::fixed, {0, 100}, {}, true};
 
-inline FixedPoint played_point(const PlayedToken& token, size_t field) { return {token.number(field), token.number(field + 1)}; }
+inline FixedPoint played_point(const PlayedToken& token, size_t field)
+{
+    return played_place(token.playback, {token.number(field), token.number(field + 1)});
+}
 
 }  // namespace canvora

@@ -284,7 +284,7 @@ constexpr ScriptCommand script_commands[] = {
     {"control_point_move", needs_document, "delta_x %8.5f delta_y %8.5f",
      {{FieldType::fixed, {}, value_row(across_label)}, {FieldType::fixed, {}, value_row(down_label)}},
      [](const PlayedToken& token) {
-         nudge_selected_points(played_point(token, 0));
+         nudge_selected_points(played_way(token.playback, {token.number(0), token.number(1)}));
          return true;
      }},
 };

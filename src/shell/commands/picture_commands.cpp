@@ -6,6 +6,7 @@
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/resuming.h"
 #include "script/tokens/command_registry.h"
@@ -65,7 +66,9 @@ void run_new_floater()
 
 static bool play_create_floater(const PlayedToken& token)
 {
-    return create_floater(token.number(0), token.number(1), token.number(2), token.number(3));
+    const int left = token.number(0), top = token.number(1);
+    const Rect rect = played_rect(token.playback, make_rect(top, left, top + token.number(3), left + token.number(2)));
+    return create_floater(rect.left, rect.top, std::max(rect_width(rect), 1), std::max(rect_height(rect), 1));
 }
 
 void run_undo()

@@ -81,3 +81,45 @@ TEST_F(PlayedPlaces, AreNotMappedTwice)
     ASSERT_TRUE(play_tokens(run_session));
     EXPECT_EQ(pixels(), painted_there);
 }
+
+// Each step, recorded on a square of 100 pixels and played on one of 200, does what its second form says.
+TEST_F(PlayedPlaces, AreScaledInEveryStepThatHasSome)
+{
+    const std::string shape = "make_shape type 101 top 10 left 10 bottom 50 right 50 flags 0\n",
+                      large = "make_shape type 101 top 20 left 20 bottom 100 right 100 flags 0\n";
+    const struct { std::string recorded, scaled; } cases[] = {
+        {shape, large},
+        {shape + "rotate_shapes matrix_xx 0.8 matrix_xy 0.6 matrix_yx -0.6 matrix_yy 0.8 anchor_x 50 anchor_y 50",
+         large + "rotate_shapes matrix_xx 0.8 matrix_xy 0.6 matrix_yx -0.6 matrix_yy 0.8 anchor_x 100 anchor_y 100"},
+        {shape + "adjust_shape_handles x_apply 1 y_apply 1 x_factor 2 y_factor 0.5 anchor_x 50 anchor_y 50",
+         large + "adjust_shape_handles x_apply 1 y_apply 1 x_factor 2 y_factor 0.5 anchor_x 100 anchor_y 100"},
+        {"pen_point p1x 10 p1y 10 p2x 10 p2y 10 view_pixel 1\npen_point p1x 60 p1y 20 p2x 70 p2y 40 view_pixel 1\n"
+         "pen_point p1x 30 p1y 70 p2x 30 p2y 70 view_pixel 1\npen_point p1x 13 p1y 13 p2x 13 p2y 13 view_pixel 1",
+         "pen_point p1x 20 p1y 20 p2x 20 p2y 20 view_pixel 2\npen_point p1x 120 p1y 40 p2x 140 p2y 80 view_pixel 2\n"
+         "pen_point p1x 60 p1y 140 p2x 60 p2y 140 view_pixel 2\npen_point p1x 26 p1y 26 p2x 26 p2y 26 view_pixel 2"},
+        {"create_floater x 20 y 10 width 30 height 40\npaint_bucket_click x 25 y 15",
+         "create_floater x 40 y 20 width 60 height 80\npaint_bucket_click x 50 y 30"},
+        {"create_floater x 20 y 10 width 30 height 40\npaint_bucket_click x 25 y 15\nfree_transform\n"
+         "set_transform 1 0 5 5 1.5 0\nsettransform2 0.5 2 0.666667 0\nsettransform3 -0.166667 0.5 30 20\ncommit_transform",
+         "create_floater x 40 y 20 width 60 height 80\npaint_bucket_click x 50 y 30\nfree_transform\n"
+         "set_transform 1 0 10 10 1.5 0\nsettransform2 0.5 2 0.666667 0\nsettransform3 -0.166667 0.5 60 40\ncommit_transform"},
+        {"crop cut_top 10 cut_left 0 cut_bottom 5 cut_right 20", "crop cut_top 20 cut_left 0 cut_bottom 10 cut_right 40"},
+    };
+    const std::string ground = "color red 20 green 90 blue 160\nrectangle_selection top 0 left 0 bottom 200 right 200\n";
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.recorded);
+        new_document(300, 300);
+        ASSERT_TRUE(play(ground + c.scaled));
+        const std::vector<uint32_t> scaled = pixels();
+
+        new_document(300, 300);
+        ASSERT_TRUE(play(ground));
+        take_recorded_tokens();
+        ASSERT_TRUE(play("playback_reference_rectangle top 0 left 0 bottom 100 right 100\n" + c.recorded));
+        EXPECT_TRUE(pixels() == scaled);
+        const std::vector<uint8_t> run_session = take_recorded_tokens();
+        new_document(300, 300);
+        ASSERT_TRUE(play(ground) && play_tokens(run_session));
+        EXPECT_TRUE(pixels() == scaled) << "the run's own recording";
+    }
+}
