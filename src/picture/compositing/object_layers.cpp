@@ -122,7 +122,7 @@ static void lay_picture(const Picture& floater, Point place, const Rect& part, c
                 prepare_run(how, source, row, left, step, index, run, count);
                 blend(grid.pixels + index, run, count);
             }
-            row += step;
+            row += together * step;
             source += together * step * tile_side;
             index += together * grid.row_width;
         }

@@ -69,6 +69,17 @@ TEST_F(Compositing, EqualsTheFormulaOfEachPixel)
     }
 }
 
+// The canvas is copied row by row while the floater is laid, and whole tiles two rows at a time.
+TEST_F(Compositing, LaysAFloaterOnAWholeDryTile)
+{
+    document = painted_picture(tile_side, tile_side);
+    add_floater(*document, whole_picture(*document));
+    std::vector<uint32_t> pixels(tile_side * tile_side);
+    composite_picture_rect(*document, whole_picture(*document), pixels.data(), tile_side);
+    for (int i = 0; i < tile_side * tile_side; ++i)
+        ASSERT_EQ(pixels[size_t(i)], flattened(i % tile_side, i / tile_side, all)) << "row " << i / tile_side;
+}
+
 TEST_F(Compositing, PreviewsBeyondThePictureAndWithEditedColours)
 {
     make_document(250, 300);
