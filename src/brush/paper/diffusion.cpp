@@ -1,5 +1,7 @@
 #include "brush/paper/paper.h"
 #include "brush/paper/wet_layer.h"
+#include "foundation/basics/memory_room.h"
+#include "picture/compositing/sampling.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
@@ -228,8 +230,9 @@ CANVORA_WIDE_LOOPS void store_paint(std::span<const uint32_t> paint, uint32_t* _
 
 class Diffusion {
 public:
-    Diffusion(Picture& document, const Rect& area, UndoRecord* record)
-        : document(document), area(area), record(record), count(area.right - area.left), length(count + 2 * reach),
+    // `wraps`: the area reaches beyond the edges of a picture that repeats itself there.
+    Diffusion(Picture& document, const Rect& area, bool wraps, UndoRecord* record)
+        : document(document), area(area), wraps(wraps), record(record), count(area.right - area.left), length(count + 2 * reach),
           stride(length + block)
     {
         const size_t size = size_t(stride) * rows;
@@ -243,6 +246,8 @@ public:
     // as they are: what flows down there is lost. Scripts count on these very pixels.
     void run_pass()
     {
+        if (wraps)
+            keep_paint();
         for (int y = area.top - reach; y < area.top + reach; ++y)
             read(y);
         for (int y = area.top; y < area.bottom + reach; ++y) {
@@ -257,6 +262,7 @@ private:
 
     Picture& document;
     const Rect area;
+    const bool wraps;
     UndoRecord* const record;
     const MaskMode side = frisket_draw_mode_value(&document);
     const int count, length, stride;    // pixels of a row: in the area, with `reach` more at each end, and in memory
@@ -267,7 +273,17 @@ private:
     std::vector<uint32_t> after;        // pixels; no_wet_paint while they are dry
     std::vector<uint8_t> weights;       // how far the selection lets paint change; empty: it doesn't count
 
+    std::vector<uint32_t> before;       // all wet paint, row by row, when it wraps: rows are read again after they were written
+
     size_t start_of(int y) const { return size_t(stride) * (size_t(y + rows) % rows); }
+
+    void keep_paint()
+    {
+        const size_t width = size_t(document.width);
+        before.resize(width * size_t(document.height));
+        for (int y = 0; y < document.height; ++y)
+            read_tiled_row(document.wet.plane, y, 0, {&before[size_t(y) * width], width});
+    }
 
     // Beyond the picture its nearest pixels go on.
     void read_clamped(const TiledBuffer& plane, int y, std::span<uint32_t> pixels) const
@@ -282,18 +298,35 @@ private:
 
     void read(int y)
     {
+        const int left = area.left - reach;
         const size_t start = start_of(y);
         const std::span pixels(&after[start], size_t(length));
         if (!weights.empty()) {
-            read_clamped(document.image, y, pixels);
+            if (wraps)
+                read_repeated_run(document, y, left, pixels, [&](int row, int column, std::span<uint32_t> piece) {
+                    read_tiled_row(document.image, row, column, piece);
+                });
+            else
+                read_clamped(document.image, y, pixels);
             const uint32_t flip = side == MaskMode::inside ? 255 : 0;
             std::ranges::transform(pixels, &weights[start],
                                    [flip](uint32_t pixel) { return uint8_t(pixel >> 24 ^ flip); });
         }
-        read_clamped(document.wet.plane, y, pixels);
+        if (wraps)
+            read_repeated_run(document, y, left, pixels, [&](int row, int column, std::span<uint32_t> piece) {
+                std::copy_n(&before[size_t(row) * size_t(document.width) + size_t(column)], piece.size(), piece.data());
+            });
+        else
+            read_clamped(document.wet.plane, y, pixels);
         split_channels(pixels.data(), length, &blue[start], &green[start], &red[start], &settled[start]);
         std::fill_n(&settled[start + size_t(reach + count)], block, stays);     // the rest of the last block
-        read_paper_grain_row(y, area.left - reach, {&grain[start], size_t(length)});
+        const std::span grains(&grain[start], size_t(length));
+        if (wraps)
+            for_each_repeated_piece(document, y, left, grains.size(), [&](int row, int column, size_t first, size_t size) {
+                read_paper_grain_row(row, column, grains.subspan(first, size));
+            });
+        else
+            read_paper_grain_row(y, left, grains);
     }
 
     void spread(int y)
@@ -323,7 +356,7 @@ private:
 
     void write(int y)
     {
-        if (y < 0)
+        if (y < 0 || y >= document.height)
             return;
         const int first = area.left - reach;
         for (int x = std::max(first, 0), end; x < right_end(); x = end) {
@@ -349,13 +382,23 @@ Rect diffuse_wet_area(Picture& document, const Rect& painted, int passes, UndoRe
         mtb_intersect_rect(rect, whole_picture(document), rect);
         return rect;
     };
-    const Rect area = grown(painted, reach * passes);
+    const Rect whole = whole_picture(document);
+    Rect area = grown(painted, reach * passes);
     if (mtb_empty_rect(painted) || mtb_empty_rect(area))
         return {};
+    // Paint that leaves a picture that repeats itself comes in at its other side, so all of it spreads, with what lies
+    // around it. Without the memory for that, the paint stops at the edge.
+    const bool meets_edge = area.top < reach || area.left < reach || area.bottom > whole.bottom - reach ||
+                            area.right > whole.right - reach;
+    const bool wraps = document.tiling.on && meets_edge && make_room_for(int64_t(4) * document.width * document.height);
+    if (wraps) {
+        area = whole;
+        mtb_inset_rect(area, -reach, -reach);
+    }
     constexpr int takes_time = 4'000'000;      // pixels
     if (int64_t(passes) * rect_width(area) * rect_height(area) > takes_time)
         mtb_set_cursor(get_cursor(busy_cursor));
-    Diffusion diffusion(document, area, record_or_null);
+    Diffusion diffusion(document, area, wraps, record_or_null);
     for (int pass = 0; pass < passes; ++pass)
         diffusion.run_pass();
     const Rect touched = grown(area, reach);

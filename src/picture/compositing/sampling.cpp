@@ -40,14 +40,21 @@ PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y)
     return {floor_modulo(x, picture.width), floor_modulo(y, picture.height)};
 }
 
+void for_each_repeated_piece(const Picture& picture, int row, int column, size_t count, const PieceVisitor& visit)
+{
+    for (size_t done = 0; done < count;) {
+        const PixelPlace place = tiled_place(picture, column + int64_t(done), row);
+        const size_t piece = std::min(count - done, size_t(picture.width - place.x));
+        visit(place.y, place.x, done, piece);
+        done += piece;
+    }
+}
+
 void read_repeated_run(const Picture& picture, int row, int column, std::span<uint32_t> out, const PieceReader& read)
 {
-    for (size_t done = 0; done < out.size();) {
-        const PixelPlace place = tiled_place(picture, column + int64_t(done), row);
-        const size_t count = std::min(out.size() - done, size_t(picture.width - place.x));
-        read(place.y, place.x, out.subspan(done, count));
-        done += count;
-    }
+    for_each_repeated_piece(picture, row, column, out.size(), [&](int y, int x, size_t first, size_t count) {
+        read(y, x, out.subspan(first, count));
+    });
 }
 
 static uint32_t pixel_at(const TiledBuffer& plane, PixelPlace place)

@@ -22,7 +22,11 @@ struct PixelPlace {
     int x, y;
 };
 PixelPlace tiled_place(const Picture& picture, int64_t x, int64_t y);     // maps any position to a pixel inside
-// Reads a run that may begin and end beyond the edges of a picture that repeats, in pieces that lie inside.
+// A run that may begin and end beyond the edges of a picture that repeats, in pieces that lie inside. `first` counts the
+// pixels of the run.
+using PieceVisitor = std::function<void(int row, int column, size_t first, size_t count)>;
+void for_each_repeated_piece(const Picture& picture, int row, int column, size_t count, const PieceVisitor& visit);
+// Reads such a run.
 using PieceReader = std::function<void(int row, int column, std::span<uint32_t> out)>;
 void read_repeated_run(const Picture& picture, int row, int column, std::span<uint32_t> out, const PieceReader& read);
 

@@ -3,6 +3,7 @@
 #include "brush/canvas.h"
 #include "brush/strokes/stroke.h"
 #include "brush/strokes/stroke_tokens.h"
+#include "picture/compositing/sampling.h"
 #include "picture/compositing/wet_rows.h"
 #include "script/play_lines.h"
 #include "shell/commands/commands.h"
@@ -264,6 +265,46 @@ TEST_F(WetPaint, SpreadsOverTilesAsInOnePuddle)
         EXPECT_EQ(after, puddle.pixels);
         for (size_t i = 0; i < after.size(); ++i)
             ASSERT_TRUE(after[i] == before[i] || mtb_point_in_rect({int16_t(i / 640), int16_t(i % 640)}, touched));
+    }
+}
+
+// A blot spreads across the edges of a tile as it does in the middle.
+TEST_F(WetPaint, SpreadsOverTheEdgesOfATile)
+{
+    constexpr int width = 150, height = 140, passes = 6;
+    for (const PictureTiling& tiling : {PictureTiling{true, TilingMode::plain}, {true, TilingMode::shifted_rows, 31},
+                                        {true, TilingMode::shifted_columns, 31}}) {
+        open_wet(height, width);
+        picture->tiling = tiling;
+        const auto spread_blot = [&](int left, int top) {
+            Pixels all(size_t(width) * height, 0);
+            for (int y = 0; y < 24; ++y) {
+                for (int x = 0; x < 24; ++x) {
+                    const PixelPlace place = tiled_place(*picture, left + x, top + y);
+                    all[size_t(place.y) * width + size_t(place.x)] = 0x40204060 + uint32_t(x * y % 7 * 0x030201);
+                }
+            }
+            write_wet(all);
+            picture->wet.holds_paint = true;
+            set_noise_place({});
+            diffuse_wet_area(*picture, whole_picture(*picture), passes, nullptr);
+            Pixels around;
+            for (int y = -20; y < 44; ++y)
+                for (int x = -20; x < 44; ++x)
+                    around.push_back(get_wet_pixel(*picture, left + x, top + y) & 0xFFFFFF);
+            return around;
+        };
+        const Pixels middle = spread_blot(60, 60);
+        ASSERT_LT(std::ranges::count(middle, 0xFFFFFFu), 64 * 64 - 26 * 26) << "it spreads";
+        for (const auto& [left, top] : {std::pair(-12, 60), {60, -12}, {60, height - 12}, {-12, -12}, {width - 12, height - 12}}) {
+            SCOPED_TRACE(std::to_string(int(tiling.mode)) + ": " + std::to_string(left) + ' ' + std::to_string(top));
+            const Pixels edge = spread_blot(left, top);
+            int strays = 0;
+            for (size_t i = 0; i < edge.size(); ++i)
+                for (int shift = 0; shift < 24; shift += 8)
+                    strays += std::abs(int(edge[i] >> shift & 255) - int(middle[i] >> shift & 255)) > 6;
+            EXPECT_EQ(strays, 0);
+        }
     }
 }
 
