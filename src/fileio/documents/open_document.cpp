@@ -131,17 +131,23 @@ bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
     return true;
 }
 
-// Pictures from the web often have the extension of another kind.
-static bool is_foreign_kind(FileRef file)
+// Pictures from the web often have the extension of another kind, so a file's first bytes count before its name.
+// Returns null when Canvora can't read the kind.
+static const FileFormat* find_format_of_contents(const FileSpec& spec, FileRef file)
 {
-    constexpr struct { size_t offset; std::string_view signature; } kinds[] = {
+    constexpr struct { size_t offset; std::string_view signature; } foreign_kinds[] = {
         {0, "\x89PNG"}, {8, "WEBP"}, {4, "ftyp"}, {0, "gimp xcf"}, {0, "PK\3\4"}, {0, "%PDF"},
     };
-    std::array<uint8_t, 12> bytes{};
+    std::array<uint8_t, 12> bytes{};        // too few to take a file without a signature for another kind
     int64_t count = 0;
     mtb_pb_read(file, 0, bytes, count);
     const std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-    return std::ranges::any_of(kinds, [&](const auto& kind) { return start.substr(kind.offset).starts_with(kind.signature); });
+    for (const auto& [offset, signature] : foreign_kinds) {
+        if (start.substr(offset).starts_with(signature))
+            return nullptr;
+    }
+    const FileFormat* format = format_of_type(file_type_from_bytes(bytes));
+    return format ? format : format_of_file(spec);
 }
 
 static FileContents read_file(const FileSpec& spec)
@@ -149,7 +155,7 @@ static FileContents read_file(const FileSpec& spec)
     FileRef file;
     if (!open_file_or_tell(spec, false, file))
         return {};
-    const FileFormat* format = is_foreign_kind(file) ? nullptr : format_of_file(spec);
+    const FileFormat* format = find_format_of_contents(spec, file);
     if (!format) {
         mtb_pb_close(file);
         show_message_with(unknown_type, spec.name);

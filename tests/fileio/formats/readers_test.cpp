@@ -64,6 +64,8 @@ TEST_F(Readers, ReadWhatOtherProgramsWrote)
         for (const MaskPlane& mask : picture->masks.planes)
             EXPECT_EQ(mask_row_of(*picture, mask, 8)[3], name == "alpha.tif" ? 195 : 60);
     }
+    for (const char* name : {"really a TIFF.jpg", "really a TIFF.gif"})
+        EXPECT_TRUE(import(name, sample("lzw.tif")) && texts.empty()) << name;
 }
 
 TEST_F(Readers, DecodePcxRunsWhereverTheyBegin)
