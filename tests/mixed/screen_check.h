@@ -6,6 +6,7 @@
 #include "shell/tools/tools.h"
 #include "support/whole_program.h"
 
+#include <cstring>
 #include <fstream>
 #include <string>
 #include <vector>
@@ -18,14 +19,6 @@ inline std::string stale_part_of_screen()
 {
     if (current_tool == crop_tool)      // its marquee is drawn only when it moves on
         return {};
-    const auto screen = [] {
-        present_screen();
-        const host::Image frame = host::frame();
-        std::vector<uint32_t> pixels;
-        for (int y = 0; y < frame.height; ++y)
-            pixels.insert(pixels.end(), frame.pixels + y * frame.row, frame.pixels + y * frame.row + frame.width);
-        return pixels;
-    };
     // Masks are dithered over the picture.
     const auto differs = [](uint32_t a, uint32_t b) {
         const auto far = [&](int shift) { return std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > 3; };
@@ -35,7 +28,12 @@ inline std::string stale_part_of_screen()
     Desktop::ms += 100;
     for (int i = 0; i < 2; ++i)
         WholeProgram::handle_events();
-    const std::vector<uint32_t> before = screen();
+    present_screen();
+    const host::Image frame = host::frame();
+    static std::vector<uint32_t> before;        // new memory for each would take most of the time
+    before.resize(size_t(frame.width) * size_t(frame.height));
+    for (int y = 0; y < frame.height; ++y)
+        std::memcpy(&before[size_t(y) * size_t(frame.width)], frame.pixels + y * frame.row, size_t(frame.width) * 4);
     announce_program_state();
     for (Window* window : window_list())
         invalidate_window(window);
@@ -44,22 +42,30 @@ inline std::string stale_part_of_screen()
         draw_marquee_segments(*current_picture);
         draw_frisket_handles(*current_picture);
     }
-    const std::vector<uint32_t> after = screen();
+    present_screen();
+    const host::Image now = host::frame();
     Rect stale;
-    const int width = host::frame().width;
-    for (size_t i = 0; i < after.size(); ++i) {
-        const int x = int(i) % width, y = int(i) / width;
-        if (differs(before[i], after[i]))
-            mtb_union_rect(stale, make_rect(y, x, y + 1, x + 1), stale);
+    for (int y = 0; y < now.height; ++y) {
+        const uint32_t *old_row = &before[size_t(y) * size_t(now.width)], *row = now.pixels + y * now.row;
+        if (std::memcmp(old_row, row, size_t(now.width) * 4) == 0)
+            continue;
+        for (int x = 0; x < now.width; ++x) {
+            if (differs(old_row[x], row[x]))
+                mtb_union_rect(stale, make_rect(y, x, y + 1, x + 1), stale);
+        }
     }
     if (mtb_empty_rect(stale))
         return {};
     if (const char* folder = getenv("SCREENS")) {
-        for (const auto& [name, pixels] : {std::pair{"before", &before}, {"after", &after}}) {
+        const std::pair<const char*, host::Image> screens[] = {
+            {"before", {before.data(), now.width, now.height, now.width}}, {"after", now}};
+        for (const auto& [name, image] : screens) {
             std::ofstream out(std::string(folder) + '/' + name + ".ppm");
-            out << "P6 " << width << ' ' << int(pixels->size()) / width << " 255\n";
-            for (const uint32_t pixel : *pixels)
-                out.put(char(pixel >> 16)).put(char(pixel >> 8)).put(char(pixel));
+            out << "P6 " << image.width << ' ' << image.height << " 255\n";
+            for (int y = 0; y < image.height; ++y) {
+                for (const uint32_t* pixel = image.pixels + y * image.row; pixel < image.pixels + y * image.row + image.width; ++pixel)
+                    out.put(char(*pixel >> 16)).put(char(*pixel >> 8)).put(char(*pixel));
+            }
         }
     }
     Window* window = nullptr;
