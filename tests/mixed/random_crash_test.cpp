@@ -1,3 +1,4 @@
+#include "brush/paper/paper_library.h"
 #include "brush/saving/library_commands.h"
 #include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
@@ -5,6 +6,10 @@
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
 #include "foundation/dialogs/messages.h"
+#include "materials/gradations/gradation_library.h"
+#include "materials/images/patterns.h"
+#include "materials/weaves/weave_library.h"
+#include "picture/tiles/tile_pool.h"
 #include "picture/undo/undo.h"
 #include "picture/view/canvas_redraw.h"
 #include "shell/documents/document_frame.h"
@@ -33,6 +38,15 @@ namespace {
 
 constexpr int most_pictures = 6;
 
+// So that large pictures live in the swap file.
+void keep_few_tiles()
+{
+    tile_pool_limit = 12;
+    release_tiles_for_bytes((tiles_in_pool - tile_pool_limit) * tile_bytes);
+}
+
+const std::string movie_mark = " movie ";
+
 // By name; of pictures with the same name, the later ones get a mark.
 std::map<std::string, std::string> all_pictures()
 {
@@ -43,7 +57,8 @@ std::map<std::string, std::string> all_pictures()
         while (all.contains(name))
             name += '\'';
         current_picture = &document;
-        all[name] = checksums() + (is_movie(document) ? " movie" : "");
+        const FrameStack* movie = frame_stack_of(&document);
+        all[name] = checksums() + (movie ? movie_mark + file_path(movie->spec) : "");
     }
     current_picture = front;
     return all;
@@ -58,6 +73,8 @@ struct Worker : Program {
     Worker(uint32_t seed, std::string place) : lines(seed), folder(std::move(place)), log(folder + "log")
     {
         alert_answer = [](int16_t alert, const std::string&) { return alert == 900 ? 3 : 1; };     // 900: save changes? No.
+        if (lines.below(4) == 0)
+            keep_few_tiles();
     }
 
     static int count() { return list_count(picture_list); }
@@ -89,6 +106,33 @@ struct Worker : Program {
             click({x + dx, y + dy});
         select_tool(brush_tool);
     }
+    // Under the name of one that earlier steps may have used.
+    std::string replace_a_library_item()
+    {
+        const auto any_of = [&](const std::vector<std::string>& names) { return names[size_t(lines.below(int(names.size())))]; };
+        const auto replace_in = [&](ItemLibrary& library) {
+            const std::string name = any_of(library.names), other = any_of(library.names);
+            const auto data = read_library_item(library.items(), other);
+            return std::string(library.kind.drawer) + ' ' + name + (data && save_library_item(library, name, *data) ? "" : " kept");
+        };
+        switch (lines.below(5)) {
+        case 0:
+            return "brush" + std::string(save_pen_pack() ? "" : " kept");
+        case 1:
+            return replace_in(gradation_library);
+        case 2:
+            return replace_in(weave_library);
+        case 3: {
+            const std::string name = any_of(pattern_library.names);
+            return "pattern " + name + (add_record_item(pattern_library, *current_pattern.picture, name) ? "" : " kept");
+        }
+        default: {
+            const std::string name = any_of(paper_names());
+            const auto grain = read_library_paper(lines.below(int(paper_names().size())));
+            return "paper " + name + (grain && add_paper_to_library(*grain, name) ? "" : " kept");
+        }
+        }
+    }
     void work_on_a_movie()
     {
         if (FrameStack* movie = current_frame_stack())
@@ -107,10 +151,10 @@ struct Worker : Program {
                 run(command);
             return std::string(command);
         };
-        switch (const int kind = lines.below(32)) {
+        switch (const int kind = lines.below(36)) {
         case 0:
             if (room)
-                lines.below(8) ? new_picture(90, 70) : new_picture(1500, 1300);
+                lines.below(5) ? new_picture(90, 70) : new_picture(2100, 1700);
             return "new";
         case 1:
             return room ? run_if_enabled("Clone") : "";
@@ -145,14 +189,16 @@ struct Worker : Program {
             return run_if_enabled("Undo");
         case 19:
             return run_if_enabled("Redo");
-        case 20:
-            return (void)save_pen_pack(), "save the brush anew";
-        case 21:
+        case 20: case 21:
+            return "replace " + replace_a_library_item();
+        case 22: case 23:
             return work_on_a_movie(), "movie";
-        case 22:
+        case 24:
             return (void)play("copy"), "copy";
+        case 25:
+            return std::filesystem::remove(file), "lose " + file;
         default: {
-            const std::string text = kind == 23 ? lines.any_variant() : lines.any_step();
+            const std::string text = kind == 26 ? lines.any_variant() : lines.any_step();
             (void)play("script_version_number version 5\n" + text);
             return text;
         }
@@ -191,8 +237,11 @@ std::vector<Logged> read_log(const std::string& path)
 {
     std::vector<Logged> all;
     std::ifstream in(path);
-    for (Logged line; in >> line.step >> line.last_rest >> std::quoted(line.name) >> std::quoted(line.sums);)
-        all.push_back(line);
+    for (Logged line; in >> line.step >> line.last_rest >> std::quoted(line.name) >> std::quoted(line.sums); all.push_back(line)) {
+        const size_t mark = line.sums.find(movie_mark);         // without its file, a movie comes back as a picture
+        if (mark != line.sums.npos && !std::filesystem::exists(line.sums.substr(mark + movie_mark.size())))
+            line.sums.resize(mark);
+    }
     return all;
 }
 
@@ -216,14 +265,23 @@ TEST_P(RandomCrash, TakesNoMoreThanTheStepsSinceTheLastRest)
         int status = 0;
         ASSERT_TRUE(waitpid(child, &status, 0) == child && WIFSIGNALED(status));
     } else {
-        Worker(GetParam(), folder).work();
+        Worker worker(GetParam(), folder);
+        worker.work();
         std::fflush(stdout);
         kill(getpid(), SIGKILL);
     }
-    std::filesystem::remove(folder + "a/S0.RIF");
+    RandomLines changes(GetParam());
+    for (const char* place : {"a", "b"}) {
+        for (const auto& entry : std::filesystem::directory_iterator(folder + place)) {
+            if (changes.below(3) == 0)
+                std::filesystem::remove(entry.path());
+        }
+    }
 
     const Program next;
     alert_answer = [](int16_t, const std::string&) { return 1; };
+    if (changes.below(4) == 0)
+        keep_few_tiles();
     Worker::new_picture(40, 30);
     ASSERT_TRUE(next.play("fill_3 with 0"));
     const Picture* own = current_picture;
