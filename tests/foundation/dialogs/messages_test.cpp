@@ -48,7 +48,7 @@ TEST_F(Messages, TextsAreDataNeverFormats)
     for (const auto& c : cases)
         EXPECT_EQ(fill_format(c.format, c.values), c.text);
     EXPECT_EQ(report_not_implemented(5, type_code("OOPS"), "fill"), type_code("!IMP"));
-    EXPECT_EQ(told, "The code “OOPS” was reported. The routine fill is not available.");
+    EXPECT_EQ(told, "The code “OOPS” was reported. The routine fill isn't available.");
 }
 
 TEST_F(Messages, CanBeShownAfterTheProgramsDiskHasFailed)
