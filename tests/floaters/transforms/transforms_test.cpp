@@ -10,6 +10,7 @@
 #include "picture/document/object_selection.h"
 #include "platform/base/bytes.h"
 #include "shell/documents/documents.h"
+#include "shell/tools/tools.h"
 
 #include "floaters/floated_picture.h"
 
@@ -340,3 +341,36 @@ TEST_F(Transforms, SetHowShapesAreDuplicated)
 }
 
 }  // namespace
+
+TEST_F(Transforms, AFrameIsStraightHoweverTheViewIsTurned)
+{
+    new_colored_document(300, 300);         // all of it stays in sight
+    float_part();
+    select_tool(floater_adjuster_tool);
+    Picture& document = *current_picture;
+    const ViewMatrix turns[] = {{fixed_one, 0, 0, fixed_one}, {0, fixed_one, -fixed_one, 0}, {-fixed_one, 0, 0, -fixed_one},
+                                {0, -fixed_one, fixed_one, 0}};
+    for (const ViewMatrix& turn : turns) {
+        document.view.rotated = true;
+        document.view.rotation = turn;
+        refresh_view_transform(document);
+        invalidate_picture_rect(document, whole_picture(document));
+        handle_events();
+        const Point a = picture_to_window_point(document.view, {30, 20}), b = picture_to_window_point(document.view, {160, 170});
+        const int top = std::min(a.v, b.v), bottom = std::max(a.v, b.v), left = std::min(a.h, b.h), right = std::max(a.h, b.h);
+        int strange = 0;
+        const auto look = [&](int v, int h) {
+            const uint32_t color = Desktop::pixel(document.window->origin.h + h, document.window->origin.v + v) & 0xFFFFFF;
+            strange += color != 0 && color != 0xFFB400;
+        };
+        for (int h = left; h < right; ++h) {
+            look(top - 1, h);
+            look(bottom, h);
+        }
+        for (int v = top; v < bottom; ++v) {
+            look(v, left - 1);
+            look(v, right);
+        }
+        EXPECT_EQ(strange, 0);
+    }
+}
