@@ -300,7 +300,8 @@ bool run_effect_dialog(const Effect& effect, Values& values, const Target& targe
         return bool(engine);
     };
     if (effect.preview_item &&
-        !open_effect_preview(open.dialog, effect.preview_item, target.picture, target.rect, render, target.wet)) {
+        !open_effect_preview(open.dialog, effect.preview_item, target.picture, target.rect,
+                             target.mask ? target.mask->plane : nullptr, render, target.wet)) {
         show_message(not_enough_memory);
         return false;
     }

@@ -36,6 +36,7 @@ struct EffectPreview {
     Dialog* dialog = nullptr;
     Rect box;                           // in the dialog
     Picture* picture = nullptr;         // null: no preview is open
+    const MaskPlane* plane = nullptr;   // that changes, in place of the colors
     Rect source_rect;
     int pan_h = 0, pan_v = 0;           // of the visible part inside source_rect
     PreviewRenderer render;
@@ -73,18 +74,11 @@ void composite_document(const Rect& visible, const EditedPixels& edited)
                                    rect_width(preview.box), edited);
 }
 
-const MaskPlane* current_plane()
-{
-    const Mask* mask = get_current_mask(current_picture);
-    const bool of_target = mask && (mask->floater ? mask->floater : current_picture) == preview.picture;
-    return of_target ? mask->plane : nullptr;
-}
-
 // Shows the target without the effect, which is fast enough to follow the hand.
 void copy_preview_source_rows(const Rect& visible)
 {
     std::ranges::fill(pixels_of(*preview.result_map), white);
-    const MaskPlane* plane = current_plane();
+    const MaskPlane* plane = preview.plane;
     if (!plane && shows_floater())
         return composite_document(visible, {});
     for (int row = visible.top; row < visible.bottom; ++row) {
@@ -101,7 +95,7 @@ void copy_preview_source_rows(const Rect& visible)
 void finish_preview_render(const Rect& visible)
 {
     std::ranges::fill(pixels_of(*preview.result_map), white);
-    const bool mask_alone = current_plane() != nullptr;
+    const bool mask_alone = preview.plane != nullptr;
     if (shows_floater() && !mask_alone)
         return composite_document(visible, {preview.picture, pixels_of(*preview.source_map).data()});
     const WetLayer& wet = preview.picture->wet;
@@ -194,7 +188,7 @@ bool update_preview_cursor(Dialog* dialog, Event& event)
 }
 
 bool open_effect_preview(Dialog* dialog, int item, Picture* picture_or_null, const Rect& source_rect,
-                         PreviewRenderer render, bool renders_wet_paint)
+                         const MaskPlane* plane_or_null, PreviewRenderer render, bool renders_wet_paint)
 {
     close_effect_preview();
     DialogItem& box = dialog_item(dialog, item);
@@ -212,6 +206,7 @@ bool open_effect_preview(Dialog* dialog, int item, Picture* picture_or_null, con
     preview.dialog = dialog;
     preview.box = box.rect;
     preview.picture = picture_or_null;
+    preview.plane = plane_or_null;
     mtb_intersect_rect(source_rect, whole_picture(*picture_or_null), preview.source_rect);
     preview.pan_h = rect_width(preview.source_rect) / 2 - width / 2;
     preview.pan_v = rect_height(preview.source_rect) / 2 - height / 2;

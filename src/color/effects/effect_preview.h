@@ -20,6 +20,7 @@ namespace canvora {
 
 struct Dialog;
 struct Event;
+struct MaskPlane;
 struct Picture;
 
 // Writes the result for `visible`, a rectangle of the target, into rows of `row_width` pixels.
@@ -30,9 +31,10 @@ using PreviewRenderer = std::function<bool(const Rect& visible, uint32_t* pixels
 
 // `picture_or_null` is the current document or one of its image floaters, and `source_rect` lies
 // in its own pixels. With null the box stays gray. Returns false when there is no memory.
+// With a plane, the effect changes that mask of the picture, and the preview shows it as grays.
 // With `renders_wet_paint` the renderer lays the wet layer itself.
 bool open_effect_preview(Dialog* dialog, int item, Picture* picture_or_null, const Rect& source_rect,
-                         PreviewRenderer render, bool renders_wet_paint = false);
+                         const MaskPlane* plane_or_null, PreviewRenderer render, bool renders_wet_paint = false);
 void close_effect_preview();
 bool effect_preview_open();             // then the preview sets the cursor over it
 

@@ -97,7 +97,7 @@ bool ask_fill_settings(const FillPlace& place)
     const auto render = [&](const Rect& visible, uint32_t* pixels, int width) {
         return preview_fill(place, visible, pixels, width);
     };
-    if (!open_effect_preview(dialog, preview_item, place.target.picture, place.rect, render)) {
+    if (!open_effect_preview(dialog, preview_item, place.target.picture, place.rect, place.target.plane, render)) {
         mtb_dispose_dialog(dialog);
         show_message(not_enough_memory);
         return false;

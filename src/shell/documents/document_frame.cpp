@@ -204,7 +204,7 @@ void run_tracing_paper()
 
 bool leave_tracing_paper()
 {
-    if (!tracing_paper_on || !clone_source_picture)
+    if (!current_picture || !is_traced(*current_picture))
         return true;
     if (show_stop_alert(leave_tracing_alert) != 1)
         return false;
