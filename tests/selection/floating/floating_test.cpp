@@ -295,7 +295,7 @@ TEST_F(Floating, PathsNameObjectsByTheirPlaces)
     Group& group = *group_of(document.current_cruiser);
     EXPECT_EQ(item_selection_path(), "(1#)~~");
     EXPECT_FALSE(play("drop_floating_selection masked"));
-    EXPECT_EQ(take_messages().front(), "The script drops a floater that is not an image.");
+    EXPECT_EQ(take_messages().front(), "The script drops a floater that isn't an image.");
 
     group.open = true;
     take_recorded();
