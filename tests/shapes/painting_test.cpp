@@ -127,7 +127,7 @@ TEST_F(Painting, StreamKeepsShapesAndRefusesDamage)
     }
 }
 
-TEST(StrokeOutlines, AreRoundAlongTightCurves)
+TEST_F(Painting, OutlinesAreRoundAlongTightCurves)
 {
     constexpr double radius = 6, handle = radius * 0.5523, half_width = 30;
     const auto at = [](double x, double y) { return FixedPoint{Fixed((50 + x) * fixed_one), Fixed((50 + y) * fixed_one)}; };
