@@ -152,7 +152,7 @@ static void draw_radio_button(const PaletteObject& control)
 
 static void draw_numeric_field(PaletteObject& field)
 {
-    draw_text_ending_at(field.label, field.bounds.left - 3, field.bounds.bottom - 2, text_color(field));
+    draw_text_ending_at(field.label, field.bounds.left - 3, field.bounds.bottom - 5, text_color(field));       // in line with the number
     if (field.edit)
         draw_typed_text(*field.edit, field.bounds);
 }
