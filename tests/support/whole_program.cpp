@@ -99,9 +99,14 @@ void watch_token(const Token& token, TokenOutcome outcome)
 
 }  // namespace
 
-WholeProgram::WholeProgram()
+void WholeProgram::start_clock()
 {
     set_tick_source(read_clock, [](uint32_t ticks) { Desktop::ms += ticks * 50 / 3; });
+}
+
+WholeProgram::WholeProgram()
+{
+    start_clock();
     if (const char* platform = getenv("QT_QPA_PLATFORM"); !platform || !std::string_view(platform).starts_with("offscreen"))
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
     set_random_state(1);

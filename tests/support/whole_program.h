@@ -53,6 +53,7 @@ struct WholeProgram : testing::Test {
     static void click(At point, uint8_t modifiers = 0) { drag({point}, modifiers); }
     static void key(uint16_t code, char32_t character = 0, uint8_t modifiers = 0);
     static void handle_events();                    // all that wait, such as those of Desktop
+    static void start_clock();                      // again, after a test had one of its own. It needs no real time.
 
     // Alerts and dialogs. Answers are given beforehand, and are used in order.
     static Texts take_messages();                   // the alerts' texts since the last call

@@ -91,7 +91,7 @@ struct MovieTest : WholeProgram {
                 Desktop::key(stop == '.' ? 0x2F : 0x2B, stop, host::control);
         });
         play_movie(movie());
-        set_tick_source([] { return Desktop::ms * 60 / 1000; });
+        start_clock();
     }
 
     // One pixel of each frame, as the file has it.
