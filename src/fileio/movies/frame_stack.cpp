@@ -9,6 +9,7 @@
 #include "picture/document/picture_copy.h"
 #include "picture/undo/undo.h"
 #include "picture/view/canvas_overlays.h"
+#include "script/recorder/resuming.h"
 #include "selection/outlines/contour_cells.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/marquee.h"
@@ -266,6 +267,7 @@ void begin_frame(FrameStack& stack, int index)
     invalidate_picture_rect(document, whole_picture(document));
     rebuild_image_menus();
     adjust_menus();
+    checkpoint_wanted = true;           // which frame is shown isn't recorded
 }
 
 void refresh_layer_slots(FrameStack& stack)
