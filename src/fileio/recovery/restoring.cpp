@@ -125,6 +125,7 @@ void read_state(Picture& document, const StoredPicture& stored)
         return;
     ByteReader in{stored.state};
     read_document_state(in, document);
+    update_document_title(document);            // it tells the zoom
 }
 
 }  // namespace
