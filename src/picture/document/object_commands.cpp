@@ -98,8 +98,11 @@ void ungroup_selected_floaters()
 
 void remove_floater(Picture& document, Cruiser& object, UndoRecord* record_or_null)
 {
+    Group* group = containing_group_of(document, &object);
     redraw_floater(document, object);
     note_cruiser_removed(record_or_null, object).reset();
+    if (group && group != &document && list_is_empty(group->objects))
+        remove_floater(document, *group, record_or_null);
 }
 
 void remove_selected_objects(Picture& document, int step_name)

@@ -84,7 +84,8 @@ bool select_floater_by_path(std::string_view path);
 
 bool group_selected_floaters();                 // false when nothing is selected
 void ungroup_selected_floaters();
-// Without a record the object is freed. The caller ends with finish_object_change.
+// Groups that lose their last member go with it. Without a record the object is freed. The caller ends with
+// finish_object_change.
 void remove_floater(Picture& document, Cruiser& object, UndoRecord* record_or_null);
 void remove_selected_objects(Picture& document, int step_name);     // one undo step
 

@@ -103,15 +103,6 @@ static UndoRecord* begin_selection_step(Picture& document)
     return record;
 }
 
-// Groups that lose their last member go with it.
-static void remove_with_empty_groups(Picture& document, Cruiser& object, UndoRecord* record)
-{
-    Group* group = containing_group_of(document, &object);
-    note_cruiser_removed(record, object);
-    if (group && group != &document && list_is_empty(group->objects))
-        remove_with_empty_groups(document, *group, record);
-}
-
 // Returns false when the user cancelled.
 static bool replace_selection_by(Picture& document, const std::vector<Shape*>& shapes)
 {
@@ -124,7 +115,7 @@ static bool replace_selection_by(Picture& document, const std::vector<Shape*>& s
     for (Shape* shape : shapes) {
         document.selection.friskets.push_back(*shape_to_frisket(*shape, ShapePart::fill));
         update_shape_bounds(document, *shape);
-        remove_with_empty_groups(document, *shape, record);
+        remove_floater(document, *shape, record);
     }
     set_current_mask(document, &document.masks.list.front());
     rebuild_selection_from_friskets();

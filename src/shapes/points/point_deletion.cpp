@@ -1,5 +1,6 @@
 #include "shapes/points/point_deletion.h"
 
+#include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
 #include "platform/windows/cursors.h"
@@ -41,18 +42,13 @@ void release_sub_paths(UndoRecord* record_or_null, Shape& path, bool keep_fill)
     }
 }
 
-static void remove_object(UndoRecord* record, Cruiser& object)
-{
-    if (current_picture->current_cruiser == &object)
-        target_object(*current_picture, nullptr);
-    note_cruiser_removed(record, object);
-}
-
 void remove_path(UndoRecord* record_or_null, Shape& path)
 {
     update_shape_bounds(*current_picture, path);
     release_sub_paths(record_or_null, path, false);
-    remove_object(record_or_null, path);
+    if (current_picture->current_cruiser == &path)
+        target_object(*current_picture, nullptr);
+    remove_floater(*current_picture, path, record_or_null);
 }
 
 static void make_open_path(Shape& path, std::vector<ControlPoint> points)
@@ -154,10 +150,8 @@ static bool delete_points_in(UndoRecord* record, Group& group, bool sever)
 {
     bool changed = false;
     for (Cruiser* object : members_of(group.objects)) {
-        if (Group* inner = group_of(object); inner && delete_points_in(record, *inner, sever)) {
-            changed = true;
-            if (list_is_empty(inner->objects))
-                remove_object(record, *inner);
+        if (Group* inner = group_of(object)) {
+            changed |= delete_points_in(record, *inner, sever);
         } else if (Shape* shape = shape_of(object); shape && has_point_marks(*shape, point_selected)) {
             changed = true;
             note_shape_change(record, *shape);
