@@ -64,6 +64,16 @@ TEST(CurveFitting, FollowsCirclesOfAnySizeWithFewSegments)
     }
 }
 
+TEST(CurveFitting, ReachesWhereALineTurnsBack)
+{
+    std::vector<FixedPoint> line = {at(0, 50), at(100, 50), at(200, 50), at(150, 50), at(100, 50)};
+    thin_points(line);
+    FixedRect reached;
+    for (const PathPoint& point : fit_curve(line, false))
+        fixed_rect_add_point(point.anchor, reached);
+    EXPECT_NEAR(reached.max.x, 200 * fixed_one, 5 * fixed_one);
+}
+
 struct Fitting : WholeProgram {
     Picture& document = new_document(300, 200);
 

@@ -256,7 +256,7 @@ void thin_points(std::vector<FixedPoint>& points)
         }
         if (kept.size() >= 2) {
             const Vector first = way(kept[kept.size() - 2], kept.back()), second = way(kept.back(), points[i]);
-            if (product(first.x, second.y) == product(second.x, first.y))
+            if (product(first.x, second.y) == product(second.x, first.y) && dot(first, second) > 0)     // no turning back
                 kept.pop_back();
         }
         kept.push_back(points[i]);
