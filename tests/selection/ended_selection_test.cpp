@@ -28,6 +28,8 @@ TEST_F(EndedSelection, ComesBackWithTheStepThatEndedIt)
         {"float", [] { run("Float"); }},
         {"auto mask", [] { answer_dialog(1); run("Auto Mask"); }},
         {"shape", [] { select_tool(rectangle_shape_tool); drag({{10, 10}, {60, 60}}); }},
+        {"text", [] { select_tool(text_tool); click({10, 100}); key(0, 'l'); }},
+        {"crop", [] { select_tool(crop_tool); drag({{20, 20}, {180, 130}}); click({100, 90}); }},
         {"pen", [] { select_tool(pen_tool); click({10, 100}); }},
         {"flip", [] { run("Flip Horizontal"); }, 2},
         {"resize", [] { ASSERT_TRUE(play("resize_image scale 0.5")); }},

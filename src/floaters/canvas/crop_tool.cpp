@@ -113,11 +113,14 @@ Point snapped(Point where)
     return where;
 }
 
-void crop_to(const Picture& document, const Rect& rect)
+// The selection ends after the step has begun, so Undo shows it again.
+void crop_to(Picture& document, const Rect& rect)
 {
     const EdgeDeltas deltas = {-rect.top, -rect.left, rect.bottom - document.height, rect.right - document.width};
-    if (change_canvas_size(&deltas))
+    if (change_canvas_size(&deltas)) {
         crop_rects.erase(&document);
+        deselect_selection(document);
+    }
     update_crop_controls();
 }
 
@@ -128,7 +131,8 @@ bool crop_tool_mouse_down(Event& event)
         show_message(is_movie(document) ? movies_cannot_be_cropped : view_is_rotated);
         return false;
     }
-    select_nothing(document);
+    if (query_selection(&document).floating)
+        deselect_floaters_and_record(document);
     const Point where = snapped(event.where), pressed = window_point_to_picture_point(document.view, where);
     const int zone = crop_zone_at(where);
     const Rect rect = current_crop_rect();
@@ -137,7 +141,7 @@ bool crop_tool_mouse_down(Event& event)
         crop_to(document, rect);
         return false;
     }
-    redraw_document_now(document);      // the band is drawn by inverting, so the ants must be gone
+    redraw_document_now(document);      // the band is drawn by inverting, so the old frame must be gone
     drag = {&document, pressed, pressed};
     if (zone == outside_zone) {
         crop_rects.erase(&document);

@@ -173,7 +173,8 @@ bool text_tool_click(Event& event)
         return false;
     }
     Picture& document = *current_picture;
-    select_nothing(document);
+    if (query_selection(&document).floating)        // selected pixels stay so until there is a letter: its Undo shows them
+        deselect_floaters_and_record(document);
     Point where = event.where;
     const FixedPoint pen = snap_pointer(where);
     insertion = {&document, {pen, pen.x}};

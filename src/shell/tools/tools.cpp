@@ -118,16 +118,8 @@ void follow_shape_selection_key(uint16_t modifiers)
         set_current_tool(wanted);
 }
 
-// The crop tool works on a rectangle of its own. The wand leaves the selection until a click replaces it.
 void restart_tool()
 {
-    if (current_picture && current_tool == crop_tool) {
-        selection_hooks.deselect(*current_picture);
-        if (query_selection(current_picture)) {
-            deselect_all_floaters(*current_picture);
-            record_command("deselect");
-        }
-    }
     if (tool_actions[current_tool].start)
         tool_actions[current_tool].start(current_picture);
 }
