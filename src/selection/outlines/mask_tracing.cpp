@@ -4,13 +4,15 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "platform/files/resources.h"
-#include "selection/outlines/area.h"
 #include "selection/outlines/closed_lines.h"
 #include "selection/outlines/contour_cells.h"
 #include "selection/outlines/frisket_tree.h"
 
+#include <algorithm>
 #include <deque>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 namespace canvora {
 
@@ -150,18 +152,60 @@ std::optional<Frisket> trace_mask_to_frisket(Picture& picture, const Rect& rect)
     return group;
 }
 
+// From its first point, the highest, each contour looks to the left. The next line there tells in what it lies: a line that
+// encloses the point, or else one beside it, in the same surroundings. Those were found before, as they begin higher.
 FrisketList nest_contours(FrisketList contours)
 {
-    Frisket all;
-    all.children = std::move(contours);
-    if (update_frisket_bounds(all))
-        return {};
-    const auto& [min, max] = all.bounds;
-    AreaParts parts(make_rect((min.y >> 16) - 1, (min.x >> 16) - 1, (max.y >> 16) + 2, (max.x >> 16) + 2));
-    add_outline(parts, all);
-    FrisketList outlines = trace_area(join_parts(std::move(parts)));
-    for (Frisket& outline : outlines)
-        outline.name = numbered_name(outline_name);
+    struct Nested {
+        FixedPoint top;
+        FrisketList::iterator outline;
+        Frisket* part = nullptr;        // that it is, or of which it is a hole
+        bool hole = false;
+    };
+    struct Side {
+        FixedPoint upper, lower;
+        size_t contour;
+    };
+    const auto is_higher = [](FixedPoint a, FixedPoint b) { return std::pair(a.y, a.x) < std::pair(b.y, b.x); };
+    std::vector<Nested> all;
+    for (auto outline = contours.begin(); outline != contours.end(); ++outline)
+        all.push_back({*std::ranges::min_element(outline->polygon, is_higher), outline});
+    std::ranges::sort(all, is_higher, &Nested::top);
+
+    std::unordered_map<int, std::vector<Side>> rows;        // of pixels, with all sides that reach into them
+    for (size_t number = 0; number < all.size(); ++number) {
+        const std::vector<FixedPoint>& polygon = all[number].outline->polygon;
+        for (size_t i = 1; i < polygon.size(); ++i) {
+            const auto [upper, lower] = std::minmax(polygon[i - 1], polygon[i], is_higher);
+            for (int row = upper.y >> 16; row <= lower.y >> 16; ++row)
+                rows[row].push_back({upper, lower, number});
+        }
+    }
+
+    FrisketList outlines;
+    std::vector<std::pair<double, size_t>> passed;          // places to the left, and whose they are
+    for (size_t number = 0; number < all.size(); ++number) {
+        Nested& contour = all[number];
+        const FixedPoint top = contour.top;
+        passed.clear();
+        for (const auto& [upper, lower, owner] : rows[top.y >> 16]) {
+            if (owner >= number || upper.y > top.y || lower.y <= top.y)
+                continue;
+            const double x = upper.x + (double(lower.x) - upper.x) * (double(top.y) - upper.y) / (double(lower.y) - upper.y);
+            if (x < top.x)
+                passed.push_back({x, owner});
+        }
+        if (!passed.empty()) {
+            const size_t next = std::ranges::max_element(passed)->second;
+            const bool inside = std::ranges::count(passed, next, &std::pair<double, size_t>::second) % 2 == 1;
+            contour.hole = inside != all[next].hole;
+            contour.part = all[next].part;
+        }
+        FrisketList& home = contour.hole ? contour.part->children : outlines;
+        home.splice(home.end(), contours, contour.outline);
+        if (!contour.hole)
+            contour.part = &*contour.outline;
+    }
     return outlines;
 }
 
