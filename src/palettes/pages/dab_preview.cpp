@@ -100,7 +100,7 @@ static void draw_brush_dab_preview(PaletteObject&, Pic& picture)
     } else if (dab_preview_rendered) {
         const double size = std::min(std::sqrt(smallest * largest), double(INT16_MAX));
         render_dab_preview(dab, Fixed(size * fixed_one), dab.angle, picture.pixels, picture.bounds.right, picture.bounds.bottom);
-    } else if (dab.squeeze == fixed_one) {
+    } else if (dab.squeeze == fixed_one || dab.flags & dab_has_bristles) {       // bristles always stand in a circle
         draw_round_outline(picture, smallest, largest);
     } else {
         draw_size_preview(picture, dab, smallest, largest);
