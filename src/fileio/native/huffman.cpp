@@ -254,13 +254,26 @@ size_t encode_huffman(const HuffmanEncoder& encoder, std::span<const uint8_t> by
         out += count >> 3;
         count &= 7;
     };
+    // Most of a picture is even, and the top bytes nearly always are.
+    constexpr size_t zeros = 8;
+    const int zero_length = encoder.lengths[0];
+    const bool zeros_fit = zeros * size_t(zero_length) <= 56;
+    uint64_t zeros_code = 0;
+    for (size_t n = 0; n < zeros && zeros_fit; ++n)
+        zeros_code = zeros_code << zero_length | encoder.codes[0];
     size_t i = 0;
-    for (; i + 4 <= bytes.size(); i += 4) {
+    while (i + 4 <= bytes.size()) {
+        if (zeros_fit && i + zeros <= bytes.size() && load_big_endian(&bytes[i]) == 0) {
+            put(zeros_code, int(zeros) * zero_length);
+            i += zeros;
+            continue;
+        }
         uint64_t first, second;
         int first_length, second_length;
         put_two(i, first, first_length);
         put_two(i + 2, second, second_length);
         put(first << second_length | second, first_length + second_length);
+        i += 4;
     }
     for (; i < bytes.size(); ++i)
         put(encoder.codes[bytes[i]], encoder.lengths[bytes[i]]);

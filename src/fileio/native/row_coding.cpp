@@ -1,5 +1,7 @@
 #include "fileio/native/row_coding.h"
 
+#include "platform/base/cpu.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -54,7 +56,7 @@ void undo_differences(std::span<uint8_t> row, std::span<uint8_t> former)
         bytes[i] = sum = uint8_t(sum + above[i]);
 }
 
-void take_differences(std::span<const uint8_t> row, std::span<uint8_t> former, std::span<uint8_t> out)
+CANVORA_WIDE_LOOPS void take_differences(std::span<const uint8_t> row, std::span<uint8_t> former, std::span<uint8_t> out)
 {
     const uint8_t* bytes = row.data();
     uint8_t* __restrict above = former.data();
@@ -80,7 +82,7 @@ void planes_to_pixels(std::span<const uint8_t> planes, std::span<uint32_t> pixel
     }
 }
 
-void pixels_to_planes(std::span<const uint32_t> pixels, std::span<uint8_t> planes)
+CANVORA_WIDE_LOOPS void pixels_to_planes(std::span<const uint32_t> pixels, std::span<uint8_t> planes)
 {
     const size_t width = pixels.size();
     const uint32_t* __restrict from = pixels.data();
@@ -92,12 +94,18 @@ void pixels_to_planes(std::span<const uint32_t> pixels, std::span<uint8_t> plane
     }
 }
 
-static size_t count_repeats(std::span<const uint8_t> bytes)
+CANVORA_WIDE_LOOPS static size_t count_repeats(std::span<const uint8_t> bytes)
 {
+    constexpr size_t most = 255;        // sums of 8 bits are added many at a time
     size_t repeats = 0;
-    const uint8_t* from = bytes.data();
-    for (size_t i = 1; i < bytes.size(); ++i)
-        repeats += from[i] == from[i - 1];
+    for (size_t i = 1; i < bytes.size(); i += most) {
+        const uint8_t* from = &bytes[i];
+        const size_t count = std::min(most, bytes.size() - i);
+        uint8_t sum = 0;
+        for (size_t k = 0; k < count; ++k)
+            sum = uint8_t(sum + (from[k] == from[k - 1]));
+        repeats += sum;
+    }
     return repeats;
 }
 
