@@ -71,10 +71,10 @@ static double step_marquee()
     });
 }
 
-static double widen_ovals()
+template <int pixels> static double widen_ovals()
 {
     FrisketList outlines = picture->selection.friskets;
-    return 1000 * seconds_of([&] { (void)widen_selected_friskets(outlines, 10 * fixed_one, false); });
+    return 1000 * seconds_of([&] { (void)widen_selected_friskets(outlines, pixels * fixed_one, false); });
 }
 
 // The pixel work of both commands, without a window to redraw.
@@ -96,7 +96,8 @@ std::span<const Workload> selection_workloads()
 {
     static constexpr Workload rows[] = {
         {"select.oval", "Mpx/s", replace_oval, open_picture, close_picture},
-        {"select.widen", "ms", widen_ovals, open_with_many_ovals, close_picture},
+        {"select.widen", "ms", widen_ovals<10>, open_with_many_ovals, close_picture},
+        {"select.widen_far", "ms", widen_ovals<500>, open_with_many_ovals, close_picture},
         {"clipboard.copy_paste", "ms", copy_and_paste, open_picture, close_picture},
         {"marquee.step", "ms", step_marquee, open_with_many_ovals, close_picture},
     };

@@ -41,6 +41,7 @@ Area join_parts(AreaParts parts);
 Area combine_areas(const Area& first, const Area& second, bool (*covers)(bool, bool));
 
 // One active outline for each part of the area, as a polygon with its holes. It lies within 1/32 pixel of the edge.
-FrisketList trace_area(const Area& area);
+// Moves the progress from `start` to `end`. Returns nothing when the user cancelled, and leaves user_abort set.
+FrisketList trace_area(const Area& area, int start, int end);
 
 }  // namespace canvora

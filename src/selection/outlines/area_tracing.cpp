@@ -1,6 +1,7 @@
 #include "selection/outlines/area.h"
 
 #include "foundation/basics/fixed_math.h"
+#include "foundation/dialogs/messages.h"
 #include "selection/outlines/area_lines.h"
 #include "selection/outlines/closed_lines.h"
 
@@ -36,6 +37,7 @@ struct Tracing {
     const Area& area;
     std::vector<EdgePoint> points = {};
     std::vector<int> row_points = {};           // from the top down, each row from the left
+    std::vector<size_t> passed = std::vector<size_t>(area.columns.size());      // crossings of each column above the row
 
     std::vector<RowCrossing> cross_row(int row)
     {
@@ -70,9 +72,11 @@ struct Tracing {
         const int index = column - area.bounds.left * lines_per_pixel;
         if (index >= 0 && index < int(area.columns.size())) {
             const AreaLine& line = area.columns[size_t(index)];
-            const auto next = std::ranges::lower_bound(line, above, {}, &AreaCrossing::at);
-            if (next != line.end() && next->at <= below)
-                point = {x, next->at, next->normal_across, next->normal_along};
+            size_t& next = passed[size_t(index)];
+            while (next < line.size() && line[next].at < above)
+                ++next;
+            if (next < line.size() && line[next].at <= below)
+                point = {x, line[next].at, line[next].normal_across, line[next].normal_along};
         }
         points.push_back(point);
         return int(points.size()) - 1;
@@ -157,26 +161,30 @@ std::vector<FixedPoint> follow_edge(std::vector<EdgePoint>& points, int start, i
 
 }  // namespace
 
-FrisketList trace_area(const Area& area)
+FrisketList trace_area(const Area& area, int start, int end)
 {
     constexpr double tolerance = 1.0 / 32;
     Tracing tracing{area};
     std::vector<RowCrossing> above;
-    for (int row = area.bounds.top * lines_per_pixel - 1; row < area.bounds.bottom * lines_per_pixel; ++row) {
+    const int first_row = area.bounds.top * lines_per_pixel - 1, end_row = area.bounds.bottom * lines_per_pixel;
+    for (int row = first_row; row < end_row; ++row) {
+        const double part = double(row - first_row) / (end_row - first_row);
+        if ((row - first_row) % 64 == 0 && update_progress(start + int((end - start) * part)))
+            return {};
         std::vector<RowCrossing> below = tracing.cross_row(row + 1);
         tracing.cross_cells(above, below, row);
         above = std::move(below);
     }
     FrisketList outlines;
     std::vector<Frisket*> around;       // by number of the edge: the outline that it is, or of which it is a hole
-    for (const int start : tracing.row_points) {
-        const EdgePoint& first = tracing.points[size_t(start)];
+    for (const int number : tracing.row_points) {
+        const EdgePoint& first = tracing.points[size_t(number)];
         if (first.outline >= 0)
             continue;
         // Seen from above, a hole begins where the row leaves the area. To the left lies the edge of what is around it.
         const bool hole = !first.entering;
         Frisket* const outer = hole ? around[size_t(tracing.points[size_t(first.before)].outline)] : nullptr;
-        std::vector<FixedPoint> line = follow_edge(tracing.points, start, int(around.size()));
+        std::vector<FixedPoint> line = follow_edge(tracing.points, number, int(around.size()));
         simplify_closed_line(line, tolerance);
         around.push_back(outer);
         if (line.empty() || (hole && !outer))

@@ -13,6 +13,8 @@ namespace canvora {
 
 namespace {
 
+constexpr int halfway = 0x7FFF;         // of the progress
+
 struct PickedOutline {
     FrisketList* list = nullptr;
     FrisketList::iterator place;
@@ -58,17 +60,20 @@ Area area_of(std::span<const PickedOutline> outlines, const Rect& bounds, bool a
     return area;
 }
 
-FrisketList move_edge(const Area& area, double amount, bool border)
+// A long way is gone in growing steps: each smooths a rough edge, and leaves fewer lines for those after it.
+Area move_edge(Area area, double amount)
 {
-    AreaParts parts(area.bounds);
-    for (const Frisket& outline : trace_area(area))
-        add_surroundings(parts, outline, std::abs(amount));
-    const Area near_edge = join_parts(std::move(parts));
-    if (border)
-        return trace_area(amount > 0 ? combine_areas(area, near_edge, [](bool inside, bool near) { return near && !inside; })
-                                     : combine_areas(area, near_edge, [](bool inside, bool near) { return near && inside; }));
-    return trace_area(amount > 0 ? combine_areas(area, near_edge, [](bool inside, bool near) { return inside || near; })
-                                 : combine_areas(area, near_edge, [](bool inside, bool near) { return inside && !near; }));
+    constexpr double first_step = 4, growth = 4;
+    const double distance = std::abs(amount);
+    for (double done = 0, next = first_step; done < distance; done = next, next *= growth) {
+        AreaParts parts(area.bounds);
+        for (const Frisket& outline : trace_area(area, 0, halfway))
+            add_surroundings(parts, outline, std::min(next, distance) - done);
+        const Area near_edge = join_parts(std::move(parts));
+        area = amount > 0 ? combine_areas(area, near_edge, [](bool inside, bool near) { return inside || near; })
+                          : combine_areas(area, near_edge, [](bool inside, bool near) { return inside && !near; });
+    }
+    return area;
 }
 
 bool widen_outlines(std::span<const PickedOutline> outlines, double amount, bool border, bool cut)
@@ -76,7 +81,11 @@ bool widen_outlines(std::span<const PickedOutline> outlines, double amount, bool
     if (outlines.empty() || amount == 0)
         return !outlines.empty();
     const Rect bounds = bounds_around(outlines, std::max(amount, 0.0) + 1);
-    FrisketList result = move_edge(area_of(outlines, bounds, cut), amount, border);
+    const Area before = area_of(outlines, bounds, cut);
+    Area after = move_edge(before, amount);
+    if (border)
+        after = combine_areas(before, after, [](bool was, bool is) { return was != is; });
+    FrisketList result = trace_area(after, halfway, 2 * halfway);
     if (result.empty())
         return false;
     const PickedOutline& first = outlines.front();

@@ -49,7 +49,13 @@ void change_selected_outlines(OutlineChange change, Fixed amount)
         return;
     SelectionState& state = current_picture->selection;
     FrisketList changed = state.friskets;
-    if (!widen_selected_friskets(changed, change == OutlineChange::contract ? -amount : amount, change == OutlineChange::border)) {
+    begin_progress(mtb_get_indexed_string(interface_strings, first_amount_title + int(change)));
+    const bool left = widen_selected_friskets(changed, change == OutlineChange::contract ? -amount : amount,
+                                              change == OutlineChange::border);
+    end_progress();
+    if (std::exchange(user_abort, false))
+        return;
+    if (!left) {
         show_message(nothing_would_be_left);
         return;
     }
