@@ -55,6 +55,7 @@
 #include <csignal>
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 namespace canvora {
 
@@ -255,16 +256,21 @@ bool start_program()
     return machine_can_run_the_program() && init_application(preferences, damaged_preferences);
 }
 
-// The terminal is told too, as a window may need more than is left.
+// The terminal is told too, as a window may need more than is left. An alert that can't be seen would wait forever.
 static bool start_with_memory_left()
 {
     constexpr int too_little_memory_to_run = 67;
+    constexpr size_t memory_for_alert = 16 << 20;       // the frame's pixels, twice
     begin_guarded_step();
     try {
         return start_program();
     } catch (const std::bad_alloc&) {
         std::fputs("Canvora: there is not enough memory to start.\n", stderr);
     }
+    void* volatile room = std::malloc(memory_for_alert);        // volatile, or the compiler leaves it out
+    std::free(room);
+    if (!room)
+        return false;
     try {
         show_message(too_little_memory_to_run);
     } catch (const std::bad_alloc&) {

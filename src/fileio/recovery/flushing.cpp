@@ -4,6 +4,7 @@
 #include <atomic>
 #include <chrono>
 #include <fcntl.h>
+#include <system_error>
 #include <thread>
 #include <unistd.h>
 #include <utility>
@@ -39,10 +40,15 @@ void flush_when_due(const std::vector<std::string>& files)
     under_way = files;
     busy = true;
     failed = false;
-    flusher = std::jthread([files] {
-        failed = !std::ranges::all_of(files, flush);
+    try {
+        flusher = std::jthread([files] {
+            failed = !std::ranges::all_of(files, flush);
+            busy = false;
+        });
+    } catch (const std::system_error&) {        // no memory for a thread: the next interval tries again
+        failed = true;
         busy = false;
-    });
+    }
 }
 
 bool is_kept_for_power_cuts(const std::string& file)
