@@ -92,6 +92,21 @@ std::string stored_session()
 
 }  // namespace
 
+// The desktop's library then takes the window for hidden. Only Wayland has a compositor that can be late.
+using StrokeOnSway = Stroke;
+TEST_F(StrokeOnSway, OutlivesACompositorThatIsLate)
+{
+    const char* compositor = getenv("CANVORA_TEST_COMPOSITOR");
+    ASSERT_TRUE(compositor);
+    act(draw_to(150));
+    ASSERT_TRUE(is_painted(110, 50));
+    kill(atoi(compositor), SIGSTOP);
+    act("sleep 0.3");
+    kill(atoi(compositor), SIGCONT);
+    act(at(200, 50) + at(250, 50) + at(300, 50) + "mouseup 1");
+    EXPECT_TRUE(is_painted(280, 50));
+}
+
 TEST_F(Stroke, FollowsThePointerAndIsUndoneAsAWhole)
 {
     const desktop::Picture empty = desktop::look();
@@ -102,21 +117,6 @@ TEST_F(Stroke, FollowsThePointerAndIsUndoneAsAWhole)
     EXPECT_TRUE(is_painted(150, 50)) << "nothing is undone under the brush";
     act("key ctrl+z");
     EXPECT_TRUE(desktop::wait_until([&] { return desktop::count_different(desktop::look(), empty) == 0; }));
-}
-
-// The desktop's library then takes the window for hidden.
-TEST_F(Stroke, OutlivesACompositorThatIsLate)
-{
-    const char* compositor = getenv("CANVORA_TEST_COMPOSITOR");
-    if (!compositor)
-        GTEST_SKIP() << "There is none.";
-    act(draw_to(150));
-    ASSERT_TRUE(is_painted(110, 50));
-    kill(atoi(compositor), SIGSTOP);
-    act("sleep 0.3");
-    kill(atoi(compositor), SIGCONT);
-    act(at(200, 50) + at(250, 50) + at(300, 50) + "mouseup 1");
-    EXPECT_TRUE(is_painted(280, 50));
 }
 
 // The compositor must be the last thing that such a run of tests needs.
