@@ -1,6 +1,7 @@
 #include "floaters/list/annotations.h"
 
 #include "floaters/geometry/outline_dialog.h"
+#include "floaters/geometry/selected_floaters.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/sliders/palette_font.h"
 #include "materials/color_sets/color_set.h"
@@ -47,6 +48,14 @@ Point moved(Point point, int dh, int dv) { return {to_coordinate(point.v + dv), 
 Point origin_of(const Picture& document, const Picture& owner)
 {
     return &owner == &document ? Point{} : Point{owner.bounds.top, owner.bounds.left};
+}
+
+// Whatever its label says.
+std::vector<Annotation>::iterator find_line(std::vector<Annotation>& annotations, const Annotation& line)
+{
+    return std::ranges::find_if(annotations, [&](const Annotation& other) {
+        return other.source == line.source && other.destination == line.destination;
+    });
 }
 
 std::string label_of_color(uint32_t color)
@@ -294,10 +303,7 @@ void relabel_annotations(Picture& document, Picture& owner, UndoRecord* record_o
     // Others may have come or gone when the fill is taken back.
     note_cruiser_exchange(record_or_null, owner, [&owner, before]() mutable {
         for (Annotation& saved : before) {
-            const auto same = [&](const Annotation& now) {
-                return now.source == saved.source && now.destination == saved.destination;
-            };
-            if (const auto found = std::ranges::find_if(owner.annotations, same); found != owner.annotations.end())
+            if (const auto found = find_line(owner.annotations, saved); found != owner.annotations.end())
                 found->label.swap(saved.label);
         }
     });
@@ -306,32 +312,27 @@ void relabel_annotations(Picture& document, Picture& owner, UndoRecord* record_o
 void drop_annotations(Picture& document, Cruiser& object, UndoRecord* record_or_null)
 {
     std::vector<Annotation> dropped;
-    const auto collect = [&](Cruiser& part) {
-        if (const Picture* floater = image_of(&part)) {
-            const Point origin = origin_of(document, *floater);
-            for (const Annotation& annotation : floater->annotations)
-                dropped.push_back({moved(annotation.source, origin.h, origin.v), moved(annotation.destination, origin.h, origin.v),
-                                   annotation.label});
-        }
-    };
-    collect(object);
-    if (Group* group = object.kind == ObjectKind::group ? group_of(&object) : nullptr)
-        for_each_cruiser_and_group_in(*group, collect);
+    for (const Picture* floater : images_in(object)) {
+        const Point origin = origin_of(document, *floater);
+        for (const Annotation& annotation : floater->annotations)
+            dropped.push_back({moved(annotation.source, origin.h, origin.v), moved(annotation.destination, origin.h, origin.v),
+                               annotation.label});
+    }
     if (dropped.empty())
         return;
-    const auto exchange = [&document, dropped, are_there = false]() mutable {
+    auto exchange = [&document, dropped, are_there = false]() mutable {
         are_there = !are_there;
-        if (are_there)
+        if (are_there) {
             document.annotations.insert(document.annotations.end(), dropped.begin(), dropped.end());
-        for (const Annotation& one : are_there ? std::vector<Annotation>() : dropped) {
-            const auto same = [&](const Annotation& now) { return now.source == one.source && now.destination == one.destination; };
-            if (const auto found = std::ranges::find_if(document.annotations, same); found != document.annotations.end())
+            return;
+        }
+        for (const Annotation& one : dropped) {
+            if (const auto found = find_line(document.annotations, one); found != document.annotations.end())
                 document.annotations.erase(found);
         }
     };
-    auto moves = exchange;
-    moves();
-    note_cruiser_exchange(record_or_null, document, moves);
+    exchange();
+    note_cruiser_exchange(record_or_null, document, std::move(exchange));
 }
 
 void register_annotations()
