@@ -125,6 +125,8 @@ static void oversample_block(const Plane& from, const Sampling& sampling, const 
     }
     for (size_t i = 0; i < bytes; ++i)
         pixels[i] = uint8_t((sums[i] + 4) / samples);
+    if (from.is_mask)
+        return;             // it has no colors to weigh
     for (size_t i = 0; i < count; ++i) {
         std::array<uint32_t, samples> nine;
         uint32_t differences = 0;
