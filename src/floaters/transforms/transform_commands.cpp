@@ -137,7 +137,7 @@ bool set_transform_dialog()
                       fixed_add(transform.dest.y, int64_t(before.y) - after.y)};
     if (transform.forwards == TransformMatrix{}) {      // nothing is left of it, so no pixel needs to be blurred
         const FixedPoint corner = transform_point(transform, {});
-        const auto to_whole = [](Fixed value) { return ((int64_t(value) + 0x8000) >> 16 << 16) - value; };
+        const auto to_whole = [](Fixed value) { return int64_t(round_fixed(value)) * fixed_one - value; };
         transform.dest = {fixed_add(transform.dest.x, to_whole(corner.x)), fixed_add(transform.dest.y, to_whole(corner.y))};
     }
     return update_transformed_floater(*floater, settings, set_transform_step);
