@@ -1,5 +1,4 @@
 #pragma once
-#include "picture/feature_hooks.h"
 #include "platform/base/geometry.h"
 
 #include <cstdint>

@@ -1,5 +1,4 @@
 #pragma once
-#include "picture/feature_hooks.h"
 
 // The tools that select points and whole paths and move them, with their keys.
 
