@@ -36,18 +36,20 @@ static PaintedPlane painted_plane()
 }
 
 // Clear pixels of a floater lend no color.
-static bool lends_color(DabPlace place)
+static bool lends_color(const PaintedPlane& plane, uint32_t pixel)
 {
-    const PaintedPlane plane = painted_plane();
-    return plane.mask || plane.wet_layer || !is_hidden(plane.picture, get_painted_pixel(plane, place.column, place.row));
+    return plane.mask || plane.wet_layer || !is_hidden(plane.picture, pixel);
 }
 
 uint32_t color_dipped_at(DabPlace place, uint32_t color)
 {
     const uint16_t taken_up = current_brush.method.resaturation_complement;
-    if (taken_up == 0 || !lends_color(place))
+    if (taken_up == 0)
         return color;
-    const uint32_t beneath = get_painted_pixel(painted_plane(), place.column, place.row) & 0xFFFFFF;
+    const PaintedPlane plane = painted_plane();
+    const uint32_t pixel = get_painted_pixel(plane, place.column, place.row), beneath = pixel & 0xFFFFFF;
+    if (!lends_color(plane, pixel))
+        return color;
     return taken_up == 0xFFFF ? beneath : mix_pixels(color, beneath, taken_up);
 }
 
@@ -124,10 +126,12 @@ static uint32_t color_beneath = 0;
 void apply_color_expressions(const DabState& dab, DabPlace place)
 {
     const BrushMethodSettings& method = current_brush.method;
-    if (method.bleed != 0)
-        color_beneath = lends_color(place)
-                            ? average_picture_pixels_dye(painted_plane(), place.column, place.row, stroke.dab_size)
+    if (method.bleed != 0) {
+        const PaintedPlane plane = painted_plane();
+        color_beneath = lends_color(plane, get_painted_pixel(plane, place.column, place.row))
+                            ? average_picture_pixels_dye(plane, place.column, place.row, stroke.dab_size)
                             : dab_params.paint_color;
+    }
     if (stroke.resaturation_complement != 0) {
         const Fixed fresh = evaluate_expression(method.resaturation_expression, ExpressionUse::magnitude, dab);
         const Fixed carried = 0xFFFF - mtb_fixed_mul(fresh, 0xFFFF - stroke.resaturation_complement);
