@@ -136,19 +136,22 @@ struct Smear {
         };
         const int64_t from_x = across.from(x, weight), from_y = down.from(y, weight);
         const int64_t column = from_x >> 16, row = from_y >> 16;
-        const uint32_t nearest = at((from_x + 0x8000) >> 16, (from_y + 0x8000) >> 16);
-        if (is_hidden(picture, nearest))
-            return at(x, y);
-        if (!smooth)
-            return nearest;
+        const bool hides = hides_pixels(picture);
+        if (hides || !smooth) {
+            const uint32_t nearest = at((from_x + 0x8000) >> 16, (from_y + 0x8000) >> 16);
+            if (is_hidden(picture, nearest))
+                return at(x, y);
+            if (!smooth)
+                return nearest;
+        }
         const std::array four = {at(column, row), at(column + 1, row), at(column, row + 1), at(column + 1, row + 1)};
         const uint32_t mixed = blend_to_nearest({{four[0], four[1]}, {four[2], four[3]}, int(from_x >> 1 & 0x7FFF),
                                                  int(from_y >> 1 & 0x7FFF)});
-        if (!hides_pixels(picture) || !top_bytes_differ(four))
+        if (!hides || !top_bytes_differ(four))
             return mixed;
         const float right = float(from_x & 0xFFFF) / fixed_one, lower = float(from_y & 0xFFFF) / fixed_one;
-        return weigh_by_opacity(four, std::array{(1 - right) * (1 - lower), right * (1 - lower), (1 - right) * lower, right * lower},
-                                clear_top_byte(picture), mixed);
+        const std::array parts = {(1 - right) * (1 - lower), right * (1 - lower), (1 - right) * lower, right * lower};
+        return weigh_by_opacity(four, parts, clear_top_byte(picture), mixed);
     }
 };
 
