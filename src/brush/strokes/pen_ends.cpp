@@ -65,7 +65,8 @@ static void follow_pen_end()
     if (eraser_is_down == eraser_in_use || playback_is_running())
         return;
     eraser_in_use = eraser_is_down;
-    const BrushIdentity before{current_tool, {brush_library.file, brush_choice.brush, current_variant_name()}, current_brush, clone_state};
+    const BrushIdentity before{current_tool, {brush_library.file, brush_choice.brush, current_variant_name()}, current_brush,
+                               clone_state};
     if (other_end)
         restore_brush_identity(*other_end);
     else
