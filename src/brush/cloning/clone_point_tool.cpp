@@ -2,6 +2,7 @@
 #include "brush/cloning/clone_commands.h"
 #include "brush/cloning/clone_markers.h"
 #include "brush/settings/brush_controls.h"
+#include "brush/strokes/readiness.h"
 #include "brush/strokes/recorded_stroke.h"
 #include "picture/document/picture.h"
 #include "platform/windows/cursors.h"
@@ -51,7 +52,8 @@ template <bool is_source> bool press(Event& event)
 {
     // The same keys let a recorded stroke begin at the click.
     if (!is_source && stroke_playback_mode && clone_state.point_count <= 1) {
-        stamp_stroke_at(window_point_to_picture_fixed(current_picture->view, event.where), false);
+        if (prepare_brush(Painter::hand) == Readiness::ready)
+            stamp_stroke_at(window_point_to_picture_fixed(current_picture->view, event.where), false);
         return false;
     }
     flash_clone_points(is_source);
