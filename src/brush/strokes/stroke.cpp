@@ -308,12 +308,12 @@ static void finish_stroke(bool shares_step, bool may_warn)
         if (shares_step)
             shared_step = step_of_stroke(stroke.undo);
         const StrokeNoise own_noise;
-        if (stroke.keeping == Keeping::for_copies)
+        if (stroke.keeping == Keeping::for_copies) {
             paint_copies();
-        else
+        } else {
             paint_tap();
-        if (stroke.keeping != Keeping::for_copies)
             missed = may_warn && missed_selection();
+        }
         spread_wet_paint();
         finish_painting();
     }
