@@ -363,7 +363,6 @@ bool begin_automatic_painting(int undo_name)
 
 void end_automatic_painting()
 {
-    set_stroke_points_waiting(false);
     finish_painting();
     set_noise_place(stroke.noise_of_others);
     stroke = {};
