@@ -1,5 +1,6 @@
 #include "picture/document/wet_paint.h"
 
+#include "picture/compositing/object_layers.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
@@ -8,14 +9,9 @@
 
 namespace canvora {
 
-static bool has_wet_paint_in(const Picture& document, const Rect& rect)
-{
-    return document.wet.plane.table && document.wet.holds_paint && rects_intersect(document.wet.active_rect, rect);
-}
-
 void lay_wet_paint_on_copy(const Picture& document, const Rect& rect, Picture& copy)
 {
-    if (!has_wet_paint_in(document, rect))
+    if (!has_wet_paint(document, rect))
         return;
     std::vector<uint32_t> wet(size_t(rect_width(rect)));
     for (int y = 0; y < rect_height(rect); ++y) {
@@ -28,7 +24,7 @@ void lay_wet_paint_on_copy(const Picture& document, const Rect& rect, Picture& c
 
 void remove_wet_paint(Picture& document, const Rect& rect, bool whole_rectangle, UndoRecord* record_or_null)
 {
-    if (!has_wet_paint_in(document, rect))
+    if (!has_wet_paint(document, rect))
         return;
     keep_wet_layer_in_undo(record_or_null);
     std::vector<uint32_t> image(size_t(rect_width(rect)));
