@@ -58,17 +58,19 @@ static void exchange_floater(UndoRecord& record)
                                floater.bounds.left + floater.width);
 }
 
-static void exchange_wet_state(UndoRecord& record)
+static void exchange_wet_state(WetLayer& wet, UndoRecord& record)
 {
-    WetLayer& wet = record.object->wet;
     std::swap(wet.holds_paint, record.saved_wet_paint);
     std::swap(wet.active_rect, record.saved_wet_rect);
 }
 
 static void exchange_wet_layer(UndoRecord& record)
 {
-    std::swap(record.object->wet.plane, record.saved_wet_tiles);
-    exchange_wet_state(record);
+    WetLayer& wet = record.picture->wet;
+    union_rect_into(wet.active_rect, undo_redraw_rect);
+    std::swap(wet.plane, record.saved_wet_tiles);
+    exchange_wet_state(wet, record);
+    union_rect_into(wet.active_rect, undo_redraw_rect);
 }
 
 static void exchange_saved_tiles(UndoRecord& record)
@@ -81,7 +83,7 @@ static void exchange_saved_tiles(UndoRecord& record)
     }
     exchange_undo_tiles(target, record.saved_tiles);
     if (record.wet_tiles)
-        exchange_wet_state(record);
+        exchange_wet_state(object.wet, record);
     if (record.doubled)
         exchange_undo_tiles(object.work_plane, record.saved_tiles, target.columns);
 }
@@ -119,9 +121,7 @@ static void replay_dry(UndoRecord& record)
 static void replay_wet_paint(UndoRecord& record)
 {
     replay_pixels(record);
-    union_rect_into(record.object->wet.active_rect, undo_redraw_rect);
     exchange_wet_layer(record);
-    union_rect_into(record.object->wet.active_rect, undo_redraw_rect);
     if (record.wet_toggle)
         free_tiled_buffer(record.object->wet.plane);
     record.wet_toggle = !record.wet_toggle;
@@ -261,14 +261,8 @@ static bool exchange_shown_selection(UndoRecord& record, const ShownSelection& n
 // Of a step that is not about wet paint alone.
 static void replay_kept_wet_layer(UndoRecord& record)
 {
-    if (undo_code_saves_wet_layer(record.code) || !record.saved_wet_tiles.table)
-        return;
-    WetLayer& wet = record.picture->wet;
-    union_rect_into(wet.active_rect, undo_redraw_rect);
-    std::swap(wet.plane, record.saved_wet_tiles);
-    std::swap(wet.holds_paint, record.saved_wet_paint);
-    std::swap(wet.active_rect, record.saved_wet_rect);
-    union_rect_into(wet.active_rect, undo_redraw_rect);
+    if (!undo_code_saves_wet_layer(record.code) && record.saved_wet_tiles.table)
+        exchange_wet_layer(record);
 }
 
 static void replay_undo_record(UndoRecord& record)
