@@ -142,7 +142,7 @@ FineSums Sampler::sum_along(int64_t x, int64_t y, int64_t dx, int64_t dy, int co
     const int64_t h = x - half - copy_x, v = y - half - copy_y;
     if (in_copy(h, v) && in_copy(h + (count - 1) * dx, v + (count - 1) * dy)) {
         return fast_blending ? sum_in_copy<true>(uint32_t(h), uint32_t(v), uint32_t(dx), uint32_t(dy), count)
-                       : sum_in_copy<false>(uint32_t(h), uint32_t(v), uint32_t(dx), uint32_t(dy), count);
+                             : sum_in_copy<false>(uint32_t(h), uint32_t(v), uint32_t(dx), uint32_t(dy), count);
     }
     return fast_blending ? sum<true>(x - half, y - half, dx, dy, count) : sum<false>(x - half, y - half, dx, dy, count);
 }
