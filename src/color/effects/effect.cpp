@@ -12,6 +12,7 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 
+#include <algorithm>
 #include <map>
 
 namespace canvora {
@@ -64,15 +65,20 @@ static Block copy_of(const Block& block, uint32_t* pixels)
 // What is seen becomes what its neighbours make of it, each as far as it is seen; what is hidden keeps to its own.
 static void run_on_floater(const Engine& engine, const Source& before, const TiledBuffer& multiplied, const Block& block)
 {
+    const uint32_t clear = clear_top_byte(*before.target.picture);
+    const auto is_clear = [=](uint32_t pixel) { return (pixel & 0xFF000000) == clear; };
     alignas(64) static uint32_t pixels[tile_pixels];
     const Block seen = copy_of(block, pixels);
     engine({before.target, before.saved, &multiplied}, seen);
-    engine(before, block);
-    const uint32_t clear = clear_top_byte(*before.target.picture);
+    bool hides_some = false;
+    for (int y = block.area.top; y < block.area.bottom && !hides_some; ++y)
+        hides_some = std::any_of(block.row(y), block.row(y) + block.width(), is_clear);
+    if (hides_some)
+        engine(before, block);
     for (int y = block.area.top; y < block.area.bottom; ++y) {
         uint32_t *row = block.row(y), *seen_row = seen.row(y);
         for (int x = 0; x < block.width(); ++x)
-            row[x] = (row[x] & 0xFF000000) == clear ? row[x] : seen_row[x];
+            row[x] = is_clear(row[x]) ? row[x] : seen_row[x];
     }
 }
 
