@@ -150,14 +150,12 @@ Point corner_on_screen(const WindowHome& home)
             to_coordinate(home.h + (home.at_right ? screen.right : screen.left))};
 }
 
-static void move_from_home(Window& window, const WindowHome& home, int h, int v)
+void push_window(Window& window, int h, int v)
 {
+    window.home = home_of(window);
     mtb_move_window(&window, h, v, false);
-    window.home = home;
     window.pushed_to = window.origin;
 }
-
-void push_window(Window& window, int h, int v) { move_from_home(window, home_of(window), h, v); }
 
 void send_home(Window& window, const WindowHome& home)
 {
@@ -165,13 +163,14 @@ void send_home(Window& window, const WindowHome& home)
         return std::clamp(last - to, std::min(0, first - from), 0);
     };
     const Point corner = corner_on_screen(home);
-    mtb_move_window(&window, corner.h, corner.v, false);
     const Rect desktop = mtb_get_desktop_region().bounds, frame = window_frame(&window);
-    const int left = home.at_right ? 0 : way_inside(frame.left, frame.right, desktop.left, desktop.right);
-    const int up = home.at_bottom ? 0 : way_inside(frame.top, frame.bottom, desktop.top, desktop.bottom);
+    const int across = corner.h - window.origin.h, down = corner.v - window.origin.v;
+    const int left = home.at_right ? 0 : way_inside(frame.left + across, frame.right + across, desktop.left, desktop.right);
+    const int up = home.at_bottom ? 0 : way_inside(frame.top + down, frame.bottom + down, desktop.top, desktop.bottom);
     mtb_move_window(&window, corner.h + left, corner.v + up, false);
     keep_reachable(window);
-    move_from_home(window, home, window.origin.h, window.origin.v);
+    window.home = home;
+    window.pushed_to = window.origin;
 }
 
 // A document window that is larger than the desktop has its scroll bars and size box out of reach.
