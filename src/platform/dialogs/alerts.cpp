@@ -1,6 +1,5 @@
 #include "platform/base/bytes.h"
 #include "platform/controls/control_drawing.h"
-#include "platform/controls/look.h"
 #include "platform/dialogs/dialog_plan.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
@@ -120,7 +119,7 @@ void move_beside(Dialog& alert, const Rect& field)
 {
     constexpr int gap = 24, title_bar = 28;
     const int height = rect_height(alert.port_rect), width = rect_width(alert.port_rect);
-    const Rect screen = screen_rect();
+    const Rect desktop = mtb_get_desktop_region().bounds;
     const int top = alert.origin.v, left = alert.origin.h;
     const struct { int top, left; } places[] = {
         {top, left}, {top, field.right + gap}, {top, field.left - gap - width},
@@ -129,9 +128,8 @@ void move_beside(Dialog& alert, const Rect& field)
     for (const auto& place : places) {
         const Rect covered = make_rect(place.top - title_bar, place.left, place.top + height, place.left + width);
         Rect common;
-        const bool on_screen = covered.left >= screen.left && covered.right <= screen.right && covered.bottom <= screen.bottom &&
-                               covered.top >= screen.top + look::menu_bar_height;
-        if (on_screen && !mtb_intersect_rect(covered, field, common))
+        const bool has_room = mtb_intersect_rect(covered, desktop, common) && common == covered;
+        if (has_room && !mtb_intersect_rect(covered, field, common))
             return mtb_move_window(&alert, place.left, place.top, false);
     }
 }

@@ -49,11 +49,7 @@ static Window* front_that_stays()
 
 void update_visible_regions()
 {
-    Region free;
-    mtb_rect_region(free, screen_rect());
-    Region bar;
-    mtb_set_rect_region(bar, free.bounds.left, 0, free.bounds.right, look::menu_bar_height);
-    mtb_difference_region(free, bar, free);
+    Region free = mtb_get_desktop_region();
     for (Window* window : windows) {
         window->visible_region = {};
         if (!window->visible)
