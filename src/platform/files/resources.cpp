@@ -186,7 +186,7 @@ bool mtb_close_res_file(ResFile reference)
     if (!file)
         return true;
     // What wasn't written before is of little use, and not worth what another program has stored since.
-    const bool written = file_on_disk(file->file) != FileOnDisk::same || mtb_update_res_file(reference);
+    const bool written = !file->changed || (file_on_disk(file->file) == FileOnDisk::same && mtb_update_res_file(reference));
     if (--file->users > 0)
         return written;
     mtb_pb_close(file->file);
