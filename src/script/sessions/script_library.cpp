@@ -3,7 +3,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/program_files.h"
 #include "picture/feature_hooks.h"
-#include "script/sessions/session_file.h"
+#include "script/sessions/session_blocks.h"
 #include "script/sessions/session_stream.h"
 
 #include <algorithm>
@@ -97,14 +97,19 @@ int find_script(std::string_view name, const ScriptLibrary& library)
                             : find_session_chunks(library.resources, script_chunks, name);
 }
 
-std::string unused_script_name(std::string_view wanted)
+std::string unused_session_name(std::string_view wanted, const std::function<int(std::string_view name)>& find)
 {
     std::string name(wanted);
-    for (int number = 2; find_script(name) >= 0; ++number) {
+    for (int number = 2; find(name) >= 0; ++number) {
         const std::string ending = " (" + std::to_string(number) + ')';
         name = std::string(cut_text(wanted, longest_script_name - ending.size())) + ending;
     }
     return name;
+}
+
+std::string unused_script_name(std::string_view wanted)
+{
+    return unused_session_name(wanted, [](std::string_view name) { return find_script(name); });
 }
 
 void delete_script(int number, const ScriptLibrary& library)

@@ -1,6 +1,8 @@
 #pragma once
 #include "script/sessions/session_file.h"
 
+#include <functional>
+
 // How the store itself takes and gives back blocks.
 
 namespace canvora {
@@ -24,5 +26,8 @@ bool write_session_header(SessionFile& file);       // shows no message on failu
 // Call before looking up what is to be changed. If another program has replaced, deleted or changed the file, what both
 // have comes together again; only recordings that were written over have ended. False: nothing may be written.
 bool renew_session_file(SessionFile& file);
+
+// Perhaps with " (2)" at its end. `find` returns -1 for a name that is free.
+std::string unused_session_name(std::string_view wanted, const std::function<int(std::string_view name)>& find);
 
 }  // namespace canvora

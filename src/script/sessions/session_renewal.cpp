@@ -1,4 +1,3 @@
-#include "platform/base/bytes.h"
 #include "script/sessions/session_blocks.h"
 
 #include <algorithm>
@@ -21,23 +20,13 @@ bool has_session(const SessionFile& file, const SessionEntry& wanted)
     });
 }
 
-std::string unused_name(const SessionFile& file, std::string_view wanted)
-{
-    constexpr size_t longest = 31;
-    std::string name(wanted);
-    for (int number = 2; find_session_entry(file, name) >= 0; ++number) {
-        const std::string ending = " (" + std::to_string(number) + ')';
-        name = std::string(cut_text(wanted, longest - ending.size())) + ending;
-    }
-    return name;
-}
-
 // Both files keep all that they have.
 void add_sessions_of(SessionFile& other, SessionFile& file)
 {
     for (const int slot : used_session_entries(other)) {
         const SessionEntry& entry = *get_session_entry(other, slot);
-        const std::string name = unused_name(file, entry.name);
+        const std::string name =
+            unused_session_name(entry.name, [&](std::string_view taken) { return find_session_entry(file, taken); });
         if (has_session(file, entry) || !copy_session_entry(other, slot, file, name))
             continue;
         SessionEntry& copy = *get_session_entry(file, find_session_entry(file, name));
