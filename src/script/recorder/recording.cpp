@@ -163,7 +163,7 @@ void store_recordings()
     for (Recording& recording : list_items<Recording>(recordings)) {
         if (recording.file && !recording.failed && !store_session(*recording.file, recording.slot))
             recording.failed = failure_untold = true;
-        if (recording.file)
+        if (recording.file && recording.file != script_library.sessions)
             flush_session_header(*recording.file);
     }
     if (script_library.sessions)
