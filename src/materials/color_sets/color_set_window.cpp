@@ -12,6 +12,7 @@
 #include "palettes/windows/free_places.h"
 #include "platform/controls/look.h"
 #include "platform/dialogs/dialogs.h"
+#include "platform/windows/screen.h"
 #include "shell/events/window_object.h"
 
 #include <algorithm>
@@ -117,13 +118,6 @@ void move_to(int left, int top)
     move_onto_desktop(*dialog());
 }
 
-Rect place_of_window()
-{
-    const Point origin = dialog()->origin;
-    const Rect size = dialog()->port_rect;
-    return make_rect(origin.v, origin.h, origin.v + rect_height(size), origin.h + rect_width(size));
-}
-
 // Where it stood when it perhaps had another size: it grows towards the middle of the screen, not under the
 // palettes at the edge.
 void move_to_place(const Rect& place)
@@ -176,7 +170,7 @@ void layout_color_set_palette()
     list.selected = selected_square;
     list.rect = dialog_item(dialog(), list_item).rect = bounds;
     if (bounds != dialog()->port_rect) {
-        const Rect place = place_of_window();
+        const Rect place = content_rect(*dialog());
         mtb_size_window(dialog(), rect_width(bounds), rect_height(bounds), true);
         move_to_place(place);
     }
@@ -215,7 +209,7 @@ void note_color_set_place(PaletteLayout& layout)
 {
     if (!dialog())
         return;
-    layout.color_set_rect = place_of_window();
+    layout.color_set_rect = content_rect(*dialog());
     layout.color_set_shown = color_set_window.shown_before_hiding;
 }
 
