@@ -95,7 +95,7 @@ bool is_same_library(const FileSpec& a, const FileSpec& b) { return a == b || sa
 void show_library_failure(int message, const FileSpec& library)
 {
     FileInfo info;
-    const bool is_there = mtb_pb_get_file_info({library.volume, library.folder, library.name}, info);
+    const bool is_there = mtb_pb_get_file_info(library, info);
     show_message_with(is_there ? message : library_is_gone, library.name);
 }
 
