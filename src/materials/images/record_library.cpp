@@ -104,7 +104,7 @@ bool ask_for_record_library(RecordLibrary& library)
 
 static bool is_in_use(const RecordLibrary& library, std::string_view name)
 {
-    return name == library.current && current_item_index(library) >= 0 && library.kind.in_use();
+    return name == library.current && used_item_index(library) >= 0;
 }
 
 static bool load_record_item(RecordLibrary& library, std::string_view name)
