@@ -10,6 +10,7 @@
 #include "palettes/register_palettes.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "selection/state/selection_changes.h"
 #include "shell/commands/announcements.h"
@@ -98,7 +99,8 @@ bool play_change(const PlayedToken& token)
     const PlayedChoice choice = play_item_choice(nozzle_library, token);
     if (choice == PlayedChoice::missing || choice == PlayedChoice::failed)
         return choice == PlayedChoice::missing;
-    return playback_scale(token) == fixed_one || set_nozzle_scale(playback_scale(token));
+    const Fixed scale = played_length(token.playback, fixed_one);
+    return scale == fixed_one || set_nozzle_scale(scale);
 }
 
 }  // namespace
@@ -158,7 +160,7 @@ void register_nozzle_library()
         {"nozzle_body", no_rule, {}, {}, [](const PlayedToken& token) { return play_item_body(nozzle_library, token); },
          parse_image_body, write_image_body, describe_image_body},
         {"nozzle_scale_slider", no_rule, "%10.5f", {{FieldType::fixed, {}, value_row(scale_label, 0.25, 4, 2)}},
-         [](const PlayedToken& token) { return set_nozzle_scale(mtb_fixed_mul(token.number(0), playback_scale(token))); }},
+         [](const PlayedToken& token) { return set_nozzle_scale(played_length(token.playback, token.number(0))); }},
     };
     register_script_commands(script_commands);
 

@@ -13,6 +13,7 @@
 #include "palettes/register_palettes.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "selection/fills/fill_source.h"
 #include "shell/commands/announcements.h"
@@ -180,7 +181,8 @@ bool play_change(const PlayedToken& token)
         return choice == PlayedChoice::missing;
     if (choice == PlayedChoice::chosen)
         set_fill_with(FillWith::clone_source);
-    return playback_scale(token) == fixed_one || set_pattern_scale(playback_scale(token));
+    const Fixed scale = played_length(token.playback, fixed_one);
+    return scale == fixed_one || set_pattern_scale(scale);
 }
 
 // What fills and cloners would find around the document's scroll origin.
@@ -282,7 +284,7 @@ void register_patterns()
         {"pattern_body", no_rule, {}, {}, [](const PlayedToken& token) { return play_item_body(pattern_library, token); },
          parse_image_body, write_image_body, describe_image_body},
         {"pattern_scale_slider", no_rule, "%10.5f", {{FieldType::fixed, {}, value_row(scale_label, 0.25, 4, 2)}},
-         [](const PlayedToken& token) { return set_pattern_scale(mtb_fixed_mul(token.number(0), playback_scale(token))); }},
+         [](const PlayedToken& token) { return set_pattern_scale(played_length(token.playback, token.number(0))); }},
         {"pattern_options", no_rule, "pattern_type %d offset %5.3f",
          {{FieldType::word, {0, 2}, label_choice_row(first_type_label, 3)},
           {FieldType::fixed, {0, 1}, value_row(offset_label, 0, 1, 2)}},

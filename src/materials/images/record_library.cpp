@@ -206,11 +206,6 @@ bool find_item_to_check_out(RecordLibrary& library, const PlayedToken& token)
     return is_current || play_item_choice(library, token) == PlayedChoice::chosen;
 }
 
-Fixed playback_scale(const PlayedToken& token)
-{
-    return token.playback.maps_coordinates ? token.playback.mapping.scale_x : fixed_one;
-}
-
 // Returns null after a message.
 static Owned<Picture> picture_of_body(const RecordLibraryKind& kind, const ItemBody& body, NozzleSettings& nozzle)
 {

@@ -73,7 +73,6 @@ bool play_item_body(RecordLibrary& library, const PlayedToken& token);
 // With sub-code 1 that token opens the item as a document; otherwise a replay would apply the steps in that
 // document to the one before. Returns false if the item can't be made the current one.
 bool find_item_to_check_out(RecordLibrary& library, const PlayedToken& token);
-Fixed playback_scale(const PlayedToken& token);         // 1.0 unless the script is played in another size
 bool describe_image_body(const Token& token, DescribeRows& rows);
 constexpr int16_t script_library_label = 340, script_item_label = 341;
 
