@@ -21,6 +21,8 @@ static Outcome settle_selection(Picture& document)
         return read_well;
     }
     document.selection.pixel_selection = document.selection.marquee_shown = false;
+    if (top_bytes.all == unselected)
+        return read_well;
     for (int y = 0; y < document.height; ++y) {
         read_tiled_row(document.image, y, 0, row);
         set_top_bytes(row, unselected);
