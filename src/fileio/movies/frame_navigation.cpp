@@ -102,8 +102,6 @@ bool move_to_slot(FrameStack& stack, int slot)
     return false;
 }
 
-void reload_current_frame(FrameStack& stack) { refresh_layer_slots(stack); }
-
 // Brings back the objects that were there before, as far as the steps reach: takes back what came after the last step,
 // and repeats what the user took back since.
 static void return_to_step(uint64_t last_step, Picture& document)

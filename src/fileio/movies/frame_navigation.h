@@ -14,7 +14,6 @@ bool next_frame(FrameStack& stack, bool fill_new);      // after the last one co
 bool last_frame(FrameStack& stack);
 bool move_to_slot(FrameStack& stack, int slot);         // its frame becomes current, and stays in that slot
 
-void reload_current_frame(FrameStack& stack);           // only its neighbors are read again
 void revert_current_frame(FrameStack& stack);           // drops what was done to it; of the current document
 
 constexpr int ticks_per_frame = 5;      // of playback and of a held button: 12 frames a second

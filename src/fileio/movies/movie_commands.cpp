@@ -303,7 +303,7 @@ void register_movie_commands()
         .is_movie = is_movie,
         .frame = describe_frame,
         .store_frame = store_before_close,
-        .reload_frame = [](Picture& document) { reload_current_frame(*frame_stack_of(&document)); },
+        .reload_frame = [](Picture& document) { refresh_layer_slots(*frame_stack_of(&document)); },
         .close = dispose_document_frame_stack,
         .go_to_frame = step_by_key,
         .play = [] { play_movie(*current_frame_stack()); },
