@@ -12,7 +12,6 @@
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/resuming.h"
-#include "shell/commands/menu_commands.h"
 #include "shell/documents/zoom.h"
 #include "shell/preferences/saved_folders.h"
 

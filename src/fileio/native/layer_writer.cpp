@@ -1,11 +1,9 @@
 #include "fileio/native/layer_writer.h"
 
 #include "fileio/native/row_coding.h"
-#include "foundation/dialogs/messages.h"
 #include "picture/tiles/tiled_buffer.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace canvora {
 

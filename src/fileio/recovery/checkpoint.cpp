@@ -7,7 +7,6 @@
 #include "fileio/recovery/document_state.h"
 #include "fileio/recovery/flushing.h"
 #include "foundation/files/volumes.h"
-#include "picture/compositing/sampling.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/feature_hooks.h"
