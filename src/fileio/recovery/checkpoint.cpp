@@ -33,11 +33,24 @@ namespace {
 using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
+// What changes in a document behind the current one: a movie that is cloned from moves on, and objects that are dragged
+// out of the current document come to lie on top.
+struct Background {
+    int frame = 0;
+    uint64_t top_object = 0;            // its identity; 0: there is none
+    bool operator==(const Background&) const = default;
+};
+
+struct DocumentCopy {
+    uint32_t number = 0;
+    Background background;              // as it was then
+};
+
 struct Checkpoints {
     std::string folder;                 // empty: none are made
     uint32_t last_number = 0;           // of a file
     const Picture* front = nullptr;     // the current document: its copy is never up to date
-    std::map<const Picture*, uint32_t> copies;      // of those documents that didn't come to the front since
+    std::map<const Picture*, DocumentCopy> copies;      // of those documents that didn't come to the front since
     uint32_t clipboard = 0;             // its copy; 0: it was empty
     uint32_t clipboard_changes = 0;     // as they were then
     std::string interrupted;            // a copy that gave way to the user
@@ -121,17 +134,25 @@ SaveFailure copy_clipboard(StopWriting stop)
     return copy_document(*holder, state.clipboard, stop);
 }
 
+Background background_of(const Picture& document)
+{
+    const FrameStack* movie = frame_stack_of(&document);
+    const ListLink* top = document.objects.prev;
+    return {movie ? movie->current : 0, top == &document.objects ? 0 : static_cast<const Cruiser*>(top)->identity.number};
+}
+
 SaveFailure copy_what_changed(StopWriting stop)
 {
     SaveFailure failure = SaveFailure::none;
     state.copies.erase(current_picture);
     for (Picture& document : list_items<Picture>(picture_list)) {
-        if (!state.copies.contains(&document) && failure == SaveFailure::none) {
-            uint32_t number = 0;
-            failure = copy_document(document, number, stop);
-            if (failure == SaveFailure::none)
-                state.copies[&document] = number;
-        }
+        DocumentCopy copy = {.background = background_of(document)};
+        const auto last = state.copies.find(&document);
+        if (failure != SaveFailure::none || (last != state.copies.end() && last->second.background == copy.background))
+            continue;
+        failure = copy_document(document, copy.number, stop);
+        if (failure == SaveFailure::none)
+            state.copies[&document] = copy;
     }
     if (failure == SaveFailure::none && state.clipboard_changes != clipboard_changes) {
         state.clipboard = 0;
@@ -145,7 +166,7 @@ SaveFailure copy_what_changed(StopWriting stop)
 StoredPicture describe(Picture& document)
 {
     StoredPicture stored;
-    stored.copy = state.copies[&document];
+    stored.copy = state.copies[&document].number;
     const DocumentFile& file = document.file;
     stored.path = file_path(file.spec);
     if (stored.path.empty())
