@@ -4,6 +4,7 @@
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
 #include "picture/compositing/sampling.h"
+#include "selection/floating/floating_commands.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/zoom.h"
@@ -116,6 +117,19 @@ TEST(Crash, GivesBackEveryPictureAsItWas)
     next.run("Paste Normal");
     ASSERT_TRUE(current_picture->current_cruiser);
     EXPECT_EQ(rect_width(current_picture->current_cruiser->bounds), 66) << "the leaf that was copied";
+}
+
+TEST(Crash, GivesBackWhatWasDraggedIntoAnotherPicture)
+{
+    ASSERT_TRUE(crash_after([] {
+        paint_two_pictures();
+        ASSERT_TRUE(copy_selected_objects_into(*clone_source_picture));
+        ASSERT_TRUE(make_checkpoint());
+        note_documents();
+    }));
+    const Program next;
+    EXPECT_TRUE(recover(crashed_run()));
+    EXPECT_EQ(all_documents(), noted_documents());
 }
 
 // The last steps were the last thing that the user did, so they must not take other pictures along.
