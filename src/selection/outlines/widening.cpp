@@ -81,6 +81,8 @@ bool widen_outlines(std::span<const PickedOutline> outlines, double amount, bool
     if (outlines.empty() || amount == 0)
         return !outlines.empty();
     const Rect bounds = bounds_around(outlines, std::max(amount, 0.0) + 1);
+    if (mtb_empty_rect(bounds))         // outlines without points, or beyond all places that a picture can have
+        return false;
     const Area before = area_of(outlines, bounds, cut);
     Area after = move_edge(before, amount);
     if (border)
