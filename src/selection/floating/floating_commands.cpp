@@ -80,8 +80,6 @@ bool write_float_line(const Token& token, std::string& lines)
     return !in.failed;
 }
 
-// The recorded rectangle counts only where there is no selection. Hidden outlines go before it, unless it is
-// the whole picture, which Rotate and its like float when nothing is selected.
 // A floater reaches beyond the selection by a margin that doesn't grow with it.
 void note_shift_of_floater(const PlayedToken& token, const Cruiser& floater)
 {
@@ -89,6 +87,8 @@ void note_shift_of_floater(const PlayedToken& token, const Cruiser& floater)
     token.playback.object_shift = {corner.x - floater.bounds.left * fixed_one, corner.y - floater.bounds.top * fixed_one};
 }
 
+// The recorded rectangle counts only where there is no selection. Hidden outlines go before it, unless it is
+// the whole picture, which Rotate and its like float when nothing is selected.
 bool float_played_selection(const PlayedToken& token)
 {
     Picture& document = *current_picture;

@@ -21,7 +21,7 @@ struct Area {
     std::vector<AreaLine> rows, columns;
 };
 
-// What an outline covers with its holes, by its own fill rule. `bounds` are those of the area.
+// What an area is joined from. `bounds` are those of the area.
 struct AreaParts {
     explicit AreaParts(const Rect& bounds);
 
@@ -32,6 +32,7 @@ struct AreaParts {
     Rect bounds;
     Lines rows, columns;                // in any order, and they may overlap
 };
+// What the outline covers with its holes, by its own fill rule.
 void add_outline(AreaParts& parts, const Frisket& outline);
 // All that lies within `distance` pixels of the outline or of one of its holes, on either side.
 void add_surroundings(AreaParts& parts, const Frisket& outline, double distance);
