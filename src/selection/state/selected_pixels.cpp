@@ -1,6 +1,5 @@
 #include "selection/state/selection_changes.h"
 
-#include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
