@@ -73,13 +73,9 @@ static bool ask_outline_amount(OutlineChange change, int16_t& pixels)
     const int widest = change == OutlineChange::widen ? std::min(current_picture->width, current_picture->height) : INT16_MAX;
     int item = 0;
     int16_t typed = 0;
-    while ((item = next_dialog_hit()) != 0 && item != cancel) {
-        if (item != ok || !get_item_short(dialog, field, typed, -INT16_MAX, INT16_MAX))
-            continue;
-        if (typed <= widest)
-            break;
-        tell_number_is_wrong(number_out_of_range, -INT16_MAX, widest);
-    }
+    do {
+        item = next_dialog_hit();
+    } while (item != 0 && item != cancel && (item != ok || !get_item_short(dialog, field, typed, -INT16_MAX, widest)));
     mtb_dispose_dialog(dialog);
     if (item == ok)
         pixels = typed;
