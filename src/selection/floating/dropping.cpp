@@ -223,9 +223,14 @@ void drop_selected_floaters()
 
 bool drop_floating_selection_now(Picture& document, bool masked)
 {
+    constexpr int floater_is_no_image = 783;
     const Picture* floater = image_of(document.current_cruiser);
+    if (!floater) {
+        show_message(floater_is_no_image);
+        return false;
+    }
     const FinalPixels pixels({document.current_cruiser});
-    if (!floater || !pixels.complete)
+    if (!pixels.complete)
         return false;
     UndoRecord* record = new_image_undo_record(document, false, drop_one_step);
     (masked ? paste_floater_masked : paste_floater_plain)(document, *floater, record);

@@ -22,7 +22,6 @@ namespace canvora {
 
 namespace {
 
-constexpr int floater_is_no_image = 783;        // a message
 constexpr int16_t top_label = 82, left_label = 83, bottom_label = 84, right_label = 85, name_label = 93,
                   rectangular_label = 298,
                   copy_label = 299, masked_label = 300, across_label = 301, down_label = 302;
@@ -139,13 +138,7 @@ bool write_drop_line(const Token& token, std::string& lines)
     return !in.failed;
 }
 
-bool play_drop(const PlayedToken& token)
-{
-    if (drop_floating_selection_now(*current_picture, token.number(0) != 0))
-        return true;
-    show_message(floater_is_no_image);
-    return false;
-}
+bool play_drop(const PlayedToken& token) { return drop_floating_selection_now(*current_picture, token.number(0) != 0); }
 
 // float_move_delta holds an offset, and float_move the rectangle where the current object goes.
 
