@@ -28,7 +28,7 @@ struct ProgressRange {
 bool composite_floater_into_image(Picture& document, Cruiser& object, UndoRecord* record_or_null, ProgressRange range = {});
 
 // Stamps the current floater into the image, where it also stays: one undo step, recorded. Without
-// `masked` it ignores transparency and composite method. False after a message.
+// `masked` it ignores transparency and composite method. False after a message or a cancel.
 bool drop_floating_selection_now(Picture& document, bool masked);
 
 }  // namespace canvora
