@@ -1,5 +1,6 @@
 #include "foundation/basics/random.h"
 
+#include "mixed/document_sums.h"
 #include "mixed/screen_check.h"
 #include "selection/fills/fill_source.h"
 #include "selection/selected_picture.h"
@@ -136,4 +137,28 @@ TEST_F(FoundByChance, TheBrushBeforeAVariantDoesNotWetTheReplay)
     const Picture& replayed = new_colored_document();
     ASSERT_TRUE(play_tokens(tokens));
     EXPECT_FALSE(replayed.wet.plane.table);
+}
+
+TEST_F(FoundByChance, UndoOfAChangedMaskBringsBackTheSelectionThatItEnded)
+{
+    static constexpr std::string_view wand = "magic_wand_options tolerance 8 feather 0 antialias 0 destination ";
+    for (const std::string_view change : {"generate_mask 5", "color_mask hf 0.2 he 1 sf 1 se 1 vf 1 ve 1 red 0 green 0 blue 0 inv 0", "wand"}) {
+        SCOPED_TRACE(change);
+        const Picture& document = new_colored_document();
+        ASSERT_TRUE(play(std::string(wand) + "1"));
+        select_tool(magic_wand_tool);
+        click({10, 10});
+        ASSERT_TRUE(play(std::string(wand) + "0\ngenerate_selection 4\nselect_mask mask_type 2 index 1\nshow_marquee"));
+        const std::string selected = selected_in_words();
+        ASSERT_TRUE(document.selection.marquee_shown);
+        if (change == "wand") {
+            ASSERT_TRUE(play(std::string(wand) + "1"));
+            click({90, 90});
+        } else {
+            ASSERT_TRUE(play(std::string(change)));
+        }
+        EXPECT_FALSE(document.selection.marquee_shown);
+        run("Undo");
+        EXPECT_EQ(selected_in_words(), selected);
+    }
 }

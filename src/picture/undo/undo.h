@@ -52,7 +52,7 @@ void mark_undo_wet_layer(UndoRecord* record);           // from now on the recor
 // For steps of any code that change all kinds of paint: the record gets a copy of the wet layer, if that holds paint.
 void keep_wet_layer_in_undo(UndoRecord* record);
 void keep_paths_in_undo(UndoRecord* record);            // the selection, whose pixels follow from its outlines
-void keep_selection_in_undo(UndoRecord* record);        // the same, when its pixels are among the saved tiles
+void keep_selection_in_undo(UndoRecord* record);        // the same, when its pixels are saved too, or stay
 
 // Returns the tile for writing, after saving it into the record if there is one and the tile isn't
 // saved yet. `column_offset` is where a doubled record keeps the work plane. Returns null in the

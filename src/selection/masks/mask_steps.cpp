@@ -24,14 +24,13 @@ const Mask* commit_owner_of_mask(Picture& document, const Mask& mask)
 MaskStep begin_mask_step(Picture& document, const Mask& mask, int name_index)
 {
     UndoRecord* record = nullptr;
-    if (mask.plane) {
+    if (mask.plane)
         record = save_undo_plane(document, owner_of_mask(document, mask), *mask.plane, name_index);
-    } else if (mask.floater) {
+    else if (mask.floater)
         record = save_floater_undo(document, name_index);
-        keep_selection_in_undo(record);
-    } else {
-        record = save_undo_rect_and_paths(document, nullptr, name_index);
-    }
+    else
+        record = save_undo_rect(document, whole_picture(document), name_index);
+    keep_selection_in_undo(record);
     return {!std::exchange(user_abort, false), record};
 }
 

@@ -108,13 +108,13 @@ UndoRecord* open_wand_undo_step(Picture& document, const FillTarget& target)
             return record;
         }
     }
-    if (!target.plane) {
+    if (target.plane) {
+        record = new_plane_undo_record(document, document, *target.plane, wand_undo_name);
+        target.plane->made_by_wand = true;      // also after this change
+    } else {
         record = new_image_undo_record(document, false, wand_undo_name);
-        keep_selection_in_undo(record);
-        return record;
     }
-    record = new_plane_undo_record(document, document, *target.plane, wand_undo_name);
-    target.plane->made_by_wand = true;          // also after this change
+    keep_selection_in_undo(record);
     return record;
 }
 
