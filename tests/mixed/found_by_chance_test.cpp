@@ -162,3 +162,18 @@ TEST_F(FoundByChance, UndoOfAChangedMaskBringsBackTheSelectionThatItEnded)
         EXPECT_EQ(selected_in_words(), selected);
     }
 }
+
+TEST_F(FoundByChance, ADroppedMaskIsNoLongerTheRectangleThatWasSelectedBefore)
+{
+    for (const char* floater : {"portfolio_place \"Leaf\" x 140 y 90", "create_floater x 140 y 90 width 9 height 9"}) {
+        SCOPED_TRACE(floater);
+        const Picture& document = new_colored_document();
+        ASSERT_TRUE(play(box + floater));
+        run("Drop Floater With Mask");
+        const bool selects = !mtb_empty_rect(document.selection.selection_bounds);
+        ASSERT_TRUE(play("frisket_draw_mode 2\nnegative"));
+        EXPECT_EQ(query_selection(&document).exists, selects);
+        EXPECT_FALSE(query_selection(&document).unmasked);
+        EXPECT_EQ((stored(document, 50, 40) & 0xFFFFFF) == color_at(50, 40), selects);
+    }
+}

@@ -136,7 +136,6 @@ bool apply_color_select(const Values& values, const Target& target)
     clear_pixel_selection();
     if (!color_mask_engine(values, target, nullptr))
         return false;
-    clear_floater_target(document);
     retrace_selection_marquee(nullptr);
     set_frisket_draw_mode(MaskMode::inside);
     refresh_selection_controls();

@@ -44,7 +44,7 @@ void clear_pixel_selection()
         invalidate_picture_rect(document, state.selection_bounds);
     free_marquee_segments(document);
     clear_selection_rect(document, state.selection_bounds);
-    state.pixel_selection = state.outline_selection = false;
+    state.pixel_selection = state.outline_selection = state.object_target = false;
     state.selection_bounds = {};
     free_object_paths(document);
 }

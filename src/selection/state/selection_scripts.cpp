@@ -166,7 +166,9 @@ bool handle_frisket_selection(const PlayedToken& played)
     state.feather_on = state.feather > 0;
     if (playback.script_version == 0)
         move_inverted_to_end(*friskets);
+    const bool was_rectangle = state.object_target;
     clear_pixel_selection();
+    state.object_target = was_rectangle;            // moved, it still is one
     state.friskets = std::move(*friskets);
     rebuild_selection_from_friskets();
     invalidate_selected_friskets();
