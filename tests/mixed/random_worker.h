@@ -361,7 +361,7 @@ struct RandomWorker : Worker {
         else
             step("Save", [&] { EXPECT_TRUE(save_document(*current_picture)); });
         const std::string before = checksums();
-        bool comparable = true;
+        bool comparable = is_stored_frame(movie, movie.current);        // a new one is given up for the one before it
         for (int i = 1 + lines.below(3); i > 0; --i) {
             lines.below(2) ? play_lines_of(lines.any_step()) : use_a_tool();
             comparable &= !changes_without_undo(log.back().text);
