@@ -1,4 +1,6 @@
 #include "foundation/basics/random.h"
+#include "picture/feature_hooks.h"
+#include "script/recorder/recording.h"
 
 #include "mixed/document_sums.h"
 #include "mixed/screen_check.h"
@@ -176,4 +178,16 @@ TEST_F(FoundByChance, ADroppedMaskIsNoLongerTheRectangleThatWasSelectedBefore)
         EXPECT_FALSE(query_selection(&document).unmasked);
         EXPECT_EQ((stored(document, 50, 40) & 0xFFFFFF) == color_at(50, 40), selects);
     }
+}
+
+TEST_F(FoundByChance, ARecordingThatBeginsLeavesTheOthersTrue)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Sprays\" \"In Turn\"\nstroke_start\npnt x 20 y 30 time 0\nstroke_end"));
+    {
+        const auto other = create_memory_recording();
+        brush_hooks.put_state(*other);
+    }
+    ASSERT_TRUE(play("stroke_start\npnt x 120 y 80 time 0\nstroke_end"));
+    expect_same_replay();
 }

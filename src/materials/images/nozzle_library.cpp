@@ -126,9 +126,16 @@ void announce_nozzle()
 }
 
 // The scale is always written: a replay may find the same nozzle in another size, and further on in its sequence.
+// Other recordings that go on get it too, since the sequence begins anew for them as well.
 void put_nozzle(Recording& recording)
 {
-    nozzle.sequence = {};
+    constexpr std::array<int, 3> at_start = {};
+    if (std::exchange(nozzle.sequence, at_start) != at_start) {
+        record_in_each([&](Recording& other) {
+            if (&other != &recording)
+                put_command(other, "nozzle_scale_slider", {nozzle.scale});
+        });
+    }
     if (!nozzle.picture || (!nozzle.from_file && current_item_index(nozzle_library) < 0))
         return;
     if (nozzle.from_file)
