@@ -186,7 +186,7 @@ struct MovieHooks {
     // The next four are called for movies only.
     MovieFrame (*frame)(const Picture& document) = does_nothing;
     bool (*store_frame)(Picture& document) = [](Picture&) { return true; };     // false after a message
-    void (*reload_frame)(Picture& document) = does_nothing; // with its neighbors; keeps what was painted
+    void (*reload_frame)(Picture& document) = does_nothing; // its thumbnails and neighbors, not itself
     void (*close)(Picture& document) = does_nothing;
     void (*go_to_frame)(int key) = does_nothing;            // char_home, char_end, char_page_up, char_page_down
     void (*play)() = does_nothing;
