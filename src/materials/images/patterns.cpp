@@ -12,6 +12,7 @@
 #include "palettes/kit/control_procs.h"
 #include "palettes/register_palettes.h"
 #include "picture/document/picture.h"
+#include "picture/undo/undo.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
@@ -20,6 +21,7 @@
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
+#include "shell/events/idle_steps.h"
 #include "shell/tools/clone_source.h"
 
 namespace canvora {
@@ -34,17 +36,43 @@ constexpr int16_t scale_label = 342, first_type_label = 377, offset_label = 380;
 
 int current_pattern_type_index() { return current_pattern.picture ? int(current_pattern.picture->tiling.mode) - 1 : 1; }
 
+// What fills and cloners take: the pattern, or the document that was chosen in its place.
+void announce_clone_source()
+{
+    const Picture* source = clone_source_picture;
+    announce_int(pattern_library.kind.binding, used_item_index(pattern_library));
+    announce_text("Pattern Name", !source ? "" : source->window ? source->file.spec.name : source->name);
+    announce_int("Pattern Rows", source ? source->height : 0);
+    announce_int("Pattern Columns", source ? source->width : 0);
+    announce_redraw("Pattern Preview");
+    redraw_fill_with_preview();
+}
+
+// The source is chosen in many places, and each document may be painted, renamed, cut to another size or closed.
+bool follow_clone_source()
+{
+    struct Shown {
+        uint64_t source = 0;
+        std::string name;
+        uint32_t step = 0;
+        bool operator==(const Shown&) const = default;
+    };
+    static Shown shown;
+    const Picture* source = clone_source_picture;
+    Shown now = source ? Shown{source->identity.number, source->file.spec.name, undo_step_serial} : Shown{};
+    if (now != shown) {
+        shown = std::move(now);
+        announce_clone_source();
+    }
+    return false;
+}
+
 void announce_pattern_settings()
 {
-    const Picture* picture = current_pattern.picture;
-    announce_text("Pattern Name", picture ? picture->name : "");
-    announce_int("Pattern Rows", picture ? picture->height : 0);
-    announce_int("Pattern Columns", picture ? picture->width : 0);
+    announce_clone_source();
     announce_int("Pattern Type", current_pattern_type_index());
     announce_fixed("Pattern Offset", current_pattern.offset);
     announce_fixed("Pattern Scale", current_pattern.scale);
-    announce_redraw("Pattern Preview");
-    redraw_fill_with_preview();
     invalidate_effect_preview();
 }
 
@@ -209,6 +237,7 @@ void register_pattern_page()
          [](Fixed offset) { apply_pattern_options(current_mode(), offset); }}};
     register_sliders(sliders);
     announce_when_palettes_open(announce_pattern_settings);
+    register_idle_step({0, follow_clone_source});
 }
 
 }  // namespace

@@ -5,13 +5,11 @@
 #include "color/active_colors.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
-#include "picture/undo/undo.h"
 #include "selection/fills/fill_command.h"
 #include "selection/fills/seed_fill.h"
 #include "shell/commands/announcements.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace canvora {
 
@@ -58,13 +56,6 @@ bool set_fill_with_number(int number)
 }
 
 void redraw_fill_with_preview() { announce_redraw("Fill Preview"); }
-
-void follow_clone_source_in_preview()
-{
-    static uint32_t shown_step = 0;
-    if (fill_with == FillWith::clone_source && std::exchange(shown_step, undo_step_serial) != undo_step_serial)
-        redraw_fill_with_preview();
-}
 
 void for_each_fill_run(const FillArea& area, const std::function<void(int row, int left, int right)>& visit)
 {

@@ -20,7 +20,6 @@ void set_fill_with(FillWith source);    // the user's choice; shows it in the pa
 // The same for a number from a script. Returns false after a message if there is no such source.
 bool set_fill_with_number(int number);
 void redraw_fill_with_preview();        // call when the color or another source has changed
-void follow_clone_source_in_preview();  // the same for what was painted on the clone source; between events
 
 // What is filled, in the pixels of the target. A gradation spans it.
 struct FillArea {

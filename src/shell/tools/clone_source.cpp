@@ -6,7 +6,6 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
-#include "shell/commands/announcements.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/image_menus.h"
 #include "shell/documents/document_scripts.h"
@@ -23,8 +22,6 @@ void take_clone_source(Picture& picture)
     movie_clone_on = false;
     brush_hooks.clone_source_was_chosen();
     rebuild_image_menus();
-    announce_redraw("Fill Preview");
-    announce_redraw("Pattern Preview");
     if (tracing_paper_on)
         invalidate_document_windows();
 }

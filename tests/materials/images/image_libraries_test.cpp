@@ -4,6 +4,7 @@
 #include "materials/images/nozzle_library.h"
 #include "materials/images/patterns.h"
 #include "palettes/drawers/drawer.h"
+#include "palettes/kit/bindings.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/floater_library.h"
 #include "picture/document/picture.h"
@@ -129,6 +130,26 @@ TEST_F(ImageLibraries, ADocumentBecomesAPatternAndGivesTheSourceBack)
     EXPECT_TRUE(current_picture->tiling.on && current_picture->width == 30);
     ASSERT_TRUE(close_document());
     EXPECT_EQ(clone_source_picture, current_pattern.picture);
+}
+
+TEST_F(ImageLibraries, ThePageNamesWhatIsCloned)
+{
+    const auto shown = [] {
+        handle_events();
+        const std::string columns = bound_controls("Pattern Columns").front()->label;
+        return bound_controls("Pattern Name").front()->label + ", " + columns + ", item " +
+               std::to_string(find_bound_popup("Current Pattern")->chosen + 1);
+    };
+    const std::string pattern = shown();
+    EXPECT_EQ(pattern, "A, 10 wide, item 1");
+    ASSERT_TRUE(play("clone_type 1\nclone_src_add X 5 Y 5"));
+    EXPECT_EQ(shown(), "Untitled-1, 60 wide, item 0");
+    current_picture->file.spec.name = "Saved";
+    ASSERT_TRUE(play("canvas_size add_top 0 add_left 0 add_bottom 0 add_right 20"));
+    EXPECT_EQ(shown(), "Saved, 80 wide, item 0");
+    current_picture->changed = false;
+    ASSERT_TRUE(close_document());
+    EXPECT_EQ(shown(), pattern);
 }
 
 TEST_F(ImageLibraries, ACaptureReplaysToTheSamePixels)
