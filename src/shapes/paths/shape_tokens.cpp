@@ -46,8 +46,10 @@ std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const PlayedToken& 
     std::optional<std::vector<Owned<Shape>>> shapes = unpack_shape_list(packed_shapes_of(token));
     if (!shapes || !token.playback.maps_coordinates)
         return shapes;
-    for (const Owned<Shape>& shape : *shapes)
+    for (const Owned<Shape>& shape : *shapes) {
         for_each_shape_point(*shape, [&](FixedPoint& point) { point = played_place(token.playback, point); });
+        compute_shape_bounds(*shape);
+    }
     return shapes;
 }
 

@@ -69,6 +69,25 @@ TEST_F(PlayedPlaces, AreTheSameWhenTheScriptHasNoFloaterToPaintOn)
     EXPECT_FALSE(painted(50, 170) || painted(200, 50));
 }
 
+TEST_F(PlayedPlaces, OfTypedLettersShowThem)
+{
+    new_document(300, 300);
+    select("top 0 left 0 bottom 100 right 100");
+    std::unique_ptr<Recording> recording = start_session_recording(false);
+    select_tool(text_tool);
+    click({20, 60});
+    key(0, 'H');
+    const Rect typed = current_picture->current_cruiser->bounds;
+    const std::vector<uint8_t> script = recorded(std::move(recording));
+
+    new_document(300, 300);
+    select("top 100 left 100 bottom 300 right 300");
+    ASSERT_TRUE(play_tokens(script));
+    const int middle = typed.top + typed.bottom + 100;
+    EXPECT_TRUE(painted(typed.left + typed.right + 100, middle)) << "the bar of the letter";
+    EXPECT_FALSE(painted(typed.left + typed.right + 100, middle - 10));
+}
+
 TEST_F(PlayedPlaces, AreNotMappedTwice)
 {
     new_document(300, 300);
