@@ -46,7 +46,23 @@ void copy_canvas_rows(CanvasRows& canvas, const PixelGrid& grid, int rows)
     }
 }
 
-static void copy_run(uint32_t* destination, const uint32_t* source, int count, uint16_t)
+// The canvas beneath a run that is `rows` long. A run over whole rows finds it in its tile, so that they needn't be copied.
+static const uint32_t* canvas_beneath(CanvasRows& canvas, const PixelGrid& grid, int row, int rows, const uint32_t* run,
+                                      int count)
+{
+    if (count < rows * rect_width(grid.area)) {
+        copy_canvas_rows(canvas, grid, row + rows);
+        return run;
+    }
+    copy_canvas_rows(canvas, grid, row);
+    const uint32_t* beneath = canvas.next;
+    fetch_ahead(beneath, count);
+    canvas.next += rows * tile_side;
+    canvas.copied += rows;
+    return beneath;
+}
+
+static void copy_run(uint32_t* destination, const uint32_t*, const uint32_t* source, int count, uint16_t)
 {
     std::memcpy(destination, source, size_t(count) * 4);
 }
@@ -113,14 +129,17 @@ static void lay_picture(const Picture& floater, Point place, const Rect& part, c
         const int together = direct && count == tile_side && grid.row_width == tile_side && rows % 2 == 0 ? 2 : 1;
         for (int i = 0; i < rows; i += together) {
             fetch_ahead(source, together * count * step, step);
+            uint32_t* laid = grid.pixels + index;
+            const uint32_t* beneath = laid;
             if (canvas_or_null)
-                copy_canvas_rows(*canvas_or_null, grid, row + place.v - grid.area.top + together);
+                beneath = canvas_beneath(*canvas_or_null, grid, row + place.v - grid.area.top, together, laid,
+                                         together * count);
             if (direct) {
-                blend(grid.pixels + index, source, together * count);
+                blend(laid, beneath, source, together * count);
             } else {
                 uint32_t run[tile_side];
                 prepare_run(how, source, row, left, step, index, run, count);
-                blend(grid.pixels + index, run, count);
+                blend(laid, beneath, run, count);
             }
             row += together * step;
             source += together * step * tile_side;

@@ -4,6 +4,7 @@
 #include "picture/pixels/mix_lanes.h"
 
 #include <algorithm>
+#include <cstring>
 
 // A blender takes a row in runs: first the weight of every pixel, from the transparency
 // of the object, the selection beneath and the opacity, then what the method does with
@@ -58,8 +59,16 @@ static WeightScale opacity_scale(int factors, uint16_t opacity)
     }
 }
 
+// Not all methods read the row beneath where it lies. Those that do say `ivdep`, since their
+// destination is that row or apart from it.
+static void copy_beneath(uint32_t* destination, const uint32_t* beneath, int count)
+{
+    if (destination != beneath)
+        std::memcpy(destination, beneath, size_t(count) * 4);
+}
+
 template <BlendRun blend, int weight_bits, Factor floater, Factor background>
-static void blend_row(uint32_t* destination, const uint32_t* source, int count, uint16_t opacity)
+static void blend_row(uint32_t* destination, const uint32_t* beneath, const uint32_t* source, int count, uint16_t opacity)
 {
     WeightScale scale = opacity_scale(factor_count<floater, background>, opacity);
     scale.after += 16 - weight_bits;
@@ -68,6 +77,7 @@ static void blend_row(uint32_t* destination, const uint32_t* source, int count, 
         const int run = std::min(count - done, max_noise_run);
         uint32_t* d = destination + done;
         const uint32_t* s = source + done;
+        copy_beneath(d, beneath + done, run);
         weigh<floater, background>(weights.data(), d, s, run, scale.multiplier, scale.before, scale.after);
         blend(d, s, weights.data(), run);
     }
@@ -85,12 +95,13 @@ static constexpr LaneRun half_of_64 = rounding_lanes(32), half_of_32 = rounding_
 
 // Lays the opaque pixels of a run. Returns true if all others are clear: then no arithmetic is needed.
 template <Factor floater>
-CANVORA_WIDE_LOOPS static bool lay_solid_run(uint32_t* __restrict destination, const uint32_t* __restrict source, int count)
+CANVORA_WIDE_LOOPS static bool lay_solid_run(uint32_t* destination, const uint32_t* beneath, const uint32_t* source, int count)
 {
     uint32_t partial = 0;
+#pragma GCC ivdep
     for (int i = 0; i < count; ++i) {
         const uint32_t factor = factor_of<floater>(source[i]), taken = factor == 255 ? 0xFFFFFF : 0;
-        destination[i] = (destination[i] & ~taken) | (source[i] & taken);
+        destination[i] = (beneath[i] & ~taken) | (source[i] & taken);
         partial |= factor & ~taken;
     }
     return partial == 0;
@@ -99,7 +110,8 @@ CANVORA_WIDE_LOOPS static bool lay_solid_run(uint32_t* __restrict destination, c
 static bool is_opaque_or_clear(uint32_t pixel) { return pixel >> 24 == 0 || pixel >> 24 == 255; }
 
 template <bool full, Factor floater, Factor background>
-static void blend_normal_row(uint32_t* destination, const uint32_t* source, int count, uint16_t opacity)
+static void blend_normal_row(uint32_t* destination, const uint32_t* beneath, const uint32_t* source, int count,
+                             uint16_t opacity)
 {
     constexpr int factors = factor_count<floater, background>;
     constexpr bool coarse = factors == 2 && !full;
@@ -121,43 +133,50 @@ static void blend_normal_row(uint32_t* destination, const uint32_t* source, int 
     for (int done = 0; done < count; done += max_noise_run) {
         const int run = std::min(count - done, max_noise_run);
         uint32_t* d = destination + done;
-        const uint32_t* s = source + done;
+        const uint32_t *b = beneath + done, *s = source + done;
         if constexpr (full && floater != Factor::none && background == Factor::none) {
-            if (is_opaque_or_clear(s[0]) && lay_solid_run<floater>(d, s, run)) {
+            if (is_opaque_or_clear(s[0]) && lay_solid_run<floater>(d, b, s, run)) {
                 if (!fast_blending)
                     scalar_noise.take(run);     // what follows is dithered as if this had been mixed
                 continue;
             }
         }
-        weigh<floater, background, full>(weights.data(), d, s, run, scale.multiplier, scale.before, scale.after);
+        weigh<floater, background, full>(weights.data(), b, s, run, scale.multiplier, scale.before, scale.after);
         if (!fast_blending)
-            mix_dithered<SourceItself>(d, s, weights.data(), run);
+            mix_dithered<SourceItself>(d, b, s, weights.data(), run);
         else if constexpr (coarse)
-            mix_lanes<FourLaneStep<5>, SourceItself>(d, s, weights.data(), half_of_32.data(), run);
+            mix_lanes<FourLaneStep<5>, SourceItself>(d, b, s, weights.data(), half_of_32.data(), run);
         else
-            mix_lanes<FourLaneStep<6>, SourceItself>(d, s, weights.data(), half_of_64.data(), run);
+            mix_lanes<FourLaneStep<6>, SourceItself>(d, b, s, weights.data(), half_of_64.data(), run);
     }
 }
 
 void blend_normal(uint32_t* destination, const uint32_t* source, int count, uint16_t opacity)
 {
-    blend_normal_row<false, Factor::inverse, Factor::none>(destination, source, count, opacity);
+    blend_normal_row<false, Factor::inverse, Factor::none>(destination, destination, source, count, opacity);
 }
 
-CANVORA_WIDE_LOOPS static void copy_colors(uint32_t* destination, const uint32_t* source, int count, uint16_t)
+CANVORA_WIDE_LOOPS static void copy_colors(uint32_t* destination, const uint32_t* beneath, const uint32_t* source,
+                                           int count, uint16_t)
 {
+#pragma GCC ivdep
     for (int i = 0; i < count; ++i)
-        destination[i] = (destination[i] & 0xFF000000) | (source[i] & 0x00FFFFFF);
+        destination[i] = (beneath[i] & 0xFF000000) | (source[i] & 0x00FFFFFF);
 }
 
-static void blend_nothing(uint32_t*, const uint32_t*, int, uint16_t) {}
+static void blend_nothing(uint32_t* destination, const uint32_t* beneath, const uint32_t*, int count, uint16_t)
+{
+    copy_beneath(destination, beneath, count);
+}
 
 static uint32_t transparency_as_grey(uint32_t pixel) { return (pixel >> 24) * 0x010101; }
 
-CANVORA_WIDE_LOOPS static void blend_mask_only_full(uint32_t* destination, const uint32_t* source, int count, uint16_t)
+CANVORA_WIDE_LOOPS static void blend_mask_only_full(uint32_t* destination, const uint32_t* beneath,
+                                                    const uint32_t* source, int count, uint16_t)
 {
+#pragma GCC ivdep
     for (int i = 0; i < count; ++i)
-        destination[i] = (destination[i] & 0xFF000000) | transparency_as_grey(source[i]);
+        destination[i] = (beneath[i] & 0xFF000000) | transparency_as_grey(source[i]);
 }
 
 static void blend_mask_run(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count)

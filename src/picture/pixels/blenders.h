@@ -31,17 +31,23 @@ enum CompositeMethod : int16_t {
     composite_luminosity = 24,
 };
 
-// Lays `count` source pixels over the destination, whose top bytes (the selection) stay.
+// Lays `count` source pixels over those beneath, whose top bytes (the selection) stay.
 // A source pixel's top byte is its transparency: 0 opaque, 255 clear.
-using CompositeRowFn = void (*)(uint32_t* destination, const uint32_t* source, int count, uint16_t opacity);
+// The destination may be the row beneath itself.
+using CompositeRowFn = void (*)(uint32_t* destination, const uint32_t* beneath, const uint32_t* source, int count,
+                                uint16_t opacity);
 
 struct RowBlender {
     CompositeRowFn blend = nullptr;
     uint16_t opacity = 0;
 
+    void operator()(uint32_t* destination, const uint32_t* beneath, const uint32_t* source, int count) const
+    {
+        blend(destination, beneath, source, count, opacity);
+    }
     void operator()(uint32_t* destination, const uint32_t* source, int count) const
     {
-        blend(destination, source, count, opacity);
+        blend(destination, destination, source, count, opacity);
     }
 };
 

@@ -72,9 +72,9 @@ void mix_picked(uint32_t* destination, const uint32_t* source, uint32_t* weights
     }
     ring.take(used);
     if (fast_blending)
-        mix_lanes<FourLaneStep<6>, SourceItself>(destination, source, weights, noise.data(), count);
+        mix_lanes<FourLaneStep<6>, SourceItself>(destination, destination, source, weights, noise.data(), count);
     else
-        mix_lanes<ScalarStep, SourceItself>(destination, source, weights, noise.data(), count);
+        mix_lanes<ScalarStep, SourceItself>(destination, destination, source, weights, noise.data(), count);
 }
 
 static uint32_t luma(uint32_t pixel)

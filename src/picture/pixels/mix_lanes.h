@@ -71,18 +71,21 @@ struct SourceItself {
     static uint16_t target(uint16_t, uint16_t source) { return source; }
 };
 
-// Moves every channel towards Formula::target(channel, source channel).
+// Moves every channel of the row beneath towards Formula::target(channel, source channel).
+// `pixels` may be the row beneath itself, but not overlap it otherwise.
 template <class Step, class Formula>
-CANVORA_WIDE_LOOPS static void mix_lanes(uint32_t* pixels, const uint32_t* source, const uint32_t* weights,
-                                         const uint32_t* noise, int count)
+CANVORA_WIDE_LOOPS static void mix_lanes(uint32_t* pixels, const uint32_t* beneath, const uint32_t* source,
+                                         const uint32_t* weights, const uint32_t* noise, int count)
 {
-    Lane* __restrict p = reinterpret_cast<Lane*>(pixels);
+    Lane* p = reinterpret_cast<Lane*>(pixels);
+    const Lane* b = reinterpret_cast<const Lane*>(beneath);
     const Lane* __restrict s = reinterpret_cast<const Lane*>(source);
     const Lane* __restrict w = reinterpret_cast<const Lane*>(weights);
     const Lane* __restrict n = reinterpret_cast<const Lane*>(noise);
     const uint16_t* __restrict upper_color = color_lanes.upper.data();
+#pragma GCC ivdep
     for (int i = 0; i < 2 * count; ++i) {
-        const uint16_t from = p[i], to = s[i];
+        const uint16_t from = b[i], to = s[i];
         const uint16_t low = from & 0xFF, high = from >> 8;
         const uint16_t low_change = Step::change(low, Formula::target(low, to & 0xFF), w[i], n[i]);
         const uint16_t high_change = Step::change(high, Formula::target(high, to >> 8), w[i], n[i]);
@@ -92,15 +95,22 @@ CANVORA_WIDE_LOOPS static void mix_lanes(uint32_t* pixels, const uint32_t* sourc
 
 // In the arithmetic that the preferences choose, with its next noise. Weights are 0 to 32,767.
 template <class Formula>
-static void mix_dithered(uint32_t* pixels, const uint32_t* source, const uint32_t* weights, int count)
+static void mix_dithered(uint32_t* pixels, const uint32_t* beneath, const uint32_t* source, const uint32_t* weights,
+                         int count)
 {
     if (fast_blending) {
         const uint32_t* noise = &four_lane_noise.lanes[four_lane_noise.take(count)];
-        mix_lanes<FourLaneStep<6>, Formula>(pixels, source, weights, noise, count);
+        mix_lanes<FourLaneStep<6>, Formula>(pixels, beneath, source, weights, noise, count);
     } else {
         const uint32_t* noise = &scalar_noise.lanes[scalar_noise.take(count)];
-        mix_lanes<ScalarStep, Formula>(pixels, source, weights, noise, count);
+        mix_lanes<ScalarStep, Formula>(pixels, beneath, source, weights, noise, count);
     }
+}
+
+template <class Formula>
+static void mix_dithered(uint32_t* pixels, const uint32_t* source, const uint32_t* weights, int count)
+{
+    mix_dithered<Formula>(pixels, pixels, source, weights, count);
 }
 
 }  // namespace canvora

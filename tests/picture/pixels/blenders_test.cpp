@@ -134,20 +134,30 @@ TEST_F(Blenders, EveryVariantOfEveryMethodFollowsItsFormula)
                 SCOPED_TRACE(testing::Message() << "method " << method << " opacity " << opacity << " variant " << variant);
                 set_random_state(method * 100 + variant);
                 const int scalar_start = scalar_noise.used, lane_start = four_lane_noise.used;
-                std::vector<uint32_t> expected = canvas, row = canvas;
-                for (size_t i = 0; i < row.size(); ++i)
+                std::vector<uint32_t> expected = canvas;
+                for (size_t i = 0; i < canvas.size(); ++i)
                     expected[i] = plain_blend(look, canvas[i], source[i]);
                 const int scalar_end = std::exchange(scalar_noise.used, scalar_start);
                 const int lane_end = std::exchange(four_lane_noise.used, lane_start);
                 const int32_t random_end = random_seed();
-                set_random_state(method * 100 + variant);
 
-                select_composite_method(look)(row.data(), source.data(), int(row.size()));
-                ASSERT_EQ(row, expected);
-                // What is drawn next depends on how much noise this took.
-                ASSERT_EQ(scalar_noise.used, scalar_end);
-                ASSERT_EQ(four_lane_noise.used, lane_end);
-                ASSERT_EQ(random_seed(), random_end);
+                const auto check = [&](const std::vector<uint32_t>& row) {
+                    ASSERT_EQ(row, expected);
+                    // What is drawn next depends on how much noise this took.
+                    ASSERT_EQ(scalar_noise.used, scalar_end);
+                    ASSERT_EQ(four_lane_noise.used, lane_end);
+                    ASSERT_EQ(random_seed(), random_end);
+                };
+                const RowBlender blend = select_composite_method(look);
+                std::vector<uint32_t> row = canvas, apart(canvas.size());
+                set_random_state(method * 100 + variant);
+                blend(row.data(), source.data(), int(row.size()));
+                ASSERT_NO_FATAL_FAILURE(check(row));
+                scalar_noise.used = scalar_start;
+                four_lane_noise.used = lane_start;
+                set_random_state(method * 100 + variant);
+                blend(apart.data(), canvas.data(), source.data(), int(row.size()));
+                ASSERT_NO_FATAL_FAILURE(check(apart));
             }
         }
     }
