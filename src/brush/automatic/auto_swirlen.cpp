@@ -10,7 +10,6 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
-#include "picture/undo/undo_messages.h"
 #include "platform/files/resources.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -100,7 +99,7 @@ bool auto_swirlen_area(const Rect& area)
     const bool painted = can_undo && paint_along_contours(area, *plane, points);
     end_automatic_painting();
     if (!can_undo) {
-        show_message(no_room_for_undo);
+        report_no_room_for_undo();
     } else if (!painted) {
         perform_undo(true);
         set_random_state(seed);         // nothing is recorded, so a replay draws no numbers here

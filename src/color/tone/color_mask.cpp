@@ -5,7 +5,6 @@
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
-#include "picture/undo/undo_messages.h"
 #include "script/recorder/recording.h"
 #include "selection/masks/mask_list.h"
 #include "selection/masks/mask_steps.h"
@@ -84,8 +83,7 @@ bool begin_step(Picture& document, const Mask& mask)
 {
     const MaskStep step = begin_mask_step(document, mask, color_mask_effect.token.name.code);
     if (step && !step.record) {
-        undo_error_pending = false;
-        show_message(no_room_for_undo);
+        report_no_room_for_undo();
     }
     return step && step.record;
 }

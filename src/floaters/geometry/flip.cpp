@@ -141,11 +141,11 @@ bool flip_stored_mask(Picture& document, const Mask& mask, const Flip& flip)
 bool flip_canvas(Picture& document, const Flip& flip)
 {
     UndoRecord* record = new_image_undo_record(document, false, flip.step_name);
+    keep_wet_layer_in_undo(record, whole_picture(document));
     if (std::exchange(user_abort, false))
         return false;
     flip_plane(image_plane(document), image_plane(document), flip, top_byte_bits, record);
     if (WetLayer& wet = document.wet; wet.plane.table && wet.holds_paint) {
-        keep_wet_layer_in_undo(record);
         const Plane plane = {&wet.plane, document.height, document.width};
         flip_plane(plane, plane, flip, 0);
         Rect& painted = wet.active_rect;

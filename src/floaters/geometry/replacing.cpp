@@ -5,7 +5,6 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
-#include "picture/undo/undo_messages.h"
 #include "selection/outlines/frisket_geometry.h"
 
 namespace canvora {
@@ -32,7 +31,7 @@ Owned<Picture> new_successor(const Picture& old, const Rect& bounds)
 {
     Owned<Picture> successor = new_picture(rect_height(bounds), rect_width(bounds));
     if (!successor || !add_planes_like(old, *successor)) {
-        show_message(no_room_for_undo);
+        report_no_room_for_undo();
         return nullptr;
     }
     successor->bounds = bounds;

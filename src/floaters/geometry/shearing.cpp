@@ -7,7 +7,7 @@
 #include "picture/compositing/visible_colors.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
-#include "picture/undo/undo_messages.h"
+#include "picture/undo/undo.h"
 #include "platform/base/cpu.h"
 #include "platform/files/resources.h"
 
@@ -164,7 +164,7 @@ bool make_plane(const Plane& plane)
 {
     if (new_tiled_buffer(*plane.buffer, plane.width, plane.height))
         return true;
-    show_message(no_room_for_undo);
+    report_no_room_for_undo();
     return false;
 }
 

@@ -13,7 +13,6 @@
 #include "picture/document/picture.h"
 #include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
-#include "picture/undo/undo_messages.h"
 #include "platform/dialogs/dialogs.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -178,7 +177,7 @@ bool set_object_feather(Picture& floater, Fixed feather)
     UndoRecord* record = save_floater_undo(*current_picture, feather_token.code);
     if (!record) {
         if (!std::exchange(user_abort, false))
-            show_message(no_room_for_undo);
+            report_no_room_for_undo();
         return false;
     }
     record->code = undo_feather;

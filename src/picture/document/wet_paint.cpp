@@ -3,7 +3,6 @@
 #include "picture/compositing/object_layers.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
-#include "picture/undo/undo.h"
 
 #include <vector>
 
@@ -22,11 +21,10 @@ void lay_wet_paint_on_copy(const Picture& document, const Rect& rect, Picture& c
     }
 }
 
-void remove_wet_paint(Picture& document, const Rect& rect, bool whole_rectangle, UndoRecord* record_or_null)
+void remove_wet_paint(Picture& document, const Rect& rect, bool whole_rectangle)
 {
     if (!has_wet_paint(document, rect))
         return;
-    keep_wet_layer_in_undo(record_or_null);
     std::vector<uint32_t> image(size_t(rect_width(rect)));
     for (int y = rect.top; y < rect.bottom; ++y) {
         if (!whole_rectangle)

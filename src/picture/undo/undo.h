@@ -28,6 +28,8 @@ UndoRecord* begin_object_undo(Picture& document, int name_index);
 
 UndoRecord* newest_undo_record(const Picture* picture_or_null);
 void drop_undo_record(UndoRecord& record);      // an operation gives up the step that it began
+// Tells why a command refuses to work without an undo step. One that goes on without needs no call: the event loop tells.
+void report_no_room_for_undo();
 // Ends the step: its record releases unused memory and may now be dropped when memory runs short.
 void finish_undo_step();
 // Marks a record as the unfinished step, which is never dropped.
@@ -49,8 +51,9 @@ UndoRecord* save_wet_layer_undo_rect(Picture& picture, const Rect& rect, int nam
 // the plane that it is about. May evict, and checks for a cancel.
 void save_rect_tiles_to_undo(UndoRecord* record, const Rect& rect);
 void mark_undo_wet_layer(UndoRecord* record);           // from now on the record saves the wet layer
-// For steps of any code that change all kinds of paint: the record gets a copy of the wet layer, if that holds paint.
-void keep_wet_layer_in_undo(UndoRecord* record);
+// For steps of any code that change all kinds of paint: the record gets a copy of the wet layer, if that holds paint
+// in `changed`. Without room for it the record is gone, and `record` null. Call it before anything changes.
+void keep_wet_layer_in_undo(UndoRecord*& record, const Rect& changed);
 void keep_paths_in_undo(UndoRecord* record);            // the selection, whose pixels follow from its outlines
 void keep_selection_in_undo(UndoRecord* record);        // the same, when its pixels are saved too, or stay
 

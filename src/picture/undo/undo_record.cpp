@@ -1,5 +1,6 @@
 #include "picture/undo/undo_record.h"
 
+#include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
 
@@ -16,6 +17,9 @@ FixedPoint last_stroke_point;
 
 static std::vector<UndoRecord*> all_records;        // of all pictures, oldest first
 static UndoRecord* unfinished = nullptr;      // in use, so never dropped when memory runs short
+static bool told_of_no_room = false;          // since the last step with undo
+
+constexpr int no_room_for_undo = 249;         // a message
 
 bool undo_code_saves_image(UndoCode code)
 {
@@ -62,6 +66,7 @@ void finish_undo_step()
     trim_tiles(unfinished->saved_tiles);
     trim_tiles(unfinished->saved_wet_tiles);
     unfinished = nullptr;
+    told_of_no_room = false;
 }
 
 void hold_undo_record(UndoRecord& record)
@@ -140,14 +145,19 @@ static UndoRecord* add_record(std::unique_ptr<UndoRecord> record)
     return all_records.back();
 }
 
-// The user is told of the first step without undo, not of each one that follows it.
-static bool reserve_saved_tiles(TiledBuffer& saved, int width, int height)
+void report_no_room_for_undo()
 {
-    static bool failing = false;
-    const bool good = new_tiled_buffer(saved, width, height);
-    undo_error_pending |= !good && !failing;
-    failing = !good;
-    return good;
+    undo_error_pending = false;         // or the event loop would tell it again
+    show_message(no_room_for_undo);
+}
+
+// The user is told of the first step without undo, not of each one that follows it.
+bool reserve_saved_tiles(TiledBuffer& saved, int width, int height)
+{
+    if (new_tiled_buffer(saved, width, height))
+        return true;
+    undo_error_pending |= !std::exchange(told_of_no_room, true);
+    return false;
 }
 
 UndoRecord* begin_undo(Picture& picture, UndoCode code, int name_index)

@@ -98,5 +98,7 @@ struct UndoRecord {
 
 bool undo_code_saves_image(UndoCode code);
 bool undo_code_saves_wet_layer(UndoCode code);
+// Room for the tiles of one plane. Without it the user is told, and false returned.
+[[nodiscard]] bool reserve_saved_tiles(TiledBuffer& saved, int width, int height);
 
 }  // namespace canvora

@@ -1,6 +1,7 @@
 #include "picture/undo/undo.h"
 
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/object_layers.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -8,6 +9,7 @@
 
 #include <cstring>
 #include <iterator>
+#include <utility>
 
 namespace canvora {
 
@@ -118,15 +120,17 @@ void mark_undo_wet_layer(UndoRecord* record)
     record->saved_wet_rect = record->object->wet.active_rect;
 }
 
-void keep_wet_layer_in_undo(UndoRecord* record)
+void keep_wet_layer_in_undo(UndoRecord*& record, const Rect& changed)
 {
-    const Picture* document = record ? record->picture : nullptr;
-    if (!document || !document->wet.plane.table || !document->wet.holds_paint || record->saved_wet_tiles.table)
+    if (!record || record->saved_wet_tiles.table || !has_wet_paint(*record->picture, changed))
         return;
-    const TiledBuffer& wet = document->wet.plane;
+    const Picture& document = *record->picture;
+    const TiledBuffer& wet = document.wet.plane;
     TiledBuffer& saved = record->saved_wet_tiles;
-    if (!new_tiled_buffer(saved, document->width, document->height))
+    if (!reserve_saved_tiles(saved, document.width, document.height)) {
+        drop_undo_record(*std::exchange(record, nullptr));
         return;
+    }
     for (int row = 0; row < wet.rows; ++row) {
         for (int column = 0; column < wet.columns; ++column) {
             const Tile* paint = tile_entry(wet, column, row).has_content ? load_tile(wet, column, row) : nullptr;
@@ -136,7 +140,8 @@ void keep_wet_layer_in_undo(UndoRecord* record)
         }
     }
     record->saved_wet_paint = true;
-    record->saved_wet_rect = document->wet.active_rect;
+    record->saved_wet_rect = document.wet.active_rect;
+    record = unless_cancelled(record);      // a tile that can't be read cancels the step
 }
 
 void keep_paths_in_undo(UndoRecord* record)

@@ -9,7 +9,6 @@
 #include "picture/document/object_selection.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
-#include "picture/undo/undo_messages.h"
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
 #include "selection/state/selection_changes.h"
@@ -125,7 +124,7 @@ bool drop_objects(Picture& document, const Drop& drop)
         return false;
     UndoRecord* record = begin_undo(document, drop.code, drop.name_index);
     if (!record) {
-        show_message(no_room_for_undo);
+        report_no_room_for_undo();
         return false;
     }
     const RecordingPause pause;

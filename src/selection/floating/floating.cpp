@@ -8,7 +8,6 @@
 #include "picture/document/wet_paint.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
-#include "picture/undo/undo_messages.h"
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/recording.h"
@@ -122,19 +121,23 @@ static bool lift_selection(Picture& document, const Rect& rect, bool plain, bool
     const RecordingPause pause;
     Owned<Picture> owned = copy_to_floater(document, rect, plain);
     UndoRecord* record = owned ? begin_undo(document, copy ? undo_object_added : undo_float, float_step) : nullptr;
+    if (record && !copy) {
+        save_rect_tiles_to_undo(record, rect);
+        keep_wet_layer_in_undo(record, rect);
+    }
+    if (std::exchange(user_abort, false)) {
+        if (record)
+            drop_undo_record(*record);
+        return false;
+    }
     if (!record) {
-        show_message(no_room_for_undo);
+        report_no_room_for_undo();
         return false;
     }
     keep_selection_in_undo(record);
     if (!copy) {
-        save_rect_tiles_to_undo(record, rect);
-        if (std::exchange(user_abort, false)) {
-            drop_undo_record(*record);
-            return false;
-        }
         leave_paper(document, rect, plain);
-        remove_wet_paint(document, rect, plain, record);
+        remove_wet_paint(document, rect, plain);
     }
     if (!plain)
         ensure_selection_tool();

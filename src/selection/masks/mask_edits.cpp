@@ -7,7 +7,6 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
-#include "picture/undo/undo_messages.h"
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
 #include "selection/floating/floating.h"
@@ -136,7 +135,7 @@ static MaskStep begin_generating(Picture& document, Mask& mask, bool new_plane)
     const MaskStep step = begin_mask_step(document, mask, auto_mask_step);
     if (!step || step.record)
         return step;
-    show_message(no_room_for_undo);
+    report_no_room_for_undo();
     return {};
 }
 

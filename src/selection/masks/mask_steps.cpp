@@ -4,7 +4,6 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
-#include "picture/undo/undo_messages.h"
 #include "selection/masks/mask_list.h"
 #include "shell/documents/committing.h"
 
@@ -68,7 +67,7 @@ Mask* add_stored_mask(Picture& document, Picture& owner, int name_index)
     UndoRecord* record = begin_undo(document, undo_mask_added, name_index);
     if (!record) {
         owner.masks.planes.pop_back();
-        show_message(no_room_for_undo);
+        report_no_room_for_undo();
         return nullptr;
     }
     note_mask_added(record, owner, *plane);

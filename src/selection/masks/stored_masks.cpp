@@ -4,7 +4,6 @@
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
-#include "picture/undo/undo_messages.h"
 #include "script/recorder/recording.h"
 #include "selection/masks/mask_list.h"
 #include "selection/masks/mask_steps.h"
@@ -88,7 +87,7 @@ bool delete_current_mask()
     mask = get_current_mask(&document);
     UndoRecord* record = begin_undo(document, undo_mask_removed, delete_mask_step);
     if (!record) {
-        show_message(no_room_for_undo);
+        report_no_room_for_undo();
         return false;
     }
     Picture& owner = owner_of_mask(document, *mask);

@@ -75,7 +75,8 @@ void shift_pattern_by(Picture& picture, int dx, int dy)
 // False when the user cancelled.
 static bool begin_shift(Picture& document)
 {
-    keep_wet_layer_in_undo(save_undo_rect(document, whole_picture(document), shift_pattern_step));
+    UndoRecord* record = save_undo_rect(document, whole_picture(document), shift_pattern_step);
+    keep_wet_layer_in_undo(record, whole_picture(document));
     return !std::exchange(user_abort, false);
 }
 

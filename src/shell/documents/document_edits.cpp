@@ -10,6 +10,8 @@
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
 
+#include <utility>
+
 namespace canvora {
 
 constexpr int wet_paint_step = 64;      // the name of the undo step
@@ -20,16 +22,15 @@ bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step
     const Rect rect = whole_rectangle ? state.target_rect : state.selection_bounds;
     set_target_rect(document, rect);
     UndoRecord* record = save_undo_rect_and_paths(document, &rect, step_name);      // Cut ends the selection
-    if (user_abort) {
-        user_abort = false;
+    keep_wet_layer_in_undo(record, rect);
+    if (std::exchange(user_abort, false))
         return false;
-    }
     const uint32_t paper = document.paper_color < 0 ? 0xFFFFFF : uint32_t(document.paper_color);
     if (whole_rectangle)
         fill_picture_rect(document, rect, paper, false, false);
     else
         selection_hooks.fill_selected(document, rect, paper);
-    remove_wet_paint(document, rect, whole_rectangle, record);
+    remove_wet_paint(document, rect, whole_rectangle);
     invalidate_picture_rect(document, rect);
     return true;
 }

@@ -2,7 +2,7 @@
 
 #include "foundation/dialogs/messages.h"
 #include "picture/tiles/tile_pool.h"
-#include "picture/undo/undo_messages.h"
+#include "picture/undo/undo.h"
 #include "shell/events/idle_steps.h"
 #include "shell/preferences/preferences.h"
 
@@ -19,8 +19,8 @@ void report_tile_errors()
         show_message(swap_file_failed);
         disk_error_pending = user_abort = false;        // redrawing behind the alert may have failed again
     }
-    if (std::exchange(undo_error_pending, false))
-        show_message(no_room_for_undo);
+    if (undo_error_pending)
+        report_no_room_for_undo();
 }
 
 void register_tile_upkeep()
