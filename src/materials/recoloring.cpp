@@ -23,12 +23,13 @@ bool recolor_effect_target(int undo_name, int progress_title, const std::functio
         if (!picture)
             return false;
     }
-    const auto change = [&](int, int, std::span<uint32_t> pixels) {
+    const auto change = [&](int row, int column, std::span<uint32_t> pixels) {
         if (target.unmasked || target.floating)
             return recolor(pixels);
         uint32_t changed[tile_side];
         std::ranges::copy(pixels, changed);
         recolor({changed, pixels.size()});
+        place_noise(row, column);
         blend_row_by_alpha(pixels.data(), changed, int(pixels.size()), AlphaOf::destination);
     };
     const Rect rect = target.floating ? whole_picture(*picture) : target.rect;

@@ -14,13 +14,6 @@ constexpr int full_weight = 0x10000;
 
 int weight_of(double opacity) { return int(std::clamp(opacity, 0.0, 1.0) * full_weight + 0.5); }
 
-// The dither depends on a pixel's place alone, not on how its row is cut into runs.
-void place_noise(int row, int column)
-{
-    const int place = row * 73 + column;
-    set_noise_place({place, place});
-}
-
 void mix_evenly(uint32_t* pixels, const uint32_t* to, int weight, int count)
 {
     uint16_t weights[tile_side];

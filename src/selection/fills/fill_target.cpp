@@ -20,6 +20,12 @@ FillTarget current_plane_target()
     return {mask->floater ? mask->floater : current_picture, mask->plane};
 }
 
+void place_noise(int row, int column)
+{
+    const int place = row * 73 + column;
+    set_noise_place({place, place});
+}
+
 void read_target_row(const FillTarget& target, int row, int column, std::span<uint32_t> out)
 {
     if (target.plane)

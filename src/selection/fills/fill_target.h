@@ -25,6 +25,10 @@ FillTarget current_plane_target();
 // All of these may evict.
 void read_target_row(const FillTarget& target, int row, int column, std::span<uint32_t> out);
 
+// The dither depends on a pixel's place alone, not on how its row is cut into runs or what was mixed before: a replay
+// gives the same bytes. A RowChange calls this before it mixes; change_target puts the old place in the noise back.
+void place_noise(int row, int column);
+
 // Changes a run of pixels in place. It lies in one tile.
 using RowChange = std::function<void(int row, int column, std::span<uint32_t> pixels)>;
 

@@ -5,6 +5,7 @@
 #include "materials/color_sets/color_set_files.h"
 #include "materials/color_sets/color_set_window.h"
 #include "materials/color_sets/nearest_colors.h"
+#include "picture/pixels/color_math.h"
 #include "platform/base/bytes.h"
 #include "platform/files/files.h"
 #include "platform/files/resources.h"
@@ -110,6 +111,25 @@ TEST_F(ColorSets, SquaresRecordTheirVariancesAndPosterize)
     EXPECT_EQ(pixel(29, 19), 0xC5D469u);
     run("Undo");
     EXPECT_EQ(pixel(29, 19), 0xF0F0F0u);
+}
+
+TEST_F(ColorSets, PosterizeASoftSelectionAlikeWhateverWasMixedBefore)
+{
+    new_document(150, 60, 0xF0F0F0);
+    ASSERT_TRUE(play("open_color_set \"Landscape.PCS\"\nrectangle_selection top 0 left 0 bottom 60 right 90 style 0\n"
+                     "feather_selection feather 40.00"));
+    for (const bool fast : {true, false}) {
+        fast_blending = fast;
+        set_noise_place({});
+        run("Posterize Using Color Set");
+        const std::vector<uint32_t> posterized = pixels();
+        run("Undo");
+        EXPECT_NE(pixels(), posterized);
+        set_noise_place({7, 7});
+        run("Posterize Using Color Set");
+        EXPECT_EQ(pixels(), posterized) << fast;
+        run("Undo");
+    }
 }
 
 TEST_F(ColorSets, LeadAReplayToTheSameColors)
