@@ -92,9 +92,8 @@ void draw_thumbnail(Pic* thumbnail_or_null, const Rect& box)
 void draw_file_preview(const FileSpec& file, const Rect& rect)
 {
     constexpr int box_side = thumbnail_side + 2;
-    const FileFormat* format = format_of_file(file);
-    const MovieFormat* movie = format ? nullptr : movie_format_of_file(file);
-    if (!format && !movie)
+    const int type_text = type_text_of_file(file);
+    if (type_text == 0)
         return;
     const int left = (rect.left + rect.right - box_side) / 2;
     const Rect box = make_rect(rect.top, left, rect.top + box_side, left + box_side);
@@ -110,8 +109,8 @@ void draw_file_preview(const FileSpec& file, const Rect& rect)
     std::string text =
         fill_format(mtb_get_indexed_string(general_strings, size_text), {std::to_string(height), std::to_string(width)}) + '\n'
         + fill_format(mtb_get_indexed_string(general_strings, memory_text), {std::to_string(kilobytes)}) + '\n'
-        + mtb_get_indexed_string(general_strings, movie ? movie->type_text : format->type_text);
-    if (movie)
+        + mtb_get_indexed_string(general_strings, type_text);
+    if (movie_format_of_file(file))
         text += '\n' + fill_format(mtb_get_indexed_string(general_strings, frames_text), {std::to_string(frames)});
     set_fore_color(look::black);
     draw_text_lines(text, make_rect(box.bottom + 6, rect.left, rect.bottom, rect.right), TextAlign::center);

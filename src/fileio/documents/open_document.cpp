@@ -70,17 +70,32 @@ constexpr MovieFormat movie_formats[] = {
     {type_code("AVI "), avi_text,         import_avi_movie,          read_avi_info},
 };
 
-uint32_t type_of_file(const FileSpec& spec)
-{
-    FileInfo info;
-    mtb_pb_get_file_info(spec, info);
-    return info.type;
-}
-
 template <typename Format> const Format* find_format(std::span<const Format> rows, uint32_t type)
 {
     const auto format = std::ranges::find(rows, type, &Format::type);
     return format == rows.end() ? nullptr : &*format;
+}
+
+// Pictures from the web often have the extension of another kind, so a file's first bytes count before its name.
+// Returns 0 for a kind that Canvora can't read.
+uint32_t type_of_file(const FileSpec& spec)
+{
+    constexpr struct { size_t offset; std::string_view signature; } foreign_kinds[] = {
+        {0, "\x89PNG"}, {8, "WEBP"}, {4, "ftyp"}, {0, "gimp xcf"}, {0, "PK\3\4"}, {0, "%PDF"},
+    };
+    std::array<uint8_t, 12> bytes{};        // too few to take a file without a signature for another kind
+    if (const std::unique_ptr<OpenFile> file = open_file_pb(spec, false))
+        read_file_pb(*file, bytes);
+    const std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    for (const auto& [offset, signature] : foreign_kinds) {
+        if (start.substr(offset).starts_with(signature))
+            return 0;
+    }
+    if (const uint32_t type = file_type_from_bytes(bytes); format_of_type(type) || movie_format_of_type(type))
+        return type;
+    FileInfo info;
+    mtb_pb_get_file_info(spec, info);
+    return info.type;
 }
 
 // The document whose window shows the file, or null.
@@ -121,6 +136,14 @@ const FileFormat* format_of_file(const FileSpec& spec) { return format_of_type(t
 const MovieFormat* movie_format_of_type(uint32_t type) { return find_format<MovieFormat>(movie_formats, type); }
 const MovieFormat* movie_format_of_file(const FileSpec& spec) { return movie_format_of_type(type_of_file(spec)); }
 
+int type_text_of_file(const FileSpec& spec)
+{
+    const uint32_t type = type_of_file(spec);
+    const FileFormat* format = format_of_type(type);
+    const MovieFormat* movie = movie_format_of_type(type);
+    return format ? format->type_text : movie ? movie->type_text : 0;
+}
+
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
 {
     FileRef file;
@@ -131,31 +154,12 @@ bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
     return true;
 }
 
-// Pictures from the web often have the extension of another kind, so a file's first bytes count before its name.
-// Returns null when Canvora can't read the kind.
-static const FileFormat* find_format_of_contents(const FileSpec& spec, FileRef file)
-{
-    constexpr struct { size_t offset; std::string_view signature; } foreign_kinds[] = {
-        {0, "\x89PNG"}, {8, "WEBP"}, {4, "ftyp"}, {0, "gimp xcf"}, {0, "PK\3\4"}, {0, "%PDF"},
-    };
-    std::array<uint8_t, 12> bytes{};        // too few to take a file without a signature for another kind
-    int64_t count = 0;
-    mtb_pb_read(file, 0, bytes, count);
-    const std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-    for (const auto& [offset, signature] : foreign_kinds) {
-        if (start.substr(offset).starts_with(signature))
-            return nullptr;
-    }
-    const FileFormat* format = format_of_type(file_type_from_bytes(bytes));
-    return format ? format : format_of_file(spec);
-}
-
 static FileContents read_file(const FileSpec& spec)
 {
     FileRef file;
     if (!open_file_or_tell(spec, false, file))
         return {};
-    const FileFormat* format = find_format_of_contents(spec, file);
+    const FileFormat* format = format_of_file(spec);
     if (!format) {
         mtb_pb_close(file);
         show_message_with(unknown_type, spec.name);

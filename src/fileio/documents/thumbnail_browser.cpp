@@ -23,7 +23,7 @@ constexpr int cell_width = 127, cell_height = 151, caption_height = 13;
 // Files are read only when their cell comes into sight.
 struct BrowserEntry {
     FileSpec file;
-    int type_text = 0;
+    int type_text = 0;                  // first what its name tells
     std::string description;            // size and type; empty until it is read
     bool thumbnail_read = false;
     std::unique_ptr<Pic> thumbnail;
@@ -56,6 +56,8 @@ BrowserEntries list_pictures(const FileSpec& folder, bool native_only)
 
 void read_browser_entry(BrowserEntry& entry)
 {
+    if (const int type_text = type_text_of_file(entry.file))
+        entry.type_text = type_text;
     entry.description = mtb_get_indexed_string(general_strings, entry.type_text);
     if (const auto [height, width, frames] = read_picture_info(entry.file); height > 0) {
         entry.description = fill_format(mtb_get_indexed_string(general_strings, size_and_type_text),
