@@ -19,7 +19,7 @@ namespace canvora {
 constexpr int rotating_title = 100;
 
 // Each pixel with the one after it, as mix_pixels_with_alpha does it without the four-lane arithmetic.
-// Returns whether some pixels are clearer than others.
+// Returns whether neighbors differ both in their top bytes and in their colors, which those of a mask never do.
 CANVORA_WIDE_LOOPS static bool mix_neighbors(const uint32_t* __restrict source, uint32_t* __restrict out, int count, int weight,
                                              const uint16_t* __restrict noise)
 {
@@ -32,7 +32,7 @@ CANVORA_WIDE_LOOPS static bool mix_neighbors(const uint32_t* __restrict source, 
         out[i] = channel(0) | channel(8) | channel(16) | channel(24);
         differences |= source[i] ^ source[i + 1];
     }
-    return differences >> 24 != 0;
+    return differences & top_byte_bits && differences & color_bits;
 }
 
 // Again where one of the two is clearer: colors are weighed by opacity.
