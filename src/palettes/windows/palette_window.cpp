@@ -203,6 +203,8 @@ void toggle_palette(PaletteRecord* palette_or_null)
     if (!palette_or_null)
         return;
     WindowObject& object = palette_or_null->window_object;
+    if (palette_visible(palette_or_null))
+        return object.close(&object);
     object.toggle_shown(&object);
     make_room_for_palettes(palette_or_null);
     rebuild_custom_palette_menu();
