@@ -1,6 +1,5 @@
 #include "selection/masks/stored_masks.h"
 
-#include "foundation/dialogs/messages.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"

@@ -59,16 +59,15 @@ static void show_mask_mode()
         draw_document_window_frame(*current_picture);
 }
 
-bool set_marquee_visible(bool on)
+void set_marquee_visible(bool on)
 {
     if (!current_picture)
-        return true;
+        return;
     Picture& document = *current_picture;
     SelectionState& state = document.selection;
     on = on && !document.current_cruiser && (state.object_target || !mtb_empty_rect(state.selection_bounds));
-    const bool was_shown = std::exchange(state.marquee_shown, on);
-    if (on == was_shown)
-        return was_shown;
+    if (std::exchange(state.marquee_shown, on) == on)
+        return;
     free_marquee_segments(document);
     // While it was hidden, commands left the whole picture in the target rectangle.
     if (on && state.object_target && !mtb_empty_rect(state.selection_bounds))
@@ -76,7 +75,6 @@ bool set_marquee_visible(bool on)
     show_mask_mode();
     show_selection_bounds();
     adjust_menus();
-    return was_shown;
 }
 
 void toggle_selection_marquee(bool on)

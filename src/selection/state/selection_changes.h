@@ -15,7 +15,7 @@ void invert_pixel_selection();          // "Invert Select": one undo step, recor
 void shift_pixel_selection(Picture& picture, int dx, int dy);      // only the top bytes move
 void translate_pixel_selection(int dx, int dy);                    // one undo step, recorded
 
-bool set_marquee_visible(bool on);      // returns how it was; stays off when nothing is selected
+void set_marquee_visible(bool on);      // stays off when nothing is selected
 void toggle_selection_marquee(bool on); // recorded
 void invalidate_selection_frame();      // around the target rectangle, before it moves
 
