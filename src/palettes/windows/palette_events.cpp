@@ -11,6 +11,7 @@
 #include "palettes/windows/typed_entry.h"
 #include "picture/feature_hooks.h"
 #include "platform/windows/cursors.h"
+#include "platform/windows/wheel.h"
 #include "shell/tools/tools.h"
 
 #include <algorithm>
@@ -117,12 +118,11 @@ static void palette_drag(WindowObject* self, Event& event)
 
 static void palette_wheel(WindowObject* self, Event& event)
 {
-    constexpr int notch = 120, rows_in_notch = 3;
-    static int turned = 0;              // touch pads send parts of a notch
-    turned += event.wheel_v;
-    scroll_open_drawer(palette_of(self), -turned / notch);
-    scroll_shown_list(palette_of(self), -turned / notch * rows_in_notch);
-    turned %= notch;
+    constexpr int rows_in_notch = 3;
+    static int turned = 0;
+    const int rows = whole_notches(turned, -event.wheel_v);
+    scroll_open_drawer(palette_of(self), rows);
+    scroll_shown_list(palette_of(self), rows * rows_in_notch);
 }
 
 static void fill_palette_class(WindowObject* object)

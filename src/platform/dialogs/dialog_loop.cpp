@@ -1,6 +1,7 @@
 #include "platform/base/time.h"
 #include "platform/controls/control_drawing.h"
 #include "platform/dialogs/dialog_focus.h"
+#include "platform/windows/wheel.h"
 
 namespace canvora {
 
@@ -204,15 +205,14 @@ static bool is_free_click(Dialog* dialog, const Event& event)
 
 static void dialog_wheel(Dialog* dialog, const Event& event)
 {
-    constexpr int notch = 120, lines_in_notch = 3;
-    static int turned = 0;              // touch pads send parts of a notch
+    constexpr int lines_in_notch = 3;
+    static int turned = 0;
     PortScope port(dialog);
     Point local = event.where;
     mtb_global_to_local(local);
-    turned -= event.wheel_v * lines_in_notch;
+    const int lines = whole_notches(turned, -event.wheel_v * lines_in_notch);
     if (ListBox* list = dialog_item(dialog, item_at(dialog, local)).list.get())
-        scroll_list(*list, turned / notch);
-    turned %= notch;
+        scroll_list(*list, lines);
 }
 
 // Events

@@ -5,6 +5,7 @@
 #include "platform/windows/clipboard.h"
 #include "platform/windows/command_keys.h"
 #include "platform/windows/tablet.h"
+#include "platform/windows/wheel.h"
 
 #include <cmath>
 #include <utility>
@@ -159,7 +160,7 @@ static void take_key_up(const host::Event& e)
 
 static void take_wheel(const host::Event& e)
 {
-    const auto add = [](int16_t& sum, double notches) { sum = to_coordinate(sum + std::lround(notches * 120)); };
+    const auto add = [](int16_t& sum, double notches) { sum = to_coordinate(sum + std::lround(notches * wheel_notch)); };
     const bool joins = !input.events.empty() && input.events.back().kind == wheel_event &&
                        input.events.back().modifiers == input.modifiers;
     Event& event = joins ? input.events.back() : post(wheel_event, e);

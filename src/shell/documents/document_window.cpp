@@ -8,6 +8,7 @@
 #include "picture/view/canvas_redraw.h"
 #include "picture/view/scrolling.h"
 #include "platform/windows/cursors.h"
+#include "platform/windows/wheel.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "shell/commands/menu_commands.h"
@@ -141,14 +142,12 @@ static void document_window_zoom(WindowObject* self, bool out)
 static void turn_wheel(WindowObject* self, Event& event)
 {
     Picture& document = *static_cast<DocumentWindow*>(self)->picture;
-    constexpr int notch = 120, step = 48;
+    constexpr int step = 48;
     if (document_tool_is_tracking())
         return;
     if (event.modifiers & command_key && &document == current_picture) {
-        static int turned = 0;          // touch pads send parts of a notch
-        turned += event.wheel_v;
-        const int steps = turned / notch;
-        turned %= notch;
+        static int turned = 0;
+        const int steps = whole_notches(turned, event.wheel_v);
         Point pointer = event.where;
         PortScope port(self->window);
         mtb_global_to_local(pointer);
@@ -158,7 +157,7 @@ static void turn_wheel(WindowObject* self, Event& event)
     }
     const bool sideways = event.modifiers & shift_key && event.wheel_h == 0;
     const int h = sideways ? event.wheel_v : event.wheel_h, v = sideways ? 0 : event.wheel_v;
-    scroll_picture_by(document, -h * step / notch, -v * step / notch);
+    scroll_picture_by(document, -h * step / wheel_notch, -v * step / wheel_notch);
     update_document_scroll_bars(document);
     redraw_document_now(document);
 }
