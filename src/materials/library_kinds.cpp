@@ -187,9 +187,8 @@ std::string library_name_for_scripts(std::string_view file_name) { return other_
 
 std::string library_name_in(const Recording& recording, const FileSpec& library)
 {
-    constexpr size_t longest = 255;     // a longer one doesn't fit into the token
     const std::string path = folder_path(library.volume, library.folder) + library.name;
-    return recording.of_run && path.starts_with('/') && path.size() <= longest ? path : library_name_for_scripts(library.name);
+    return recording.of_run && path.starts_with('/') && path.size() <= max_token_text ? path : library_name_for_scripts(library.name);
 }
 
 bool parse_library_name(TextCursor& line, TokenName command, Recording& out)

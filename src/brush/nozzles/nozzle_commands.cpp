@@ -39,10 +39,9 @@ std::string loaded_name;                // of the nozzle in use, if it came from
 
 std::string name_for_scripts(const Picture& picture, const NozzleGrid& grid)
 {
-    constexpr size_t longest_text = 255;
     const std::string told = parse_nozzle_description(picture.note, picture) == grid ? "" : '/' + nozzle_description(grid);
     const std::string whole = file_path(picture.file.spec) + told;
-    return whole.size() <= longest_text ? whole : picture.file.spec.name + told;
+    return whole.size() <= max_token_text ? whole : picture.file.spec.name + told;
 }
 
 // A picture without a selection is opaque all over.

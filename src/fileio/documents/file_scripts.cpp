@@ -22,16 +22,14 @@
 
 namespace canvora {
 
-// A text holds 255 bytes. Of a longer path the first text is the file's name, and the folder
-// follows in further texts.
+// Of a path that is too long for one text the first text is the file's name, and the folder follows in further texts.
 void write_token_path(ByteWriter& out, std::string_view path)
 {
-    constexpr size_t longest_text = 255;
-    const size_t name_start = path.size() <= longest_text ? 0 : path.rfind('/') + 1;
+    const size_t name_start = path.size() <= max_token_text ? 0 : path.rfind('/') + 1;
     write_padded_text(out, path.substr(name_start));
     for (std::string_view folder = path.substr(0, name_start); !folder.empty();) {
-        const size_t slash = folder.rfind('/', longest_text - 1);       // never inside a character
-        const std::string_view piece = slash == folder.npos ? cut_text(folder, longest_text) : folder.substr(0, slash + 1);
+        const size_t slash = folder.rfind('/', max_token_text - 1);       // never inside a character
+        const std::string_view piece = slash == folder.npos ? cut_text(folder, max_token_text) : folder.substr(0, slash + 1);
         write_padded_text(out, piece);
         folder.remove_prefix(std::max<size_t>(piece.size(), 1));
     }

@@ -186,10 +186,9 @@ bool open_color_set(const FileSpec* file_or_null)
 {
     if (!read_color_set_file(file_or_null, !file_or_null))
         return false;
-    constexpr size_t longest_text = 255;
     const std::string& path = current_color_set->path;
     const bool among_own = path.starts_with(user_data_folder()) || path.starts_with(program_folder());
-    record_command("open_color_set", {among_own || path.size() > longest_text ? current_color_set->name : path});
+    record_command("open_color_set", {among_own || path.size() > max_token_text ? current_color_set->name : path});
     return true;
 }
 

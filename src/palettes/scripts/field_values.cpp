@@ -19,7 +19,6 @@ namespace {
 constexpr int16_t field_labels = 24;
 constexpr int16_t off_text = 107, on_text = 108, color_text = 109;
 constexpr int16_t switch_dialog = 310, number_dialog = 311, range_dialog = 312, color_dialog = 313, text_dialog = 314;
-constexpr size_t longest_text = 255;
 enum Item { ok = 1, cancel, value_item, label_item };
 
 bool is_choice(const FieldRow& shown) { return shown.style == FieldRow::label_choice || shown.style == FieldRow::menu_choice; }
@@ -157,7 +156,7 @@ bool edit_string_value(const DescribeRow& field, FieldValue& value)
     };
     return run_editor(text_dialog, fill, [&](Dialog* dialog) {
         value.text = mtb_get_dialog_item_text(dialog, value_item);
-        return value.text.size() > longest_text ? int(value_item) : 0;
+        return value.text.size() > max_token_text ? int(value_item) : 0;
     });
 }
 

@@ -32,11 +32,6 @@ static void forget_left_out(PlaybackState& playback)
     std::erase_if(playback.left_out, [&](const LeftOutSteps& steps) { return steps.picture == name_of_lost_picture(playback); });
 }
 
-static bool is_one_of(const Token& token, std::initializer_list<TokenName> names)
-{
-    return std::ranges::any_of(names, [&](TokenName name) { return name.code == token.code; });
-}
-
 // Whether the next steps work on a new document.
 static bool makes_picture(const ScriptCommand& command, const Token& token)
 {

@@ -167,10 +167,9 @@ static bool execute_command(const ScriptCommand& command, const PlayedToken& tok
 // What follows these doesn't belong to the object that was current before.
 static bool leaves_object(const Token& token)
 {
-    static constexpr TokenName leaving[] = {
+    return is_one_of(token, {
         "float_selection", "drop_floating_selection", "drop_command", "drop_all", "delete_floating_selection",
-        "floating_select", "cut", "clear", "paste", "collapse", "change_file", "new", "new_3", "open", "close"};
-    return std::any_of(std::begin(leaving), std::end(leaving), [&](TokenName name) { return name.code == token.code; });
+        "floating_select", "cut", "clear", "paste", "collapse", "change_file", "new", "new_3", "open", "close"});
 }
 
 static TokenOutcome play_token(PlaybackState& playback, const Token& token)
@@ -277,9 +276,7 @@ static Step play_session_token(bool at_once)
             return Step::ended;
         return end_playbacks(false) ? Step::played : Step::failed;
     }
-    static constexpr TokenName stroke_tokens[] = {"pnt", "stroke_end", TokenName(53)};
-    if (movie == MovieStep::next_frame && std::any_of(std::begin(stroke_tokens), std::end(stroke_tokens),
-                                 [&](TokenName name) { return name.code == token.code; }))
+    if (movie == MovieStep::next_frame && is_one_of(token, {"pnt", "stroke_end", TokenName(53)}))
         brush_hooks.save_stroke_undo();
     std::vector<uint8_t> body;          // outlives a command that reads on in the stream
     if (token_watcher) {

@@ -1,11 +1,18 @@
 #include "script/tokens/tokens.h"
 
+#include "script/tokens/keywords.h"
+
 #include <algorithm>
 #include <bit>
 #include <cassert>
 #include <cmath>
 
 namespace canvora {
+
+bool is_one_of(const Token& token, std::initializer_list<TokenName> names)
+{
+    return std::ranges::any_of(names, [&](TokenName name) { return name.code == token.code; });
+}
 
 bool append_token(std::vector<uint8_t>& out, const Token& token)
 {
@@ -140,7 +147,7 @@ std::string read_padded_text(ByteReader& in)
 
 void write_padded_text(ByteWriter& out, std::string_view text)
 {
-    text = cut_text(text, 255);
+    text = cut_text(text, max_token_text);
     write_counted_string(out, text, text.size() + 1 + (text.size() + 1) % 2);
 }
 

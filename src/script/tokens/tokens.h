@@ -2,6 +2,7 @@
 #include "platform/base/bytes.h"
 
 #include <cstdint>
+#include <initializer_list>
 #include <span>
 #include <string>
 #include <string_view>
@@ -13,6 +14,8 @@
 // body of fields, all big-endian.
 
 namespace canvora {
+
+struct TokenName;
 
 constexpr int command_code_count = 295;
 constexpr int slider_code_count = 82;
@@ -29,6 +32,10 @@ enum TokenMark : uint16_t { token_is_open = 0x8000, token_is_selected = 0x4000 }
 
 constexpr size_t token_header_size = 8;
 constexpr size_t max_token_body = 0xFFFFFE - token_header_size;
+constexpr size_t max_token_text = 255;              // bytes of one text field
+
+// Whether the token is one of these commands, with whatever sub-code.
+bool is_one_of(const Token& token, std::initializer_list<TokenName> names);
 
 // Pads an odd body with a zero byte. Returns false for a body above max_token_body.
 bool append_token(std::vector<uint8_t>& out, const Token& token);
@@ -73,6 +80,6 @@ void write_real(ByteWriter& out, double value);
 float read_float(ByteReader& in);
 void write_float(ByteWriter& out, float value);
 std::string read_padded_text(ByteReader& in);
-void write_padded_text(ByteWriter& out, std::string_view text);     // cut to 255 bytes
+void write_padded_text(ByteWriter& out, std::string_view text); // cut to max_token_text
 
 }  // namespace canvora
