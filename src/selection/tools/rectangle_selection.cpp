@@ -122,6 +122,16 @@ Point clamp_square_to_picture(const Picture& picture, Point point, int size)
             int16_t(std::clamp<int>(point.h, 0, std::max(0, picture.width - size)))};
 }
 
+Rect dragged_rect(const Picture& document, Point anchor, Point pointer, bool even)
+{
+    const int step = get_zoom_reduction(document.view) >> 16;
+    const Point from = clamp_square_to_picture(document, anchor, step);
+    const Point to = clamp_square_to_picture(document, snapped_picture_point(pointer), step);
+    const Rect rect = even ? constrain_rect_to_aspect(from, to, whole_picture(document), step, 1.0)
+                           : Rect{std::min(from.v, to.v), std::min(from.h, to.h), std::max(from.v, to.v), std::max(from.h, to.h)};
+    return make_rect(rect.top, rect.left, rect.bottom + step, rect.right + step);
+}
+
 bool check_marquee_min_size(const Picture& document, const Rect& band)
 {
     const int smallest = std::max(4, picture_to_window_length(document.view, 1));
@@ -156,14 +166,8 @@ static void drag_band(Event& event)
     const Picture& document = *current_picture;
     const bool shift = event.modifiers & shift_key;
     band.shift_constrains |= !shift;
-    const int step = get_zoom_reduction(document.view) >> 16;
-    const Point from = clamp_square_to_picture(document, band.anchor, step);
-    const Point to = clamp_square_to_picture(document, snapped_picture_point(event.where), step);
-    Rect rect = {std::min(from.v, to.v), std::min(from.h, to.h), std::max(from.v, to.v), std::max(from.h, to.h)};
-    if (shift && band.shift_constrains)
-        rect = constrain_rect_to_aspect(from, to, whole_picture(document), step, 1.0);
-    // The pixel under the pointer belongs to it.
-    mtb_intersect_rect(make_rect(rect.top, rect.left, rect.bottom + step, rect.right + step), whole_picture(document), rect);
+    Rect rect = dragged_rect(document, band.anchor, event.where, shift && band.shift_constrains);
+    mtb_intersect_rect(rect, whole_picture(document), rect);
     if (rect == std::exchange(band.rect, rect))
         return;
     if (!check_marquee_min_size(document, rect))

@@ -19,6 +19,8 @@ Rect slide_rect_into_picture(const Picture& picture, const Rect& rect);
 // the size of a window pixel in picture pixels, at least 1.
 Rect constrain_rect_to_aspect(Point anchor, Point pointer, const Rect& bounds, int step, double ratio);
 Point clamp_square_to_picture(const Picture& picture, Point point, int size);
+// The pixels between the pixel where a drag began and the pointer in the window, with both. `even`: as wide as high.
+Rect dragged_rect(const Picture& document, Point anchor, Point pointer, bool even);
 // Whether a band of these picture pixels is more than a click.
 bool check_marquee_min_size(const Picture& document, const Rect& band);
 

@@ -53,14 +53,7 @@ static void drag_band(Event& event)
 {
     if (current_picture != band.document || (mtb_empty_rect(band.rect) && event.where == band.press))
         return;
-    const Picture& document = *current_picture;
-    const int step = get_zoom_reduction(document.view) >> 16;
-    const Point from = clamp_square_to_picture(document, band.anchor, step);
-    const Point to = clamp_square_to_picture(document, snapped_picture_point(event.where), step);
-    Rect rect = {std::min(from.v, to.v), std::min(from.h, to.h), std::max(from.v, to.v), std::max(from.h, to.h)};
-    if (event.modifiers & shift_key)
-        rect = constrain_rect_to_aspect(from, to, whole_picture(document), step, 1.0);
-    rect = make_rect(rect.top, rect.left, rect.bottom + step, rect.right + step);      // with the pixel under the pointer
+    const Rect rect = dragged_rect(*current_picture, band.anchor, event.where, event.modifiers & shift_key);
     if (rect == std::exchange(band.rect, rect))
         return;
     if (band.type == ShapeType::oval)
