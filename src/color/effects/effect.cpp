@@ -106,9 +106,9 @@ static void render(const Effect& effect, const Engine& engine, const Source& bef
     visit_tiles(block.area, [&](int, int, const Rect& part) { run_engine(effect, engine, before, multiplied, block.part(part)); });
 }
 
-TiledBuffer colors_for_effect(const Effect& effect, const Target& target)
+bool make_colors_for_effect(const Effect& effect, const Target& target, TiledBuffer& colors)
 {
-    return effect.reads_neighbors && !target.mask ? multiplied_by_opacity(*target.picture) : TiledBuffer{};
+    return !effect.reads_neighbors || target.mask || copy_multiplied_by_opacity(*target.picture, colors);
 }
 
 void render_effect(const Effect& effect, const Engine& engine, const Target& target, const Block& block,
@@ -144,12 +144,12 @@ bool apply_effect(const Effect& effect, const Values& values, const Target& targ
     if (!engine)
         return false;
     EffectStep step(target, effect.token.name.code, effect_string(effect.progress_title));
-    if (effect.reads_neighbors && !step.keeps_old_tiles()) {
+    TiledBuffer multiplied;
+    if ((effect.reads_neighbors && !step.keeps_old_tiles()) || !make_colors_for_effect(effect, target, multiplied)) {
         undo_error_pending = false;
         show_message(not_enough_memory);
         return false;
     }
-    const TiledBuffer multiplied = colors_for_effect(effect, target);
     const int64_t total = int64_t(rect_width(target.rect)) * rect_height(target.rect);
     int64_t done = 0;
     visit_tiles(target.rect, [&](int column, int row, const Rect& part) {

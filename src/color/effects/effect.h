@@ -87,8 +87,8 @@ bool refuse_damaged_effect();                                       // tells the
 bool apply_effect(const Effect& effect, const Values& values, const Target& target);
 
 // What an effect that reads neighbours reads in place of a floater that isn't opaque: its colors, multiplied by their
-// opacity. Else without a table.
-TiledBuffer colors_for_effect(const Effect& effect, const Target& target);
+// opacity. Else without a table. False when there is no room.
+[[nodiscard]] bool make_colors_for_effect(const Effect& effect, const Target& target, TiledBuffer& colors);
 
 // Renders any part of the target as the effect would leave it; a mask as grays.
 void render_effect(const Effect& effect, const Engine& engine, const Target& target, const Block& block,

@@ -292,7 +292,11 @@ bool run_effect_dialog(const Effect& effect, Values& values, const Target& targe
         mtb_set_window_title(open.dialog, effect_string(effect.dialog_title));
     for (const Knob& knob : effect.knobs)
         set_up_knob(panel, knob);
-    const TiledBuffer multiplied = colors_for_effect(effect, target);
+    TiledBuffer multiplied;
+    if (!make_colors_for_effect(effect, target, multiplied)) {
+        show_message(not_enough_memory);
+        return false;
+    }
     const auto render = [&](const Rect& visible, uint32_t* pixels, int row_width) {
         const Engine engine = effect.prepare(values, target);
         if (engine)

@@ -190,7 +190,12 @@ bool super_soften_engine(const Values& values, const Target& target)
         if (step.goes_on(0, 1))
             step.change_tile(column, row);
     });
-    TiledBuffer opacity = with_opacity(*target.picture), *const seen = opacity.table ? &opacity : nullptr;
+    TiledBuffer opacity;
+    if (!copy_with_opacity(*target.picture, opacity)) {
+        show_message(not_enough_memory);
+        return false;
+    }
+    TiledBuffer* const seen = opacity.table ? &opacity : nullptr;
     for (int pair = 0; pair < pairs; ++pair) {
         const int reach = whole_radius + pair * half;
         const bool wrap = values[wraps].number != 0;

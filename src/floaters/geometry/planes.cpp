@@ -49,8 +49,13 @@ bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor
 {
     if (!for_each_plane(from, to, visit))
         return false;
-    TiledBuffer colors = multiplied_by_opacity(from, opaque_with_room), result;
-    if (!colors.table || !new_tiled_buffer(result, to.width, to.height))
+    TiledBuffer colors, result;
+    if (!copy_multiplied_by_opacity(from, colors, opaque_with_room) ||
+        (colors.table && !new_tiled_buffer(result, to.width, to.height))) {
+        show_message(not_enough_memory);
+        return false;
+    }
+    if (!colors.table)
         return true;
     if (!visit({&colors, from.height, from.width}, {&result, to.height, to.width}))
         return false;

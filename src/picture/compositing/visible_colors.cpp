@@ -43,7 +43,7 @@ uint32_t weigh_by_opacity(std::span<const uint32_t> pixels, std::span<const floa
     return color_of_sums(red, green, blue, total, mixed);
 }
 
-template <class Change> static TiledBuffer changed_copy(const Picture& picture, Change change)
+template <class Change> static bool make_changed_copy(const Picture& picture, TiledBuffer& copy, Change change)
 {
     const uint32_t clear = clear_top_byte(picture);
     std::vector<uint32_t> row(size_t(picture.width));
@@ -52,27 +52,28 @@ template <class Change> static TiledBuffer changed_copy(const Picture& picture, 
         read_tiled_row(picture.image, y, 0, row);
         opaque = !top_bytes_differ(row) && (row[0] ^ clear) >> 24 == 255;
     }
-    TiledBuffer copy;
-    if (opaque || !new_tiled_buffer(copy, picture.width, picture.height))
-        return {};
+    if (opaque)
+        return true;
+    if (!new_tiled_buffer(copy, picture.width, picture.height))
+        return false;
     for (int y = 0; y < picture.height; ++y) {
         read_tiled_row(picture.image, y, 0, row);
         for (uint32_t& pixel : row)
             pixel = change(pixel, (pixel ^ clear) >> 24);
         if (!write_tiled_row(copy, y, 0, row))
-            return {};
+            return false;
     }
-    return copy;
+    return true;
 }
 
-TiledBuffer with_opacity(const Picture& picture)
+bool copy_with_opacity(const Picture& picture, TiledBuffer& copy)
 {
-    return changed_copy(picture, [](uint32_t pixel, uint32_t opacity) { return opacity << 24 | (pixel & color_bits); });
+    return make_changed_copy(picture, copy, [](uint32_t pixel, uint32_t opacity) { return opacity << 24 | (pixel & color_bits); });
 }
 
-TiledBuffer multiplied_by_opacity(const Picture& picture, uint32_t opaque)
+bool copy_multiplied_by_opacity(const Picture& picture, TiledBuffer& copy, uint32_t opaque)
 {
-    return changed_copy(picture, [=](uint32_t pixel, uint32_t opacity) {
+    return make_changed_copy(picture, copy, [=](uint32_t pixel, uint32_t opacity) {
         const uint32_t share = opacity * opaque;
         const auto level = [&](int shift) { return ((pixel >> shift & 255) * share + 255 * 255 / 2) / (255 * 255) << shift; };
         return (share + 127) / 255 << 24 | level(0) | level(8) | level(16);

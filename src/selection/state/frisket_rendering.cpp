@@ -54,8 +54,12 @@ static Rect render_feathered(Picture& picture, const Frisket& outline)
     const Rect work = feather_work_rect(picture, outline);
     TiledBuffer tiles;
     const BytePlane scratch{tiles, false, rect_height(work), rect_width(work)};
-    if (mtb_empty_rect(work) || !new_tiled_buffer(tiles, (scratch.width + 3) / 4, scratch.height))
+    if (mtb_empty_rect(work))
         return {};
+    if (!new_tiled_buffer(tiles, (scratch.width + 3) / 4, scratch.height)) {
+        show_message(not_enough_memory);
+        return {};
+    }
     std::vector<uint8_t> row(scratch.width, 255);
     for (int y = 0; y < scratch.height; ++y)
         write_plane_row(tiles, y, 0, row);
