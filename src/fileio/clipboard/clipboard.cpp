@@ -5,7 +5,6 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
-#include "picture/document/picture_copy.h"
 #include "picture/document/wet_paint.h"
 #include "platform/files/resources.h"
 #include "platform/windows/clipboard.h"
@@ -46,11 +45,9 @@ static void take_clipboard_ownership()
 
 static Owned<Picture> copy_pixels(Picture& document, const Rect& rect, bool plain)
 {
-    Owned<Picture> copy = new_picture(rect_height(rect), rect_width(rect));
-    if (!copy || !copy_picture_rect(document, rect, *copy, {}))
+    Owned<Picture> copy = copy_with_wet_paint(document, rect);
+    if (!copy)
         return nullptr;
-    lay_wet_paint_on_copy(document, rect, *copy);
-    copy->bounds = rect;
     copy->look.floater_mask_on = !plain;
     copy->selection.pixel_selection = document.selection.pixel_selection;
     if (!plain) {

@@ -3,22 +3,28 @@
 #include "picture/compositing/object_layers.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
+#include "picture/document/picture_copy.h"
 
 #include <vector>
 
 namespace canvora {
 
-void lay_wet_paint_on_copy(const Picture& document, const Rect& rect, Picture& copy)
+Owned<Picture> copy_with_wet_paint(const Picture& document, const Rect& rect)
 {
+    Owned<Picture> copy = new_picture(rect_height(rect), rect_width(rect));
+    if (!copy || !copy_picture_rect(document, rect, *copy, {}))
+        return nullptr;
+    copy->bounds = rect;
     if (!has_wet_paint(document, rect))
-        return;
+        return copy;
     std::vector<uint32_t> wet(size_t(rect_width(rect)));
     for (int y = 0; y < rect_height(rect); ++y) {
         read_tiled_row(document.wet.plane, rect.top + y, rect.left, wet);
-        change_row(copy.image, y, 0, int(wet.size()), [&](uint32_t* pixels, int index, int count) {
+        change_row(copy->image, y, 0, int(wet.size()), [&](uint32_t* pixels, int index, int count) {
             composite_wet_layer_row(pixels, &wet[size_t(index)], count, 1);
         });
     }
+    return copy;
 }
 
 void remove_wet_paint(Picture& document, const Rect& rect, bool whole_rectangle)

@@ -4,7 +4,6 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
-#include "picture/document/picture_copy.h"
 #include "picture/document/wet_paint.h"
 #include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
@@ -89,11 +88,9 @@ void give_outlines(Picture& floater, Picture& document)
 // Null when there is no room.
 static Owned<Picture> copy_to_floater(Picture& document, const Rect& rect, bool plain)
 {
-    Owned<Picture> floater = new_picture(rect_height(rect), rect_width(rect));
-    if (!floater || !copy_picture_rect(document, rect, *floater, {}))
+    Owned<Picture> floater = copy_with_wet_paint(document, rect);
+    if (!floater)
         return nullptr;
-    lay_wet_paint_on_copy(document, rect, *floater);
-    floater->bounds = rect;
     floater->look.method = document.look.method;
     if (plain) {
         select_whole_picture_if_none(document, floater.get());      // also makes it opaque
