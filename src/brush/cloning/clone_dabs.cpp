@@ -5,6 +5,7 @@
 #include "brush/cloning/clone_sampling.h"
 #include "brush/dabs/dab_walk.h"
 #include "brush/paper/paper.h"
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/basics/memory_room.h"
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
@@ -21,6 +22,15 @@ DabPlace place_for_cloning(DabPlace in_target)
     if (clone_source_picture == clone_state.pattern)
         return in_target;
     return {in_target.row + (stroke.origin.y >> 16), in_target.column + (stroke.origin.x >> 16)};
+}
+
+FinalPixels final_clone_source()
+{
+    if (!clone_source_picture || list_is_empty(clone_source_picture->objects))
+        return FinalPixels({});
+    if (!stroke.source_floaters)
+        stroke.source_floaters = std::make_shared<FinalRenderings>();
+    return FinalPixels({clone_source_picture}, stroke.source_floaters.get());
 }
 
 // Where the source strays
@@ -111,6 +121,7 @@ static void read_source(const DabMask& mask, const DabArea& covered, const Pictu
         return;
     const bool inside = area.top + offset.row >= 0 && area.bottom + offset.row <= source.height &&
                         area.left + offset.column >= 0 && area.right + offset.column <= source.width;
+    const FinalPixels final_pixels = final_clone_source();
     // Where the source has no pixel, the target's own stands in.
     const bool has_gaps = sample || !(inside || source.tiling.on);
     for_each_run(mask, {covered.top, covered.left}, target.height, target.width, [&](const ClippedRun& run) {

@@ -4,6 +4,7 @@
 #include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab.h"
 #include "brush/dabs/expressions.h"
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/basics/random.h"
 #include "picture/compositing/sampling.h"
 #include "picture/compositing/visible_colors.h"
@@ -19,6 +20,7 @@ static DabPlace whole_pixel(FixedPoint point) { return {point.y >> 16, point.x >
 uint32_t clone_source_color(FixedPoint point)
 {
     const DabPlace place = map_clone_point(place_for_cloning(whole_pixel(point)));
+    const FinalPixels final_pixels = final_clone_source();
     return average_composite_pixels(*clone_source_picture, place.column, place.row, stroke.dab_size,
                                     clone_source_picture == stroke.target);
 }
@@ -60,6 +62,7 @@ uint32_t sample_clone_color(FixedPoint point)
     if (!current_brush.method.use_clone_color || !clone_source_picture)
         return color_dipped_at(whole_pixel(point), dab_params.paint_color);
     const DabPlace place = map_clone_point(place_for_cloning(whole_pixel(point)));
+    const FinalPixels final_pixels = final_clone_source();
     return get_composite_pixel(*clone_source_picture, place.column, place.row) & 0xFFFFFF;
 }
 

@@ -5,6 +5,7 @@
 #include "picture/pixels/color_math.h"
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 
 // All that lasts as long as one stroke, in one record. The beginning of a stroke fills it in (see strokes/stroke.h),
@@ -12,6 +13,7 @@
 
 namespace canvora {
 
+struct FinalRenderings;
 struct Mask;
 struct Picture;
 struct UndoRecord;
@@ -82,6 +84,7 @@ struct StrokeState {
     DabAxes axes;                       // and its axes
     uint16_t resaturation_complement = 0;           // rises while the brush runs dry
     uint32_t mix_color = 0;             // the color that the brush carries
+    std::shared_ptr<FinalRenderings> source_floaters;   // of the clone source, as far as they are transformed
 
     // For a stroke that is played back: moves the recorded points, and paints copies beside them.
     FixedPoint playback_offset;

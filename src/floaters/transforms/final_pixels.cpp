@@ -8,7 +8,8 @@
 
 namespace canvora {
 
-FinalPixels::FinalPixels(const std::vector<Cruiser*>& objects)
+FinalPixels::FinalPixels(const std::vector<Cruiser*>& objects, FinalRenderings* kept_or_null)
+    : renderings(kept_or_null ? *kept_or_null : own)
 {
     for (Cruiser* object : objects) {
         if (Picture* image = image_of(object))
@@ -28,20 +29,23 @@ void FinalPixels::add(Picture& floater)
         return;
     Preview preview = {&floater, nullptr, floater.look};
     if (has_pending_transform(floater)) {
-        preview.rendering = new_committed_floater(floater);
+        const auto [rendering, is_new] = renderings.of.try_emplace(floater.identity.number);
+        if (is_new)
+            rendering->second = new_committed_floater(floater);
+        preview.rendering = rendering->second.get();
         complete = preview.rendering != nullptr;
         if (!complete)
             return;
         std::swap(floater.image, preview.rendering->image);
-        floater.look = preview.rendering->look;
+        floater.look.floater_mask_on = true;
     }
     floater.look.show_mask = false;
-    previews.push_back(std::move(preview));
+    previews.push_back(preview);
 }
 
 FinalPixels::~FinalPixels()
 {
-    for (Preview& preview : previews) {
+    for (const Preview& preview : previews) {
         preview.floater->look = preview.look;
         if (preview.rendering)
             std::swap(preview.floater->image, preview.rendering->image);

@@ -2,6 +2,8 @@
 #include "picture/document/cruiser.h"
 #include "picture/pixels/blenders.h"
 
+#include <cstdint>
+#include <map>
 #include <vector>
 
 // Whatever flattens, exports or stores floaters works on their final pixels: those that Commit Transform would make, in
@@ -12,14 +14,20 @@
 //     if (!pixels.complete)
 //         return false;           // after a message
 //
-// Nothing may change or free the objects meanwhile.
+// Nothing may change or free the objects meanwhile. Who reads the same floaters again and again, with changes between,
+// keeps their renderings in a record of his own.
 
 namespace canvora {
 
 struct Picture;
 
+struct FinalRenderings {
+    std::map<uint64_t, Owned<Picture>> of;      // a floater's identity, which each change of its transform renews
+};
+
 struct FinalPixels {
-    explicit FinalPixels(const std::vector<Cruiser*>& objects);      // with all that lies in groups and documents
+    // With all that lies in groups and documents.
+    explicit FinalPixels(const std::vector<Cruiser*>& objects, FinalRenderings* kept_or_null = nullptr);
     ~FinalPixels();
     FinalPixels(const FinalPixels&) = delete;
     FinalPixels& operator=(const FinalPixels&) = delete;
@@ -29,10 +37,11 @@ struct FinalPixels {
 private:
     struct Preview {
         Picture* floater;
-        Owned<Picture> rendering;       // holds the preview's pixels; null in a floater without a transform
+        Picture* rendering;             // holds the preview's pixels; null for a floater without a transform
         CompositeLook look;
     };
     std::vector<Preview> previews;
+    FinalRenderings own, &renderings;
 
     void add(Picture& floater);
 };

@@ -10,6 +10,7 @@
 
 #include "brush/brush_in_hand.h"
 #include "picture/feature_hooks.h"
+#include "shell/documents/documents.h"
 #include "shell/tools/clone_source.h"
 #include "shell/tools/tools.h"
 
@@ -204,6 +205,35 @@ TEST_F(Cloning, AFloaterTakesWhatLiesAtItsPlaceInThePicture)
     use_clone_type(clone_normal);
     ASSERT_TRUE(play("create_floater x 64 y 34 width 100 height 100\nfill_3 with 2"));
     EXPECT_EQ(floater_color(), at(115, 80)) << "Fill";
+}
+
+TEST_F(Cloning, ATransformedFloaterLendsItsFinalPixels)
+{
+    Picture& source = new_source(200, 200);
+    ASSERT_TRUE(play("rectangle_selection top 40 left 40 bottom 160 right 160"));
+    run("Float");
+    ASSERT_TRUE(play("free_transform\nset_transform 0 0 0 0 0.8 -0.6\nsettransform2 0.6 0.8 0.8 0.6\n"
+                     "settransform3 -0.6 0.8 90 20"));
+    const Pixels preview = pixels();
+    run("Commit Transform");
+    const Pixels smooth = pixels();
+    run("Undo");
+    ASSERT_NE(pixel(100, 100), smooth[100 * 200 + 100]);
+
+    Picture& document = new_document(200, 200);
+    clone_source_picture = &source;
+    use_clone_type(clone_normal);
+    use_brush(clone_flat_method, 50);
+    ASSERT_TRUE(play(line(90, 100, 110, 100)));
+    for (int y = 60; y < 140; ++y)
+        for (int x = 90; x < 110; ++x)
+            ASSERT_EQ(pixel(x, y), smooth[size_t(y * 200 + x)]) << x << ' ' << y;
+    use_brush(cover_flat_method, 1).use_clone_color = true;
+    ASSERT_TRUE(play(line(10, 100, 10, 100) + line(100, 100, 100, 100)));
+    EXPECT_EQ(pixel(100, 100), smooth[100 * 200 + 100]);
+    switch_to_document(source);
+    EXPECT_TRUE(pixels() == preview) << "it is still being transformed";
+    switch_to_document(document);
 }
 
 TEST_F(Cloning, AClickInTheSourceWaitsForTheNextStroke)
