@@ -2,6 +2,7 @@
 
 #include "brush/dabs/dab_set.h"
 #include "brush/settings/brush_controls.h"
+#include "floaters/transforms/final_pixels.h"
 #include "foundation/basics/memory_room.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/compositing.h"
@@ -64,6 +65,9 @@ static void capture_dab()
     if (!target.unmasked || target.floating || height <= 0 || width <= 0)
         return;
     CapturedDab dab{side, side, {}};
+    const FinalPixels final_pixels({current_picture});
+    if (!final_pixels.complete)
+        return;
     if (!make_room_for(int64_t(side) * side)) {
         show_message(not_enough_memory);
         return;

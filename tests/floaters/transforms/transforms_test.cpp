@@ -1,3 +1,4 @@
+#include "brush/dabs/captured_dab.h"
 #include "brush/nozzles/nozzle_making.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
@@ -231,6 +232,16 @@ TEST_F(Transforms, AreFlattenedAsIfCommitted)
         run("Undo");
         EXPECT_TRUE(pixels() == preview);
     }
+
+    const auto captured = [] {
+        EXPECT_TRUE(play("rectangle_selection top 90 left 90 bottom 130 right 130\ncapture_brush"));
+        return captured_dab.data;
+    };
+    begin();
+    const std::vector<uint8_t> tip = captured();
+    begin();
+    run("Commit Transform");
+    EXPECT_TRUE(captured() == tip);
 
     // These leave it pending. A mask that is shown is not what others are to see.
     begin();
