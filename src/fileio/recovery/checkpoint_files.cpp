@@ -12,7 +12,7 @@ namespace canvora {
 
 namespace {
 
-constexpr uint32_t list_mark = type_code("CHK1");
+constexpr uint32_t list_mark = type_code("CHK2");
 constexpr std::string_view list_name = "List ";
 
 void write_part(ByteWriter& out, std::span<const uint8_t> bytes)

@@ -3,6 +3,8 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "shapes/paths/path_walk.h"
+#include "shapes/paths/shape.h"
 
 #include <algorithm>
 
@@ -41,6 +43,11 @@ void pass_objects(const auto& pass, Picture& document)
         pass(object.selected);
         if (Group* group = group_of(&object))
             pass(group->open);
+        if (Shape* shape = shape_of(&object))       // the pen goes on at a marked point
+            walk_shape(*shape, [&](Shape& path) {
+                for (ControlPoint& point : path.points)
+                    pass(point.flags);
+            });
     });
     NameCounters& counters = document.counters;
     for (int* counter : {&counters.groups, &counters.shapes, &counters.floaters, &counters.blends})

@@ -1,8 +1,8 @@
 #pragma once
 #include "platform/base/bytes.h"
 
-// What the next step in a picture depends on and native files don't hold: which outlines, objects and masks
-// are selected, how the selection is meant, the next default names, the view.
+// What the next step in a picture depends on and native files don't hold: which outlines, objects, points
+// and masks are selected, how the selection is meant, the next default names, the view.
 
 namespace canvora {
 

@@ -10,6 +10,7 @@
 #include "shell/documents/zoom.h"
 #include "shell/events/idle_steps.h"
 #include "shell/tools/clone_source.h"
+#include "shell/tools/tools.h"
 
 #include "fileio/recovery/crashed_run.h"
 #include "mixed/document_sums.h"
@@ -125,6 +126,27 @@ TEST(Crash, GivesBackWhatWasDraggedIntoAnotherPicture)
         paint_two_pictures();
         ASSERT_TRUE(copy_selected_objects_into(*clone_source_picture));
         ASSERT_TRUE(make_checkpoint());
+        note_documents();
+    }));
+    const Program next;
+    EXPECT_TRUE(recover(crashed_run()));
+    EXPECT_EQ(all_documents(), noted_documents());
+}
+
+TEST(Crash, GoesOnWithAPathThatWasBeingDrawn)
+{
+    const auto press = [](int x, int y) {
+        const std::string at = "x " + std::to_string(x) + " ", place = std::to_string(y) + ' ';
+        ASSERT_TRUE(WholeProgram::play("pen_point p1" + at + "p1y " + place + "p2" + at + "p2y " + place + "view_pixel 1"));
+    };
+    ASSERT_TRUE(crash_after([&] {
+        make_small_picture();
+        select_tool(pen_tool);
+        press(10, 10);
+        ASSERT_TRUE(make_checkpoint());
+        press(40, 10);
+        press(40, 30);
+        store_steps();
         note_documents();
     }));
     const Program next;
