@@ -10,6 +10,7 @@
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/recorder/resuming.h"
 #include "script/tokens/command_registry.h"
 #include "script/tokens/text_line.h"
 #include "shell/commands/commands.h"
@@ -69,6 +70,7 @@ void auto_playback(std::optional<int32_t> count)
     });
     end_automatic_painting();
     record_command("auto_playback", {done.count});
+    checkpoint_wanted = true;           // the stroke may have been kept before the last checkpoint
     current_picture->changed = true;
 }
 
@@ -120,6 +122,7 @@ void stamp_stroke_at(FixedPoint point, bool centered)
 {
     play_recorded_stroke(point, centered);
     record_command(playback_at_point, {point.x, point.y, centered});
+    checkpoint_wanted = true;           // as above
 }
 
 void register_stroke_playback()

@@ -5,6 +5,7 @@
 #include "picture/pixels/color_math.h"
 #include "picture/undo/picture_rows.h"
 #include "picture/undo/undo.h"
+#include "script/recorder/resuming.h"
 #include "shell/commands/picture_conditions.h"
 
 #include <array>
@@ -98,6 +99,7 @@ bool apply_fade(const Values& values, const Target& target)
     user_abort = false;
     finish_undo_step();
     target.document->history.redo.clear();      // its tiles hold the unfaded pixels
+    checkpoint_wanted = true;                   // a replay can fade only what it has done itself
     show_changed_target(target, target.rect);
     return failures == tile_failure_count;
 }

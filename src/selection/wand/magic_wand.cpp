@@ -8,6 +8,7 @@
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/recording.h"
+#include "script/recorder/resuming.h"
 #include "selection/state/selection_changes.h"
 #include "selection/wand/wand_selection.h"
 #include "shell/commands/announcements.h"
@@ -209,6 +210,7 @@ bool set_wand_options(const WandSettings& settings)
     store_settings(settings);
     record_command("magic_wand_options",
                    {wand_settings.tolerance, wand_settings.feather, wand_settings.antialias, wand_settings.destination});
+    checkpoint_wanted |= selects_anew;      // as after a click that adds
     return !selects_anew || apply_magic_wand();
 }
 
@@ -225,6 +227,7 @@ bool take_wand_click(const WandClick& click, const WandSettings& settings)
     if (!wand_run_goes_on())
         reset_magic_wand();
     wand.picked = click.additive ? colors_of_all_clicks() : ColorCube{};
+    checkpoint_wanted |= click.additive;    // a replay needs all clicks of the run
     wand.click = click;
     wand.document = current_picture;
     store_settings({settings.tolerance, settings.feather, settings.antialias, wand_settings.destination});
