@@ -158,7 +158,8 @@ TEST_F(FloaterCommands, AFeatherNeedsOutlinesAndRoom)
 {
     three_floaters();
     EXPECT_TRUE(play("floating_feather 3"));
-    EXPECT_EQ(take_messages(), Texts{"Only a floater that was made from outlines can be feathered."});
+    EXPECT_EQ(take_messages(), Texts{"Only a floater that was made from outlines can be feathered. To soften another one, "
+                                     "click its mask on the Masks page, and choose Feather Mask."});
 
     new_document(200, 200);
     ASSERT_TRUE(play("rectangle_selection top 70 left 70 bottom 130 right 130 style 0\n"
