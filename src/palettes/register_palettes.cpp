@@ -78,7 +78,7 @@ static PaletteLayout layout_at_start()
         return build_default_layout();
     // The frames of a movie stand above the Controls palette, where they cover least of the picture.
     PaletteLayout shipped;
-    const int top = screen_rect().bottom - 250, left = screen_rect().left + 85;
+    const int top = screen_rect().bottom - 264, left = screen_rect().left + 85;
     shipped.frame_stack_rect = make_rect(top, left, top + 100, left + 100);
     return shipped;
 }
