@@ -15,6 +15,7 @@
 #include "platform/drawing/drawing.h"
 #include "script/recorder/playback.h"
 #include "script/sessions/script_library.h"
+#include "selection/fills/fill_source.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
@@ -164,7 +165,9 @@ static bool choose_brush_look(const std::string& name)
     chosen = {};
     const int id = find_session_chunks(brush_look_library, brush_look_chunks, name);
     const bool on_frames = std::exchange(script_options.play_on_movie_frames, false);
+    const FillWith filled_with = get_fill_with();       // each of its materials makes itself what the paint bucket pours
     const bool played = id >= 0 && play_session_now(id, SessionKind::brush_look);
+    set_fill_with(filled_with);
     script_options.play_on_movie_frames = on_frames;
     if (played) {
         load_sample_stroke(name);

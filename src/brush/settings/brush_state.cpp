@@ -16,6 +16,7 @@
 #include "materials/weaves/weave_library.h"
 #include "picture/feature_hooks.h"
 #include "script/recorder/recording.h"
+#include "selection/fills/bucket_settings.h"
 #include "selection/library/path_library.h"
 #include "shapes/objects/shape_attributes.h"
 #include "shell/tools/tools.h"
@@ -189,6 +190,7 @@ void register_brush_state()
         if (recording.kind != SessionKind::brush_look) {        // a look is used in any picture
             put_clone_points(recording);
             put_grain_position(recording);
+            put_bucket_options(recording);                      // after the materials, each of which would be what it fills with
         }
         if (recording.of_run) {         // a script leaves its player's own defaults alone
             put_default_shape_attributes(recording);

@@ -57,6 +57,12 @@ void set_what_to_fill(int index)
     show_bucket_settings();
 }
 
+void put_bucket_options(Recording& recording)
+{
+    const BucketSettings& now = bucket_settings;
+    put_command(recording, "paint_bucket_options_5", {now.what, get_fill_with(), now.tolerance, now.feather, now.antialias});
+}
+
 void show_bucket_settings()
 {
     announce_fixed("Bucket Color Feather", bucket_settings.feather * fixed_one);

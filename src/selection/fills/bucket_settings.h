@@ -28,6 +28,9 @@ void set_bucket_antialias(bool on);
 void set_what_to_fill(int index);
 void show_bucket_settings();
 
+struct Recording;
+void put_bucket_options(Recording& recording);      // with the source of the fill
+
 void run_bucket_options_dialog();
 
 void register_bucket_settings();

@@ -92,9 +92,7 @@ void fill_and_record(const BucketTarget& target, Point click, const Rect& limit)
     if (!fill_from_point(target, click, limit, true))
         return;
     played_bucket_limit.reset();        // as the options below do when they are played
-    const BucketSettings& settings = bucket_settings;
-    record_command("paint_bucket_options_5",
-                   {settings.what, get_fill_with(), settings.tolerance, settings.feather, settings.antialias});
+    record_in_each(put_bucket_options);
     if (is_region(target.kind))
         record_command("paint_bucket_limit_rect", {limit.top, limit.left, limit.bottom, limit.right});
     record_command("paint_bucket_click_3", {click.h, click.v});

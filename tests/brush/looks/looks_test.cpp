@@ -7,6 +7,7 @@
 #include "brush/settings/brush_state.h"
 #include "foundation/basics/random.h"
 #include "platform/dialogs/dialogs.h"
+#include "selection/fills/fill_source.h"
 
 #include "brush/brush_in_hand.h"
 
@@ -74,6 +75,7 @@ TEST_F(Looks, AreSavedByTheDesignerWithTheirSample)
     ASSERT_TRUE(select_brush_look_by_name("Laid Pencil"));
     const Picture& source = new_source(20, 20);
     ASSERT_TRUE(select_brush_look_by_name("Mine"));
+    EXPECT_EQ(get_fill_with(), FillWith::color) << "it comes with a gradation and a weave";
     EXPECT_EQ(clone_source_picture, &source);
     EXPECT_EQ(current_brush.method.spacing, 0x5000);
     EXPECT_EQ(paper_choice.name, "Linen");

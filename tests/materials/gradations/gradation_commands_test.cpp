@@ -1,5 +1,7 @@
 #include "color/active_colors.h"
 #include "materials/gradations/gradation_library.h"
+#include "picture/feature_hooks.h"
+#include "script/recorder/recording.h"
 #include "script/tokens/text_line.h"
 #include "selection/fills/fill_source.h"
 
@@ -30,6 +32,14 @@ TEST_F(Gradations, FillUprightAndLeaveTheFillSourceAloneAtTheStart)
     ASSERT_TRUE(play("fill_3 with 1\n"));
     EXPECT_EQ(pixel(3, 0), 0x3B7CC9u);
     EXPECT_EQ(pixel(3, 1999), 0xEAF4FBu);
+}
+
+TEST_F(Gradations, AtTheBeginningOfAScriptLeaveTheFillSourceAlone)
+{
+    const auto state = create_memory_recording();
+    brush_hooks.put_state(*state);
+    ASSERT_TRUE(play_tokens(state->tokens));
+    EXPECT_EQ(get_fill_with(), FillWith::color);
 }
 
 TEST_F(Gradations, OptionsComeBackFromTheirTextAndAreCaptured)
