@@ -9,6 +9,7 @@
 #include "platform/windows/windows.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/sessions/script_library.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
@@ -74,7 +75,10 @@ void end_recording()
     PlaybackState* playback = current_playback();
     if (playback && !playback->from_net && std::exchange(playback->in_stroke, false))
         end_stroke();
-    save_recorded_session(std::move(script_recording));
+    const FileSpec library = script_recording->library.spec;
+    const int number = save_recorded_session(std::move(script_recording));
+    if (number >= 0 && library == script_library.spec)
+        show_recorded_script(number);
 }
 
 void stop_script_command(const CommandArgs& args)

@@ -190,6 +190,17 @@ bool select_script_by_name(std::string_view name)
     return index >= 0;
 }
 
+void show_recorded_script(int number)
+{
+    const auto found = std::ranges::find(listed, number, &ScriptName::number);
+    if (found == listed.end())
+        return;
+    current = int(found - listed.begin());
+    announce_int(binding, current);
+    if (Drawer* drawer = find_library_drawer(drawer_name))
+        show_drawer_item(*drawer, current + 1);
+}
+
 bool start_current_script() { return current >= 0 && play_script(listed[size_t(current)].number); }
 
 void show_changed_script_library()

@@ -81,8 +81,9 @@ void put_token(Recording& recording, const Token& token);
 
 // Starts an active recording and writes the header tokens that a replay needs.
 std::unique_ptr<Recording> start_session_recording(bool with_initial_state);
-// Asks for a name, unless it is automatic; without one the recording is thrown away.
-void save_recorded_session(std::unique_ptr<Recording> recording);
+// Asks for a name, unless it is automatic; without one the recording is thrown away. Returns its number in the
+// library, or -1.
+int save_recorded_session(std::unique_ptr<Recording> recording);
 void discard_recorded_session(std::unique_ptr<Recording> recording);
 
 // Returns false on Cancel. If a script has that name, the user has agreed to replace it.

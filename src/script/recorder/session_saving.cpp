@@ -205,16 +205,18 @@ void discard_recorded_session(std::unique_ptr<Recording> recording)
     }
 }
 
-void save_recorded_session(std::unique_ptr<Recording> recording)
+int save_recorded_session(std::unique_ptr<Recording> recording)
 {
     put_time(*recording, "end_time");
     recording->active = false;
     std::string name;
-    if (recording->automatic)
+    if (recording->automatic) {
         name = recording->file ? get_session_entry(*recording->file, recording->slot)->name : automatic_script_name();
-    else if (!ask_session_name(name, recording->library))
-        return discard_recorded_session(std::move(recording));
-    store_recorded_session(std::move(recording), name);
+    } else if (!ask_session_name(name, recording->library)) {
+        discard_recorded_session(std::move(recording));
+        return -1;
+    }
+    return store_recorded_session(std::move(recording), name);
 }
 
 int save_brush_look_stroke(std::string& name)
