@@ -249,6 +249,7 @@ TEST_F(Masks, APatternRollsRoundItsEdges)
     // The whole plane that the copies cover moves on, and wet paint with it.
     ASSERT_TRUE(play("wet_paint on"));
     document.wet.holds_paint = true;
+    document.wet.active_rect = whole_picture(document);
     for (const PictureTiling& tiling : {PictureTiling{true, TilingMode::shifted_rows, 30}, {true, TilingMode::shifted_columns, 25}}) {
         document.tiling = tiling;
         const uint32_t wet = 0x40102030;
