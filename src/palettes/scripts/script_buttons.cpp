@@ -77,7 +77,7 @@ void end_recording()
         end_stroke();
     const FileSpec library = script_recording->library.spec;
     const int number = save_recorded_session(std::move(script_recording));
-    if (number >= 0 && library == script_library.spec)
+    if (number >= 0 && library == script_library.spec && !script_is_started())
         show_recorded_script(number);
 }
 

@@ -10,7 +10,7 @@ namespace canvora {
 // false, after a message, when there is none of that name.
 bool select_script_by_name(std::string_view name);
 int current_script_index();             // among the drawer's items, from 0; -1 if there is none
-void show_recorded_script(int number);  // makes it the current one; a playback goes on
+void show_recorded_script(int number);  // makes it the current one
 bool start_current_script();            // returns true when it plays
 void show_changed_script_library();     // another one is open, or scripts came or went
 

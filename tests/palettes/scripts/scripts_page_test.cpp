@@ -172,6 +172,16 @@ TEST_F(ScriptsPage, KeepsSlotsChoiceAndPlaybackWhenScriptsComeAndGo)
     EXPECT_FALSE(current_playback());
 }
 
+TEST_F(ScriptsPage, PlaysWhatWasJustRecorded)
+{
+    for (const char* name : {"b", "a"}) {
+        press("Recording");
+        answer_with_text(name);
+        press("Recording");
+        EXPECT_EQ(listed()[size_t(current_script_index())], name);
+    }
+}
+
 TEST_F(ScriptsPage, NeverPlaysWhatIsBeingRecorded)
 {
     const std::string name = get_session_entry(*live_recording->file, live_recording->slot)->name;
