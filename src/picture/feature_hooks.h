@@ -55,9 +55,7 @@ struct BrushHooks {
 
     void (*clone_source_was_chosen)() = does_nothing;       // sets the clone points anew
     void (*draw_clone_points)(Picture& document, const Rect& rect) = does_nothing;
-    // Called around every redraw of the clone source: the mark inverts the pixels beneath it, so the
-    // first call takes it away and the second one brings it back.
-    void (*draw_clone_source_mark)(Picture& document) = does_nothing;
+    void (*place_clone_source_mark)(Picture& document) = does_nothing;      // again, as the view may have changed
 
     // For scripts.
     void (*put_state)(Recording&) = does_nothing;           // writes the current settings as tokens
@@ -141,7 +139,7 @@ struct ShapeHooks {
     bool (*delete_last_point)() = does_nothing;             // of the path that is being drawn
 
     TypedText text;                                         // of the text tool
-    void (*draw_caret)() = does_nothing;                    // after a redraw of the document
+    void (*place_caret)() = does_nothing;                   // again, as the view may have changed
     void (*blink_caret)() = does_nothing;
     void (*end_typing)() = does_nothing;
 

@@ -131,29 +131,34 @@ struct Cross {
 };
 Cross cross;
 
-// Drawn a second time it is gone.
-void draw_clone_source_marker(Picture& document)
+void show_cross(Picture& document)
 {
     constexpr int arm = 8;
     if (cross.document != &document || !document.window)
         return;
-    Rect clip;
-    mtb_intersect_rect(document.view.visible_picture, picture_area(document), clip);
-    const MarkerPen pen(document, clip, pen_xor);
+    Rect seen;
+    mtb_intersect_rect(document.view.visible_picture, picture_area(document), seen);
     const auto [v, h] = picture_to_window_point(document.view, cross.at);
-    mtb_invert_rect(make_rect(v, h - arm, v + 1, h + arm + 1));
-    mtb_invert_rect(make_rect(v - arm, h, v + arm + 1, h + 1));
+    Region mark;
+    for (const Rect& line : {make_rect(v, h - arm, v + 1, h + arm + 1), make_rect(v - arm, h, v + arm + 1, h + 1)}) {
+        Region part;
+        Rect inside;
+        mtb_intersect_rect(line, seen, inside);
+        mtb_rect_region(part, inside);
+        mtb_union_region(mark, part, mark);
+    }
+    show_window_mark(*document.window, WindowMark::clone_source, mark);
 }
 
 void move_clone_source_marker(DabPlace place)
 {
-    const Picture& source = *clone_source_picture;
+    Picture& source = *clone_source_picture;
     const PixelPlace inside = source.tiling.on ? tiled_place(source, place.column, place.row)
                                                : PixelPlace{place.column, place.row};
-    end_clone_marker();
-    const Rect pixel = make_rect(inside.y, inside.x, inside.y, inside.x);
-    cross = {&source, {pixel.top, pixel.left}};
-    draw_clone_source_marker(*clone_source_picture);
+    if (cross.document != &source)
+        end_clone_marker();
+    cross = {&source, {to_coordinate(inside.y), to_coordinate(inside.x)}};
+    show_cross(source);
 }
 
 }  // namespace
@@ -204,15 +209,17 @@ void track_clone_source_marker(FixedPoint point)
 
 void end_clone_marker()
 {
-    if (cross.document && cross.document == clone_source_picture)
-        draw_clone_source_marker(*clone_source_picture);
+    for (Picture& document : list_items<Picture>(picture_list)) {       // it may have been closed
+        if (&document == cross.document)
+            show_window_mark(*document.window, WindowMark::clone_source, {});
+    }
     cross = {};
 }
 
 void register_clone_markers()
 {
     brush_hooks.draw_clone_points = draw_clone_point_markers;
-    brush_hooks.draw_clone_source_mark = draw_clone_source_marker;
+    brush_hooks.place_clone_source_mark = show_cross;
 }
 
 }  // namespace canvora

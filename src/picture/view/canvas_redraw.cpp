@@ -139,12 +139,6 @@ static Region wanted_region(const Picture& picture, const Rect* rect_or_null)
     return region;
 }
 
-static void invert_clone_source_mark(Picture& picture)
-{
-    if (&picture == clone_source_picture)
-        brush_hooks.draw_clone_source_mark(picture);
-}
-
 bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undrawn)
 {
     if (!picture.window || !has_view(picture))
@@ -153,7 +147,6 @@ bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undra
         flush_tiled_buffer(picture.image);
     PortScope port(picture.window);
     mtb_clip_rect(picture.window->port_rect);
-    invert_clone_source_mark(picture);
 
     Rect area = rect_or_null ? *rect_or_null : whole_picture(picture);
     plugin_hooks.render_floaters(picture, area);
@@ -170,7 +163,6 @@ bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undra
     }
 
     brush_hooks.draw_clone_points(picture, area);
-    invert_clone_source_mark(picture);
     if (picture.guides.shown && &picture != brush_look_preview)
         ruler_hooks.draw_guides(picture, redraw.wanted.bounds);
     return redraw.stopped;
@@ -231,6 +223,9 @@ void draw_update_overlays(Picture& document)
     const Window& window = *document.window;
     if (document.guides.shown)
         ruler_hooks.draw_guides(document, window.updating ? window.update_clip.bounds : document.view.content);
+    brush_hooks.place_clone_source_mark(document);
+    if (current)
+        shape_hooks.place_caret();
 }
 
 }  // namespace canvora

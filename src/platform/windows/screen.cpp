@@ -128,12 +128,33 @@ static void cover(Region& rest, const Rect& place, Draw draw)
     mtb_difference_region(rest, covered, rest);
 }
 
+static void invert(const host::Image& frame, const Rect& part)
+{
+    const host::Area area = to_pixels(part, frame);
+    for (int y = area.top; y < area.bottom; ++y) {
+        for (int x = area.left; x < area.right; ++x)
+            frame.pixels[size_t(y) * frame.row + x] ^= 0xFFFFFF;
+    }
+}
+
+static void compose_content(const host::Image& frame, const Window& window, const Rect& part)
+{
+    copy(frame, part, window.content, window.origin);
+    for (Region mark : window.marks) {
+        mtb_offset_region(mark, window.origin.h, window.origin.v);
+        for (Rect piece : mark.rects) {
+            if (mtb_intersect_rect(piece, part, piece))
+                invert(frame, piece);
+        }
+    }
+}
+
 static void compose_window(const host::Image& frame, const Window& window, Region& rest)
 {
     const Rect place = window_frame(&window);
     if (!mtb_rect_in_region(place, rest))
         return;
-    cover(rest, content_rect(window), [&](const Rect& part) { copy(frame, part, window.content, window.origin); });
+    cover(rest, content_rect(window), [&](const Rect& part) { compose_content(frame, window, part); });
     if (has_title_bar(window)) {
         const Point corner = {place.top, place.left};
         cover(rest, make_rect(place.top, place.left, window.origin.v, place.right),
@@ -246,6 +267,16 @@ void hide_drag_outline()
     screen.drag_outline = {};
 }
 
+void show_window_mark(Window& window, WindowMark mark, const Region& area)
+{
+    Region& shown = window.marks[size_t(mark)];
+    if (shown == area)
+        return;
+    note_damage(window, shown.bounds);
+    note_damage(window, area.bounds);
+    shown = area;
+}
+
 // The host has no sound: the top of the screen flashes.
 void mtb_beep(int count)
 {
@@ -255,11 +286,8 @@ void mtb_beep(int count)
         const host::Image frame = host::frame();
         if (!frame.pixels)
             return;
+        invert(frame, top);
         const host::Area area = to_pixels(top, frame);
-        for (int y = area.top; y < area.bottom; ++y) {
-            for (int x = area.left; x < area.right; ++x)
-                frame.pixels[size_t(y) * frame.row + x] ^= 0xFFFFFF;
-        }
         host::present(&area, 1);
         std::this_thread::sleep_for(std::chrono::milliseconds(40));
         damage_screen(top);

@@ -2,6 +2,7 @@
 #include "platform/drawing/drawing.h"
 #include "platform/windows/events.h"
 
+#include <array>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -51,6 +52,7 @@ struct Window : Port {
     void* ref_value = nullptr;      // for the caller's use; values below 256 are numbers, not pointers
     std::vector<Control*> controls; // topmost last
     PixMap content;                 // its pixels
+    std::array<Region, 2> marks;    // by WindowMark; local. See show_window_mark.
     PixMap title_bar;               // drawn by the toolbox
 };
 
@@ -95,6 +97,10 @@ bool mtb_drag_gray_region(const Region& outline, Point start, const Rect& limit,
 // The outline of such a drag, as long as the program tracks it itself; global.
 void show_drag_outline(const Region& outline);
 void hide_drag_outline();
+// Marks that come and go invert what lies beneath them, only on the screen: drawing into the window can't spoil them, and
+// they leave nothing behind. Local; an empty region takes the mark away.
+enum class WindowMark { caret, clone_source };
+void show_window_mark(Window& window, WindowMark mark, const Region& area);
 bool mtb_track_go_away(Window* window, Point start);
 bool mtb_track_box(Window* window, Point start, int part);
 

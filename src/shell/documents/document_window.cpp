@@ -45,8 +45,6 @@ static void draw_document(Picture& document, Region* undrawn)
     paint_outside_picture(document);
     draw_picture_rect(document, nullptr, undrawn);
     draw_update_overlays(document);
-    if (&document == current_picture)
-        shape_hooks.draw_caret();
     draw_document_window_frame(document);
 }
 
