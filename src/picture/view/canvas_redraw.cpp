@@ -163,53 +163,14 @@ bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undra
     }
 
     brush_hooks.draw_clone_points(picture, area);
-    if (picture.guides.shown && &picture != brush_look_preview)
-        ruler_hooks.draw_guides(picture, redraw.wanted.bounds);
     return redraw.stopped;
 }
 
-void redraw_object_frames(Picture& document, Rect window_rect)
-{
-    if (!document.window || &document != current_picture || !query_selection(&document).floating)
-        return;
-    PortScope port(document.window);
-    mtb_intersect_rect(window_rect, picture_area(document), window_rect);
-    mtb_clip_rect(window_rect);
-    window_hooks.draw_selection(document);
-    mtb_clip_rect(document.window->port_rect);
-}
-
-// What the features draw is cut off as in an update of the window, and what waits for the next update goes on waiting.
-static void redraw_marks(Picture& document, const Rect& window_rect)
-{
-    Window& window = *document.window;
-    Region waiting = std::exchange(window.update_region, {});
-    mtb_rect_region(window.update_region, window_rect);
-    mtb_begin_update(&window);
-    floater_hooks.draw_annotations(document);
-    if (&document == current_picture) {
-        shape_hooks.draw_outlines(document);
-        selection_hooks.draw_outlines(document);
-    }
-    mtb_end_update(&window);
-    window.update_region = std::move(waiting);
-}
-
-void draw_changed_rect(Picture& document, const Rect& rect)
-{
-    draw_picture_rect(document, &rect);
-    Rect seen;
-    if (!document.window || !changed_rect_to_window(document, rect, seen) ||
-        !mtb_intersect_rect(seen, picture_area(document), seen))
-        return;
-    redraw_object_frames(document, seen);
-    redraw_marks(document, seen);
-}
-
-void draw_update_overlays(Picture& document)
+// What lies over the canvas, always in this order. The marquee needs long if it is rough.
+static void draw_marks(Picture& document, bool with_marquee)
 {
     const bool current = &document == current_picture;
-    if (current)
+    if (current && (with_marquee || query_selection(&document).floating))
         window_hooks.draw_selection(document);
     color_hooks.draw_mosaic_tiles(document);
     color_hooks.draw_tesselation(document);
@@ -218,13 +179,35 @@ void draw_update_overlays(Picture& document)
         shape_hooks.draw_outlines(document);
         selection_hooks.draw_outlines(document);
     }
+    if (document.guides.shown && &document != brush_look_preview)
+        ruler_hooks.draw_guides(document, document.window->update_clip.bounds);
+}
+
+void draw_changed_rect(Picture& document, const Rect& rect)
+{
+    Rect seen;
+    if (!document.window || !changed_rect_to_window(document, rect, seen) ||
+        !mtb_intersect_rect(seen, picture_area(document), seen))
+        return;
+    // An update of this part alone. What waits for the next one goes on waiting.
+    Window& window = *document.window;
+    const PortScope port(&window);
+    Region waiting = std::exchange(window.update_region, {});
+    mtb_rect_region(window.update_region, seen);
+    mtb_begin_update(&window);
+    draw_picture_rect(document, &rect);
+    draw_marks(document, false);
+    mtb_end_update(&window);
+    window.update_region = std::move(waiting);
+}
+
+void draw_update_overlays(Picture& document)
+{
+    draw_marks(document, true);
     if (document.rulers.shown)
         ruler_hooks.draw_rulers(document);
-    const Window& window = *document.window;
-    if (document.guides.shown)
-        ruler_hooks.draw_guides(document, window.updating ? window.update_clip.bounds : document.view.content);
     brush_hooks.place_clone_source_mark(document);
-    if (current)
+    if (&document == current_picture)
         shape_hooks.place_caret();
 }
 

@@ -20,10 +20,6 @@ bool draw_picture_rect(Picture& picture, const Rect* rect_or_null, Region* undra
 // marquee comes back when it moves on.
 void draw_changed_rect(Picture& document, const Rect& rect);
 
-// Draws the frames of the selected objects again within a rectangle of the window, after
-// pixels there were drawn or moved outside an update.
-void redraw_object_frames(Picture& document, Rect window_rect);
-
 // The part of the window that shows the document: without scroll bars, and without rulers if
 // it has them.
 Rect picture_area(const Picture& picture);
