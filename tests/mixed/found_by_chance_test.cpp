@@ -61,6 +61,17 @@ TEST_F(FoundByChance, WhatLiesOverTheCanvasIsShownAfterPaint)
     }
 }
 
+TEST_F(FoundByChance, UndoRedrawsPathsBesideThePicture)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("make_shape type 101 top 115 left -40 bottom 117 right 54 flags 0\nshape_fill is_on 0"));
+    select_tool(delete_point_tool);
+    run("Deselect All Floaters");
+    stale_part_of_screen();
+    run("Undo");
+    EXPECT_EQ(stale_part_of_screen(), "");
+}
+
 TEST_F(FoundByChance, TheBucketShowsTheCloneSourceAsItIsNow)
 {
     new_colored_document();

@@ -86,10 +86,11 @@ Rect bounds_of_corners(const Corners& corners);         // of all pixels that th
 // content area. False when nothing of it is seen.
 bool picture_rect_to_window(const Picture& picture, const Rect* rect_or_null, Rect& out);
 // The same, but rounded outwards, for changed pixels. In a reduced view picture_rect_to_window
-// can return an empty rectangle for a small change.
-bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out);
+// can return an empty rectangle for a small change. `reach`: so many window pixels more on all sides.
+bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out, int reach = 0);
 
-// Marks the rectangle for redrawing. Plug-in floaters there, except `source`, are updated first.
+// Marks the rectangle for redrawing, and with it the frames and points of objects there. The whole picture includes what
+// lies beside it. Plug-in floaters there, except `source`, are updated first.
 void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* source = nullptr);
 
 // The scroll space: the picture as it is zoomed and rotated, in the middle of margins of

@@ -191,22 +191,26 @@ Rect bounds_of_corners(const Corners& corners)
                      whole_pixel(bounds.max.x) + 1);
 }
 
-bool picture_rect_to_window(const Picture& picture, const Rect* rect_or_null, Rect& out)
+static Rect bounds_in_window(const PictureView& view, const Rect& rect)
 {
-    const PictureView& view = picture.view;
-    const Rect rect = rect_or_null ? *rect_or_null : whole_picture(picture);
-    const Rect window = view.rotated ? bounds_of_corners(picture_rect_corners_to_window(view, rect))
-                                     : picture_to_window_rect(view, rect);
-    return mtb_intersect_rect(window, view.content, out);
+    return view.rotated ? bounds_of_corners(picture_rect_corners_to_window(view, rect)) : picture_to_window_rect(view, rect);
 }
 
-bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out)
+bool picture_rect_to_window(const Picture& picture, const Rect* rect_or_null, Rect& out)
+{
+    const Rect rect = rect_or_null ? *rect_or_null : whole_picture(picture);
+    return mtb_intersect_rect(bounds_in_window(picture.view, rect), picture.view.content, out);
+}
+
+bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out, int reach)
 {
     // A reduced view shows one pixel of each block.
     const int n = get_zoom_reduction(picture.view) >> 16;
     const auto block = [n](int position) { return (position - (position < 0 ? n - 1 : 0)) / n * n; };
     const Rect blocks = make_rect(block(rect.top), block(rect.left), block(rect.bottom + n - 1), block(rect.right + n - 1));
-    return picture_rect_to_window(picture, &blocks, out);
+    Rect window = bounds_in_window(picture.view, blocks);
+    mtb_inset_rect(window, -reach, -reach);
+    return mtb_intersect_rect(window, picture.view.content, out);
 }
 
 // The center of the picture lies at the center of the scroll space. Both are whole numbers.

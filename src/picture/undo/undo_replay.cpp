@@ -291,13 +291,6 @@ static void replay_undo_record(UndoRecord& record)
     finish_undo_step();
 }
 
-// Shapes that aren't selected can show points too, also on the desk, where redrawing the picture doesn't reach them.
-static void redraw_all_points(Picture& picture, const UndoRecord& record)
-{
-    if (picture.window && (record.code == undo_object_edits || record.code == undo_object_edits_redo))
-        invalidate_window(picture.window);
-}
-
 // Moves the step that was replayed to the other list and redraws what changed.
 static void finish_replay(Picture& picture, std::vector<std::unique_ptr<UndoRecord>>& from,
                           std::vector<std::unique_ptr<UndoRecord>>& to)
@@ -307,7 +300,6 @@ static void finish_replay(Picture& picture, std::vector<std::unique_ptr<UndoReco
     from.pop_back();
     if (picture.window && !mtb_empty_rect(undo_redraw_rect))
         invalidate_picture_rect(picture, undo_redraw_rect, object == &picture ? nullptr : object);
-    redraw_all_points(picture, *to.back());
     adjust_menus();
 }
 

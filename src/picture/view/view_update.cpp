@@ -70,20 +70,21 @@ void update_view(Picture& picture, bool invalidate)
     picture_rect_to_window(picture, &picture.selection.target_rect, picture.selection.target_window_rect);
 }
 
+static void invalidate_in_window(Picture& document, const Rect& rect)
+{
+    // Frames and points of objects reach so far beyond them, and objects beyond the picture.
+    constexpr int mark_reach = 5;
+    Rect seen = document.view.content;
+    if (!document.window || (rect != whole_picture(document) && !changed_rect_to_window(document, rect, seen, mark_reach)))
+        return;
+    PortScope port(document.window);
+    mtb_invalidate_rect(seen);
+}
+
 void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* source)
 {
     plugin_hooks.update_floaters(picture, source, rect);
-    Rect seen;
-    if (!picture.window || !changed_rect_to_window(picture, rect, seen))
-        return;
-    // The marks of selected objects reach beyond them, and objects beyond the picture.
-    constexpr int mark_size = 4;
-    if (picture.current_cruiser)
-        mtb_inset_rect(seen, -mark_size, -mark_size);
-    if (picture.current_cruiser && rect == whole_picture(picture))
-        seen = picture.view.content;
-    PortScope port(picture.window);
-    mtb_invalidate_rect(seen);
+    invalidate_in_window(picture, rect);
 }
 
 void fill_tile_margins(Picture& picture)

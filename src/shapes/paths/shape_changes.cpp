@@ -33,14 +33,11 @@ void note_shape_change(UndoRecord* record_or_null, Shape& shape)
 
 void update_shape_bounds(Picture& document, const Shape& shape)
 {
-    constexpr int mark_reach = 5;       // window pixels
     if (!has_view(document))
         return;
     Rect area = round_outward(control_points_bounds(shape));
     if (!mtb_empty_rect(shape.bounds))
         union_rect_into(shape.bounds, area);
-    const int margin = window_to_picture_length(document.view, mark_reach) + 1;
-    mtb_inset_rect(area, -margin, -margin);
     invalidate_picture_rect(document, area);
 }
 
