@@ -89,8 +89,8 @@ bool picture_rect_to_window(const Picture& picture, const Rect* rect_or_null, Re
 // can return an empty rectangle for a small change. `reach`: so many window pixels more on all sides.
 bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out, int reach = 0);
 
-// Marks the rectangle for redrawing, and with it the frames and points of objects there. The whole picture includes what
-// lies beside it. Plug-in floaters there, except `source`, are updated first.
+// Marks the rectangle for redrawing, in all windows that show it, and with it the frames and points of objects there. The
+// whole picture includes what lies beside it. Plug-in floaters there, except `source`, are updated first.
 void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* source = nullptr);
 
 // The scroll space: the picture as it is zoomed and rotated, in the middle of margins of

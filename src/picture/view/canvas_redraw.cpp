@@ -185,6 +185,7 @@ static void draw_marks(Picture& document, bool with_marquee)
 
 void draw_changed_rect(Picture& document, const Rect& rect)
 {
+    invalidate_tracing_windows(document, rect);
     Rect seen;
     if (!document.window || !changed_rect_to_window(document, rect, seen) ||
         !mtb_intersect_rect(seen, picture_area(document), seen))

@@ -22,15 +22,20 @@ using TilePixels = std::array<uint32_t, tile_pixels>;
 alignas(64) static TilePixels canvas;   // a canvas tile that was changed, in full size
 alignas(64) static TilePixels composed; // in the size in which it is seen
 
+bool fits_clone_source(const Picture& document)
+{
+    const Picture* source = clone_source_picture;
+    return source && source != &document && clone_source_in_place && source->width == document.width &&
+           source->height == document.height;
+}
+
 static void plan_tracing(CanvasPlan& plan)
 {
     static constexpr TileRowCombiner* by_frames[] = {nullptr, combine_tile_rows_average2, combine_tile_rows_sum3,
                                                      combine_tile_rows_sum4, combine_tile_rows_sum5};
     const Picture& picture = *plan.picture;
-    const Picture* source = clone_source_picture;
-    if (source && source != &picture && clone_source_in_place && source->width == picture.width &&
-        source->height == picture.height) {
-        plan.shining[0] = source;
+    if (fits_clone_source(picture)) {
+        plan.shining[0] = clone_source_picture;
         plan.combine = combine_tile_rows_average2;
     } else {
         plan.combine = by_frames[movie_hooks.frames_to_trace(picture, plan.shining)];

@@ -1,5 +1,6 @@
 #include "picture/document/picture.h"
 #include "picture/feature_hooks.h"
+#include "picture/view/canvas_overlays.h"
 #include "platform/windows/windows.h"
 
 #include <algorithm>
@@ -85,6 +86,17 @@ void invalidate_picture_rect(Picture& picture, const Rect& rect, const Picture* 
 {
     plugin_hooks.update_floaters(picture, source, rect);
     invalidate_in_window(picture, rect);
+    invalidate_tracing_windows(picture, rect);
+}
+
+void invalidate_tracing_windows(const Picture& source, const Rect& rect)
+{
+    if (!tracing_paper_on || &source != clone_source_picture)
+        return;
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        if (fits_clone_source(document))
+            invalidate_in_window(document, rect);
+    }
 }
 
 void fill_tile_margins(Picture& picture)

@@ -179,13 +179,7 @@ void show_grid(bool on)
 }
 
 // The clone source shines through if it fits, or else the neighbours of a movie's frame.
-static bool can_trace(const Picture& document)
-{
-    const Picture* source = clone_source_picture;
-    const bool fits = source && source != &document && source->width == document.width &&
-                      source->height == document.height;
-    return (fits && clone_source_in_place) || movie_hooks.is_movie(document);
-}
+static bool can_trace(const Picture& document) { return fits_clone_source(document) || movie_hooks.is_movie(document); }
 
 bool is_traced(const Picture& document) { return tracing_paper_on && can_trace(document); }
 

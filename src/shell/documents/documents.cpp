@@ -254,6 +254,8 @@ static void free_document(Picture& document)
     dispose_cruiser(&document);
     if (was_clone_source && default_clone_source)
         take_clone_source(*default_clone_source);
+    else if (was_clone_source && tracing_paper_on)
+        invalidate_document_windows();
 }
 
 bool close_document()
