@@ -6,6 +6,7 @@
 #include "mixed/screen_check.h"
 #include "selection/fills/fill_source.h"
 #include "selection/selected_picture.h"
+#include "shell/documents/documents.h"
 
 // What random_work_test.cpp has found, each in the few steps that it takes.
 
@@ -70,6 +71,36 @@ TEST_F(FoundByChance, UndoRedrawsPathsBesideThePicture)
     stale_part_of_screen();
     run("Undo");
     EXPECT_EQ(stale_part_of_screen(), "");
+}
+
+// A cross shows what is cloned, and there it moves over the frame.
+TEST_F(FoundByChance, CloningLeavesNoTraceInTheFrameOfAFloater)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Cloners\" \"Oil Cloner\"\nset_clone_source \"Untitled-1\"\n"
+                     "portfolio_place \"Leaf\" x 60 y 60\nnew_tool 4"));
+    stale_part_of_screen();
+    drag({{10, 10}, {100, 140}, {30, 60}, {150, 20}});
+    EXPECT_EQ(stale_part_of_screen(), "");
+}
+
+TEST_F(FoundByChance, TracingPaperShowsTheSourceAsItIsNow)
+{
+    Picture& source = new_colored_document();
+    const Picture& traced = new_document(200, 150);
+    ASSERT_TRUE(play("set_clone_source \"Untitled-1\""));
+    run("Tracing Paper");
+    mtb_move_window(traced.window, 700, 300, false);
+    activate_document(source);
+    stale_part_of_screen();
+    for (const char* change : {"stroke_start\npnt x 10 y 70 time 0 prs 1\npnt x 180 y 60 time 9 prs 1\nstroke_end",
+                               "posterize levels 2", "undo"}) {
+        ASSERT_TRUE(play(change));
+        EXPECT_EQ(stale_part_of_screen(), "") << change;
+    }
+    source.changed = false;
+    run("Close");
+    EXPECT_EQ(stale_part_of_screen(), "") << "The source was closed.";
 }
 
 TEST_F(FoundByChance, TheBucketShowsTheCloneSourceAsItIsNow)

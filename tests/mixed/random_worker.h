@@ -135,7 +135,8 @@ struct RandomWorker : Worker {
     explicit RandomWorker(uint32_t seed) : Worker(seed), seed(seed)
     {
         other_events = answer_any_dialog;
-        stale_part_of_screen();         // draws the document, whose pixels were set behind the window's back
+        invalidate_window(current_picture->window);     // its pixels were set behind its back
+        handle_events();
     }
 
     void step(const std::string& text, const std::function<void()>& action)

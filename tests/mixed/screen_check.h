@@ -1,5 +1,6 @@
 #pragma once
 #include "palettes/register_palettes.h"
+#include "picture/feature_hooks.h"
 #include "platform/desktop.h"
 #include "selection/state/marquee.h"
 #include "selection/state/outline_marks.h"
@@ -24,11 +25,22 @@ inline std::string stale_part_of_screen()
         const auto far = [&](int shift) { return std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > 3; };
         return far(0) || far(8) || far(16);
     };
-    // The marquee is drawn wholly when it moves on, and the caret of a text may have been due.
-    Desktop::ms += 100;
     for (int i = 0; i < 2; ++i)
         WholeProgram::handle_events();
-    present_screen();
+    // The marquee and the caret move on by the clock. They do so now, and then stand still.
+    Desktop::ms += 1000;
+    set_tick_source([] { return Desktop::ms * 60 / 1000; }, [](uint32_t) {});
+    shape_hooks.blink_caret();
+    selection_hooks.animate_marquee();
+    // Whenever the marquee moves on, it comes to lie over the outlines of shapes.
+    const auto draw_marquee = [] {
+        if (current_picture) {
+            draw_marquee_segments(*current_picture);
+            draw_frisket_handles(*current_picture);
+        }
+        present_screen();
+    };
+    draw_marquee();
     const host::Image frame = host::frame();
     static std::vector<uint32_t> before;        // new memory for each would take most of the time
     before.resize(size_t(frame.width) * size_t(frame.height));
@@ -38,11 +50,8 @@ inline std::string stale_part_of_screen()
     for (Window* window : window_list())
         invalidate_window(window);
     WholeProgram::handle_events();
-    if (current_picture) {              // when they move on, these come to lie over the outlines of shapes
-        draw_marquee_segments(*current_picture);
-        draw_frisket_handles(*current_picture);
-    }
-    present_screen();
+    draw_marquee();
+    WholeProgram::start_clock();
     const host::Image now = host::frame();
     Rect stale;
     for (int y = 0; y < now.height; ++y) {
