@@ -22,7 +22,7 @@
 
 #include "fileio/recovery/crashed_run.h"
 #include "mixed/document_sums.h"
-#include "mixed/random_lines.h"
+#include "mixed/random_gestures.h"
 
 #include <filesystem>
 #include <fstream>
@@ -73,6 +73,7 @@ struct Worker : Program {
     Worker(uint32_t seed, std::string place) : lines(seed), folder(std::move(place)), log(folder + "log")
     {
         alert_answer = [](int16_t alert, const std::string&) { return alert == 900 ? 3 : 1; };     // 900: save changes? No.
+        other_events = answer_any_dialog;
         if (lines.below(4) == 0)
             keep_few_tiles();
     }
@@ -151,7 +152,7 @@ struct Worker : Program {
                 run(command);
             return std::string(command);
         };
-        switch (const int kind = lines.below(36)) {
+        switch (const int kind = lines.below(48)) {
         case 0:
             if (room)
                 lines.below(5) ? new_picture(90, 70) : new_picture(2100, 1700);
@@ -197,6 +198,14 @@ struct Worker : Program {
             return (void)play("copy"), "copy";
         case 25:
             return std::filesystem::remove(file), "lose " + file;
+        case 36: case 37: case 38: case 39: case 40: case 41: case 42: {
+            canvora::lines = RandomLines(uint32_t(lines.below(1 << 30)));
+            dialog_turns = 0;
+            const std::string command(any_menu_command());
+            const Gesture gesture = kind < 40 ? any_tool_use() : Gesture{command, [&] { run(command); }};
+            gesture.make();
+            return gesture.text;
+        }
         default: {
             const std::string text = kind == 26 ? lines.any_variant() : lines.any_step();
             (void)play("script_version_number version 5\n" + text);

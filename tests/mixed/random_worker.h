@@ -20,7 +20,7 @@
 
 #include "fileio/movies/movie_fixture.h"
 #include "mixed/document_sums.h"
-#include "mixed/random_lines.h"
+#include "mixed/random_gestures.h"
 #include "mixed/screen_check.h"
 #include "selection/selected_picture.h"
 
@@ -96,31 +96,6 @@ inline std::string keywords_in(std::span<const uint8_t> tokens)
     return words;
 }
 
-inline RandomLines lines(0);
-inline int dialog_turns = 0;        // in this step
-
-// Clicks a check box or a radio button or two, then says OK; Escape to a dialog that stays, and now and then to any.
-inline void answer_any_dialog(Event& event, Dialog* dialog)
-{
-    modal_event_filter(event, dialog);
-    if (event.kind != null_event)
-        return;
-    std::vector<Rect> choices;
-    for (const DialogItem& item : dialog->items) {
-        if ((item.type == item_check_box || item.type == item_radio_button) && item.rect.left < rect_width(dialog->port_rect))
-            choices.push_back(item.rect);
-    }
-    Desktop::ms += 1000;                // no double click
-    if (++dialog_turns < 3 && !choices.empty() && lines.below(3)) {
-        const Rect rect = choices[size_t(lines.below(int(choices.size())))];
-        Desktop::click(dialog->origin.h + rect.left + 4, dialog->origin.v + (rect.top + rect.bottom) / 2);
-    } else if (dialog_turns < 8 && lines.below(10)) {
-        Desktop::key(key_return, '\r');
-    } else {
-        Desktop::key(key_escape, 27);
-    }
-}
-
 struct RandomWorker : Worker {
     const uint32_t seed;
     uint32_t steps_drawn = 0;
@@ -158,104 +133,25 @@ struct RandomWorker : Worker {
         step(text, [&] { (void)play("script_version_number version 5\n" + text); });
     }
 
-    static Rect part_in_sight()
-    {
-        const Picture& document = *current_picture;
-        Rect seen = window_rect_to_picture_rect(document.view, picture_area(document));
-        mtb_intersect_rect(seen, whole_picture(document), seen);
-        return seen;
-    }
-
-    static bool is_in_sight(At at)
-    {
-        const Picture& document = *current_picture;
-        const Point point = {int16_t(at.y), int16_t(at.x)};
-        return mtb_point_in_rect(point, whole_picture(document)) &&
-               mtb_point_in_rect(picture_to_window_point(document.view, point), picture_area(document));
-    }
-
-    static At point_in_sight()
-    {
-        const Picture& document = *current_picture;
-        const Rect area = picture_area(document);
-        for (int tries = 0; document.view.rotated && tries < 50; ++tries) {
-            const Point at = {int16_t(area.top + lines.below(rect_height(area))), int16_t(area.left + lines.below(rect_width(area)))};
-            if (const Point point = window_point_to_picture_point(document.view, at); is_in_sight({double(point.h), double(point.v)}))
-                return {double(point.h), double(point.v)};
-        }
-        const Rect seen = part_in_sight();
-        return {double(seen.left + lines.below(std::max<int>(rect_width(seen), 1))),
-                double(seen.top + lines.below(std::max<int>(rect_height(seen), 1)))};
-    }
-
     void use_a_tool()
     {
-        const Tool tool = Tool(brush_tool + lines.below(tool_count - brush_tool + 1));
-        const uint8_t keys[] = {0, 0, 0, 0, host::shift, host::control, host::alt};
-        const uint8_t modifiers = keys[lines.below(int(std::size(keys)))];
-        std::string text = "tool " + std::to_string(tool) + " with keys " + std::to_string(modifiers);
-        std::vector<std::vector<At>> drags(size_t(1 + lines.below(3)));
-        for (std::vector<At>& path : drags) {
-            text += ';';
-            for (int points = 1 + lines.below(4); points > 0; --points) {
-                path.push_back(point_in_sight());
-                text += ' ' + std::to_string(int(path.back().x)) + ',' + std::to_string(int(path.back().y));
-            }
-        }
-        const int pressed = lines.below(10);
-        step(text + "; key " + std::to_string(pressed), [&] {
-            select_tool(tool);
-            for (const std::vector<At>& path : drags) {
-                // A crop may have come between.
-                if (is_in_sight(path[0]))
-                    drag(path, modifiers);
-            }
-            for (int i = 0; tool == text_tool && i <= pressed % 4; ++i)
-                key(0, U"Bi8 ç®"[lines.below(6)]);
-            constexpr std::pair<uint16_t, char32_t> others[] = {{key_backspace, 8}, {key_left, 28},
-                                                                {key_return, '\r'}, {key_escape, 27}};
-            if (pressed < int(std::size(others)))
-                key(others[pressed].first, others[pressed].second);
-        });
+        const Gesture gesture = any_tool_use();
+        step(gesture.text, gesture.make);
     }
 
-    // Those of the menus that work on the document.
     void run_a_command()
     {
-        static constexpr std::string_view left_out[] = {
-            // These leave the document, or the program as the replay finds it.
-            "File", "Open", "Close", "Quit", "Clone", "Revert", "New Image", "Check Out", "Make Nozzle", "Load Nozzle", "Help",
-            "About", "Prefs", "Function Keys", "Script", "Palette", "Tear Off", "Zoom", "Screen Mode",
-            // These wait for the user to stop them.
-            "Auto Playback", "Playback Stroke", "Record Stroke",
-            // Scripts only name the items of libraries, and the replay has libraries of its own.
-            "Mover", "Library", "Variant", "Look", "Make Paper", "Capture Texture", "Edit Grad", "Save Grad", "Save Weave",
-            "Save Brush", "Capture Pattern",
-            // There are so many of these, which only lay out a palette, that they would crowd out the rest.
-            "Set Rows", "Set Cols", "Color Square"};
-        std::vector<std::string_view> names;
-        for (const CommandEntry& entry : command_table()) {
-            const auto is_named = [&](std::string_view part) { return entry.name.find(part) != entry.name.npos; };
-            const bool plain = entry.kind == CommandKind::plain || entry.kind == CommandKind::effect;
-            if (plain && std::ranges::none_of(left_out, is_named))
-                names.push_back(entry.name);
-        }
-        for (;;) {
-            const std::string_view name = lines.choose(names, std::identity());
-            if (!find_bound_menu_item(command_number(name)).menu || !is_enabled(name))
-                continue;
-            const size_t steps = current_picture->history.undo.size();
-            const std::string selected = selected_in_words();
-            const auto current_mask = [] { return current_picture->masks.current ? current_picture->masks.current->name : ""; };
-            const std::string mask = current_mask();
-            step(std::string(name), [&] { run(name); });
-            const std::string recorded = keywords_in(log.back().tokens);        // it may have deselected something first
-            // The marquee stays hidden once another mask was current.
-            const bool is_plain = std::ranges::count(recorded, ' ') == 1 && mask == current_mask();
-            if (current_picture->history.undo.size() == steps + 1 && is_plain)
-                selected_around[current_picture][steps + 1] = {selected, selected_in_words()};
-            return;
-        }
+        const std::string_view name = any_menu_command();
+        const size_t steps = current_picture->history.undo.size();
+        const std::string selected = selected_in_words();
+        const auto current_mask = [] { return current_picture->masks.current ? current_picture->masks.current->name : ""; };
+        const std::string mask = current_mask();
+        step(std::string(name), [&] { run(name); });
+        const std::string recorded = keywords_in(log.back().tokens);        // it may have deselected something first
+        // The marquee stays hidden once another mask was current.
+        const bool is_plain = std::ranges::count(recorded, ' ') == 1 && mask == current_mask();
+        if (current_picture->history.undo.size() == steps + 1 && is_plain)
+            selected_around[current_picture][steps + 1] = {selected, selected_in_words()};
     }
 
     // The document at any size and angle, and at rest again.
