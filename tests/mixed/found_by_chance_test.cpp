@@ -233,3 +233,15 @@ TEST_F(FoundByChance, ARecordingThatBeginsLeavesTheOthersTrue)
     ASSERT_TRUE(play("stroke_start\npnt x 120 y 80 time 0\nstroke_end"));
     expect_same_replay();
 }
+
+TEST_F(FoundByChance, TheWandBeginsAnewWhenItIsTakenUpAgain)
+{
+    new_colored_document();
+    select_tool(magic_wand_tool);
+    click({50, 50});
+    run("Deselect");
+    select_tool(magic_wand_tool);
+    click({120, 90});
+    run("Undo");
+    expect_same_replay();
+}

@@ -59,8 +59,6 @@ Mask* find_wand_mask(Picture& document)
     return found == document.masks.list.end() ? nullptr : &*found;
 }
 
-bool wand_run_goes_on() { return current_picture && wand.document == current_picture && wand.step == undo_step_serial; }
-
 // Whether the user still sees what the run has made. A script tells by itself which clicks belong together.
 bool result_is_shown()
 {
@@ -201,6 +199,8 @@ bool apply_magic_wand()
 }
 
 }  // namespace
+
+bool wand_run_goes_on() { return current_picture && wand.document == current_picture && wand.step == undo_step_serial; }
 
 bool set_wand_options(const WandSettings& settings)
 {

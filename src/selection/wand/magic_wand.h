@@ -36,7 +36,9 @@ struct WandClick {
 // Records the click and selects in the current document, with the settings but for their
 // destination. Returns false when the user cancelled, or after a message.
 bool take_wand_click(const WandClick& click, const WandSettings& settings);
-// The click before, which the next one may build on; null when its run has ended.
+// Clicks form a run, one step of Undo, until another step comes between or the wand is reset.
+bool wand_run_goes_on();
+// The click before, which the next one may build on; null when its result is no longer shown.
 const WandClick* last_wand_click();
 void reset_magic_wand();
 

@@ -118,7 +118,7 @@ template <typename Value> void set_option(Value WandSettings::* option, Value va
 void register_magic_wand()
 {
     const auto start = [](Picture*) {
-        if (last_wand_click())          // it was taken up again: a replay must begin anew, too
+        if (wand_run_goes_on())         // it was taken up again: a replay must begin anew, too
             record_command("new_tool", {magic_wand_tool});
         reset_magic_wand();
         show_wand_settings();
