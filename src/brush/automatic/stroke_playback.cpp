@@ -9,6 +9,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/resuming.h"
 #include "script/tokens/command_registry.h"
@@ -76,9 +77,7 @@ void auto_playback(std::optional<int32_t> count)
 
 bool play_at_point(const PlayedToken& token)
 {
-    FixedPoint point = {token.number(0), token.number(1)};
-    if (token.playback.maps_coordinates)
-        map_fixed_point(token.playback.mapping, point);
+    const FixedPoint point = played_place(token.playback, {token.number(0), token.number(1)});
     if (prepare_brush(Painter::automatic) == Readiness::ready)
         stamp_stroke_at(point, token.number(2) != 0);
     return !user_abort;

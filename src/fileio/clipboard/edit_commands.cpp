@@ -14,6 +14,7 @@
 #include "platform/files/resources.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
@@ -273,12 +274,7 @@ bool play_paste(const PlayedToken& token)
         return paste_as_floater({});
     ByteReader in{token.body};
     const int16_t left = read_i16(in), top = read_i16(in);
-    // Not by map_short_point: a floater may begin above or left of the picture.
-    FixedPoint corner = {left * fixed_one, top * fixed_one};
-    if (token.playback.maps_coordinates)
-        map_fixed_point(token.playback.mapping, corner);
-    const auto rounded = [](int64_t value) { return to_coordinate((value + fixed_one / 2) >> 16); };
-    return paste_as_floater(Point{rounded(corner.y), rounded(corner.x)});
+    return paste_as_floater(played_point(token.playback, {top, left}));
 }
 
 constexpr CommandRule needs_selected = needs_document | needs_selection;

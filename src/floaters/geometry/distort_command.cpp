@@ -6,6 +6,7 @@
 #include "picture/document/picture.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
@@ -163,14 +164,11 @@ bool play_distort(const PlayedToken& token)
     const Cruiser* object = current_picture->current_cruiser;
     if (!can_distort(object))
         return true;
-    if (token.playback.maps_coordinates) {
-        map_short_rect(token.playback.mapping, quad.rect);
-        for (RealPoint& corner : quad.corners)
-            map_real_point(token.playback.mapping, corner.x, corner.y);
-    }
     // The corners follow the selection.
+    const auto [across, down] = played_scale(token.playback);
     for (RealPoint& corner : quad.corners)
-        corner = {corner.x + (object->bounds.left - quad.rect.left), corner.y + (object->bounds.top - quad.rect.top)};
+        corner = {corner.x * across + (object->bounds.left - quad.rect.left * across),
+                  corner.y * down + (object->bounds.top - quad.rect.top * down)};
     return distort_and_record(quad.corners, quad.oversampled);
 }
 

@@ -16,6 +16,7 @@
 #include "platform/drawing/drawing.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "selection/floating/object_picking.h"
@@ -248,10 +249,7 @@ bool play_annotation(const PlayedToken& token)
 {
     Picture& document = *current_picture;
     const auto point = [&](int field) {
-        Point result{int16_t(token.number(field + 1)), int16_t(token.number(field))};
-        if (token.playback.maps_coordinates)
-            map_short_point(token.playback.mapping, result);
-        return result;
+        return played_point(token.playback, {int16_t(token.number(field + 1)), int16_t(token.number(field))});
     };
     if (Picture* owner = document.current_cruiser ? image_of(document.current_cruiser) : &document)
         add_annotation(document, *owner, point(0), point(2));

@@ -17,40 +17,4 @@ void map_fixed_point(const FrameMapping& mapping, FixedPoint& point)
     point.y = map(point.y, mapping.source_origin.y, mapping.scale_y, mapping.destination_origin.y);
 }
 
-static int16_t round_coordinate(Fixed value) { return to_coordinate((int64_t(value) + 0x8000) >> 16); }
-
-void map_short_point(const FrameMapping& mapping, Point& point)
-{
-    FixedPoint fixed{point.h * fixed_one, point.v * fixed_one};
-    map_fixed_point(mapping, fixed);
-    point.h = std::max<int16_t>(0, round_coordinate(fixed.x));
-    point.v = std::max<int16_t>(0, round_coordinate(fixed.y));
-}
-
-void map_short_rect(const FrameMapping& mapping, Rect& rect)
-{
-    Point top_left{rect.top, rect.left}, bottom_right{rect.bottom, rect.right};
-    map_short_point(mapping, top_left);
-    map_short_point(mapping, bottom_right);
-    rect = {top_left.v, top_left.h, bottom_right.v, bottom_right.h};
-}
-
-void map_real_point(const FrameMapping& mapping, double& x, double& y)
-{
-    FixedPoint fixed{real_to_fixed(x), real_to_fixed(y)};
-    map_fixed_point(mapping, fixed);
-    x = fixed_to_real(fixed.x);
-    y = fixed_to_real(fixed.y);
-}
-
-int16_t map_horizontal_length(const FrameMapping& mapping, int16_t length)
-{
-    return round_coordinate(mtb_fixed_mul(length * fixed_one, mapping.scale_x));
-}
-
-int16_t map_vertical_length(const FrameMapping& mapping, int16_t length)
-{
-    return round_coordinate(mtb_fixed_mul(length * fixed_one, mapping.scale_y));
-}
-
 }  // namespace canvora

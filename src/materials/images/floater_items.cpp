@@ -13,6 +13,7 @@
 #include "picture/undo/undo.h"
 #include "platform/windows/windows.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/text_line.h"
 #include "shell/commands/announcements.h"
@@ -87,9 +88,7 @@ bool play_change(const PlayedToken& token)
 
 bool play_place(const PlayedToken& token)
 {
-    Point at = {int16_t(token.number(1)), int16_t(token.number(0))};
-    if (token.playback.maps_coordinates)
-        map_short_point(token.playback.mapping, at);
+    const Point at = played_point(token.playback, {int16_t(token.number(1)), int16_t(token.number(0))});
     if (library_has_item(portfolio, token.text(2))) {
         portfolio.current = token.text(2);
         announce_int(floater_kind.binding, current_item_index(portfolio));

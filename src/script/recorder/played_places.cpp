@@ -20,11 +20,22 @@ FixedPoint played_way(const PlaybackState& playback, FixedPoint way)
     return {mtb_fixed_mul(way.x, playback.mapping.scale_x), mtb_fixed_mul(way.y, playback.mapping.scale_y)};
 }
 
+Point played_point(const PlaybackState& playback, Point place)
+{
+    const FixedPoint played = played_place(playback, {place.h * fixed_one, place.v * fixed_one});
+    return {to_coordinate(round_fixed(played.y)), to_coordinate(round_fixed(played.x))};
+}
+
 Rect played_rect(const PlaybackState& playback, const Rect& rect)
 {
-    const FixedPoint top_left = played_place(playback, {rect.left * fixed_one, rect.top * fixed_one});
-    const FixedPoint bottom_right = played_place(playback, {rect.right * fixed_one, rect.bottom * fixed_one});
-    return make_rect(round_fixed(top_left.y), round_fixed(top_left.x), round_fixed(bottom_right.y), round_fixed(bottom_right.x));
+    const Point first = played_point(playback, {rect.top, rect.left}), last = played_point(playback, {rect.bottom, rect.right});
+    return {first.v, first.h, last.v, last.h};
+}
+
+PlayedScale played_scale(const PlaybackState& playback)
+{
+    const FixedPoint scale = played_way(playback, {fixed_one, fixed_one});
+    return {fixed_to_real(scale.x), fixed_to_real(scale.y)};
 }
 
 Fixed played_length(const PlaybackState& playback, Fixed length)

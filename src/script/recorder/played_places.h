@@ -10,7 +10,12 @@ struct PlaybackState;
 
 FixedPoint played_place(const PlaybackState& playback, FixedPoint place);       // in the document
 FixedPoint played_way(const PlaybackState& playback, FixedPoint way);           // a distance or a size, across and down
-Rect played_rect(const PlaybackState& playback, const Rect& rect);              // may lie beyond the document's edges
+Point played_point(const PlaybackState& playback, Point place);                 // rounded; may lie beyond its edges
+Rect played_rect(const PlaybackState& playback, const Rect& rect);              // the same
+struct PlayedScale {
+    double across = 1, down = 1;
+};
+PlayedScale played_scale(const PlaybackState& playback);                        // of ways that are stored as real numbers
 Fixed played_length(const PlaybackState& playback, Fixed length);               // such as the size of a brush
 
 // A place that counts from the corner of the current object. A script that was recorded on an object may be played

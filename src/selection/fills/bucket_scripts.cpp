@@ -139,9 +139,7 @@ bool play_click_3(const PlayedToken& token)
 bool play_fill_rect(const PlayedToken& token)
 {
     Picture& document = *current_picture;
-    Rect rect = make_rect(token.number(1), token.number(2), token.number(3), token.number(4));
-    if (token.playback.maps_coordinates)
-        map_short_rect(token.playback.mapping, rect);
+    Rect rect = played_rect(token.playback, make_rect(token.number(1), token.number(2), token.number(3), token.number(4)));
     if (!mtb_intersect_rect(rect, whole_picture(document), rect))
         return true;
     if (token.sub_code & ~(token_is_open | token_is_selected))

@@ -1,5 +1,6 @@
 #include "selection/floating/floating_commands.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
@@ -46,13 +47,10 @@ std::string rect_text(const Rect& rect)
                                                               std::to_string(rect.bottom), std::to_string(rect.right)});
 }
 
-Rect played_rect(const PlayedToken& token, size_t offset)
+Rect read_played_rect(const PlayedToken& token, size_t offset)
 {
     ByteReader in{token.body.subspan(offset)};
-    Rect rect = read_rect(in);
-    if (token.playback.maps_coordinates)
-        map_short_rect(token.playback.mapping, rect);
-    return rect;
+    return played_rect(token.playback, read_rect(in));
 }
 
 // float_selection
@@ -94,14 +92,14 @@ bool float_played_selection(const PlayedToken& token)
     const Selection selection = query_selection(&document);
     if (selection.floating)
         return true;
-    if (!selection && token.number(0) && played_rect(token, 2) == whole_picture(document)) {
+    if (!selection && token.number(0) && read_played_rect(token, 2) == whole_picture(document)) {
         set_target_rect(document, whole_picture(document));
         return float_selection_area(document, true, token.number(1) != 0);
     }
     if (!selection && !document.selection.friskets.empty()) {
         set_marquee_visible(true);
     } else if (!selection) {
-        const Rect rect = slide_rect_into_picture(document, played_rect(token, 2));
+        const Rect rect = slide_rect_into_picture(document, read_played_rect(token, 2));
         if (mtb_empty_rect(rect))
             return true;
         set_target_rect(document, rect);
@@ -190,16 +188,14 @@ bool describe_move(const Token& token, DescribeRows& rows)
 bool play_move(const PlayedToken& token)
 {
     Picture& document = *current_picture;
-    int dh = token.number(0), dv = token.number(1);
-    if (!is_offset(token)) {
-        const Rect rect = played_rect(token, 0);
-        dh = rect.left - document.selection.target_rect.left;
-        dv = rect.top - document.selection.target_rect.top;
-    } else if (token.playback.maps_coordinates) {
-        dh = map_horizontal_length(token.playback.mapping, int16_t(dh));
-        dv = map_vertical_length(token.playback.mapping, int16_t(dv));
+    const bool joins = token.sub_code & move_joins_last_step;
+    if (is_offset(token)) {
+        const FixedPoint way = played_way(token.playback, {token.number(0) * fixed_one, token.number(1) * fixed_one});
+        move_selected_objects(document, round_fixed(way.x), round_fixed(way.y), joins);
+    } else {
+        const Rect rect = read_played_rect(token, 0), &target = document.selection.target_rect;
+        move_selected_objects(document, rect.left - target.left, rect.top - target.top, joins);
     }
-    move_selected_objects(document, dh, dv, token.sub_code & move_joins_last_step);
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "picture/undo/undo.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
@@ -92,10 +93,7 @@ bool play_library_change(const PlayedToken& token)
 
 bool play_place_path(const PlayedToken& token)
 {
-    FixedPoint offset = {token.number(0), token.number(1)};
-    if (token.playback.maps_coordinates)
-        map_fixed_point(token.playback.mapping, offset);
-    return place_path(std::string(token.text(2)), offset);
+    return place_path(std::string(token.text(2)), played_place(token.playback, {token.number(0), token.number(1)}));
 }
 
 bool describe_body(const Token&, DescribeRows& rows)

@@ -204,25 +204,6 @@ void offset_active_friskets(FrisketList& friskets, FixedPoint offset)
     }
 }
 
-void map_frisket_points(const FrameMapping& mapping, Frisket& frisket)
-{
-    for_each_frisket_point(frisket, [&](FixedPoint& point) { map_fixed_point(mapping, point); });
-}
-
-void transform_frisket_list(FrisketList& friskets, const FrameMapping& mapping)
-{
-    for (Frisket& frisket : friskets)
-        map_frisket_points(mapping, frisket);
-}
-
-void map_flagged_frisket_points(const FrameMapping& mapping, FrisketList& friskets)
-{
-    for (Frisket& frisket : friskets) {
-        if (frisket.flags & frisket_active)
-            map_frisket_points(mapping, frisket);
-    }
-}
-
 void map_frisket_list_points(FrisketList& friskets, const FrisketMatrix& m)
 {
     for (Frisket& frisket : friskets) {

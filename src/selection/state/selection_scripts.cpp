@@ -37,6 +37,11 @@ bool refuse_damaged_outlines()
     return false;
 }
 
+void move_to_played_place(const PlaybackState& playback, Frisket& frisket)
+{
+    for_each_frisket_point(frisket, [&](FixedPoint& point) { point = played_place(playback, point); });
+}
+
 bool parse_friskets(TextCursor& line, int count, FrisketList& friskets)
 {
     if (!parse_end_of_line(line))
@@ -160,8 +165,9 @@ bool handle_frisket_selection(const PlayedToken& played)
         return false;
     state.feather = std::clamp(token.feather, 0, 127 * fixed_one);
     if (playback.maps_coordinates) {
-        transform_frisket_list(*friskets, playback.mapping);
-        state.feather = mtb_fixed_mul(state.feather, playback.mapping.scale_x);
+        for (Frisket& frisket : *friskets)
+            move_to_played_place(playback, frisket);
+        state.feather = played_length(playback, state.feather);
     }
     state.feather_on = state.feather > 0;
     if (playback.script_version == 0)
@@ -174,6 +180,8 @@ bool handle_frisket_selection(const PlayedToken& played)
     invalidate_selected_friskets();
     if (playback.script_version == 0)
         write_frisket_selection_token(0);
+    else if (playback.maps_coordinates)
+        write_frisket_selection_token(played.sub_code & (creates_undo | picks_none));
     else
         record_token({played.code, uint16_t(played.sub_code & (creates_undo | picks_none)), body});
     return true;
@@ -234,7 +242,7 @@ bool handle_incremental_frisket_selection(const PlayedToken& played)
     if (user_abort)
         return false;
     if (played.playback.maps_coordinates)
-        map_frisket_points(played.playback.mapping, *frisket);
+        move_to_played_place(played.playback, *frisket);
     const std::vector<uint8_t> body = played.playback.maps_coordinates ? incremental_token_body(int16_t(op), *frisket)
                                                                        : std::vector(played.body.begin(), played.body.end());
     const bool adds = op != CombineMode::replace && op != CombineMode::subtract;

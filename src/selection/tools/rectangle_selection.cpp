@@ -9,6 +9,7 @@
 #include "picture/view/canvas_redraw.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/describe_rows.h"
 #include "script/tokens/text_line.h"
@@ -211,9 +212,8 @@ static bool play_rectangle(const PlayedToken& token)
     std::optional<int16_t> style;
     if (!read_rectangle_token(token, rect, style))
         return false;
-    if (token.playback.maps_coordinates)
-        map_short_rect(token.playback.mapping, rect);
-    finish_rectangle_selection(slide_rect_into_picture(*current_picture, rect), CombineMode(style.value_or(0)));
+    finish_rectangle_selection(slide_rect_into_picture(*current_picture, played_rect(token.playback, rect)),
+                               CombineMode(style.value_or(0)));
     return true;
 }
 
