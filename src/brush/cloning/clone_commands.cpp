@@ -9,6 +9,7 @@
 #include "picture/feature_hooks.h"
 #include "picture/view/canvas_overlays.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "shell/commands/announcements.h"
@@ -72,7 +73,7 @@ void show_new_point()
 
 template <void (*click)(Point)> bool play_click(const PlayedToken& token)
 {
-    click({int16_t(token.number(1)), int16_t(token.number(0))});
+    click(played_point(token.playback, {int16_t(token.number(1)), int16_t(token.number(0))}));
     return true;
 }
 
@@ -92,7 +93,8 @@ bool play_move(const PlayedToken& token)
         show_message(bad_clone_point);
         return false;
     }
-    move_and_record_clone_point(token.number(0) != 0, index, way);
+    const auto [across, down] = played_scale(token.playback);
+    move_and_record_clone_point(token.number(0) != 0, index, {way.x * across, way.y * down});
     return true;
 }
 

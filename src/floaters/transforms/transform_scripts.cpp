@@ -181,7 +181,8 @@ constexpr ScriptCommand commands[] = {
       {FieldType::fixed, {0.01, 10}, value_row(v_scale_label, 0.01, 10)},
       {FieldType::real, {-90, 90}, value_row(slant_label)}, {FieldType::real, {-360, 360}, value_row(angle_label)}},
      [](const PlayedToken& token) {
-         return set_duplicate_transform({token.real(0), token.real(1), token.number(2), token.number(3),
+         const auto [across, down] = played_scale(token.playback);
+         return set_duplicate_transform({token.real(0) * across, token.real(1) * down, token.number(2), token.number(3),
                                          token.real(4), token.real(5)});
      }},
 };

@@ -1,5 +1,6 @@
 #include "selection/tools/pattern_shift.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/sampling.h"
@@ -7,6 +8,7 @@
 #include "picture/undo/undo.h"
 #include "platform/windows/events.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "shell/tools/tools.h"
@@ -98,8 +100,9 @@ static bool play_shift(const PlayedToken& token)
 {
     if (!begin_shift(*current_picture))
         return false;
-    shift_and_redraw(*current_picture, token.number(0), token.number(1));
-    record_shift_pattern(*current_picture, token.number(0), token.number(1));
+    const FixedPoint way = played_way(token.playback, {token.number(0) * fixed_one, token.number(1) * fixed_one});
+    shift_and_redraw(*current_picture, round_fixed(way.x), round_fixed(way.y));
+    record_shift_pattern(*current_picture, round_fixed(way.x), round_fixed(way.y));
     return true;
 }
 

@@ -1,5 +1,9 @@
+#include "fileio/documents/save_document.h"
+#include "floaters/transforms/place_file.h"
+#include "picture/document/object_list.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "shapes/paths/path_walk.h"
 #include "shell/tools/tools.h"
 #include "support/whole_program.h"
 
@@ -140,5 +144,110 @@ TEST_F(PlayedPlaces, AreScaledInEveryStepThatHasSome)
         new_document(300, 300);
         ASSERT_TRUE(play(ground) && play_tokens(run_session));
         EXPECT_TRUE(pixels() == scaled) << "the run's own recording";
+    }
+}
+
+namespace {
+
+// All edges and points of what lies in the picture.
+std::vector<int> places()
+{
+    std::vector<int> found;
+    const auto add = [&](const Rect& rect) { found.insert(found.end(), {rect.left, rect.top, rect.right, rect.bottom}); };
+    Rect painted;
+    const std::vector<uint32_t> pixels = WholeProgram::pixels();
+    const int width = current_picture->width;
+    for (int i = 0; i < int(pixels.size()); ++i)
+        if (pixels[size_t(i)] != 0xFFFFFF)
+            mtb_union_rect(painted, make_rect(i / width, i % width, i / width + 1, i % width + 1), painted);
+    add(painted);
+    for_each_cruiser_in(*current_picture, [&](const Cruiser& object) { add(object.bounds); });
+    for (const Frisket& outline : current_picture->selection.friskets)
+        add(round_outward(outline.bounds));
+    for (const Annotation& label : current_picture->annotations)
+        found.insert(found.end(), {label.source.h, label.source.v, label.destination.h, label.destination.v});
+    return found;
+}
+
+}  // namespace
+
+// What was done on a square of 100 pixels lies twice as far from the corner when it is played on one of 200.
+TEST_F(PlayedPlaces, LieWhereTheHandPutThem)
+{
+    const auto draws_with = [](Tool tool, std::vector<At> path) {
+        return [=] {
+            select_tool(tool);
+            drag(path);
+        };
+    };
+    const auto plays = [](std::string script) { return [=] { ASSERT_TRUE(play(script)); }; };
+    const std::string block = "create_floater x 20 y 30 width 40 height 30\npaint_bucket_click x 25 y 35\n";
+    const FileSpec file = path_to_spec(user_data_folder() + "Placed.RIF");
+    new_document(40, 30, 0x0000FF);
+    ASSERT_TRUE(save_document_to(*current_picture, file));
+    const struct { const char* what; std::function<void()> act; } cases[] = {
+        {"text", [] {
+             select_tool(text_tool);
+             click({20, 70});
+             key('H', 'H');
+         }},
+        {"quick curve", draws_with(quick_curve_tool, {{20, 20}, {40, 60}, {80, 30}, {60, 80}})},
+        {"lasso", draws_with(lasso_tool, {{20, 20}, {80, 30}, {60, 80}, {20, 20}})},
+        {"oval selection", draws_with(oval_selection_tool, {{20, 20}, {80, 60}})},
+        {"outline", plays("frisket_selection top 20 left 20 bottom 60 right 80 count 1 feather 0.00\n"
+                          "frisket points 4 holes 0 name \"A\" winding\nfrisket_start_points\nfpnt x 20 y 20\nfpnt x 80 y 30\n"
+                          "fpnt x 60 y 60\nfpnt x 20 y 20\nfrisket_end_points\nend_frisket\nfrisket_selection_end")},
+        {"wand", [] {
+             ASSERT_TRUE(play("rectangle_selection top 20 left 30 bottom 60 right 80\nfill_3 with 0\ndeselect"));
+             select_tool(magic_wand_tool);
+             click({50, 40});
+         }},
+        {"skew", plays("make_shape type 101 top 10 left 10 bottom 50 right 50 flags 0\n"
+                       "skew_shapes matrix_xx 1 matrix_xy -0.25 matrix_yx 0 matrix_yy 1 anchor_x 50 anchor_y 50")},
+        {"duplicate", plays("make_shape type 101 top 10 left 10 bottom 50 right 50 flags 0\nset_duplicate_transform h_offset 20 "
+                            "v_offset 30 h_scale 1 v_scale 1 slant 0 angle 0\nduplicate_shapes")},
+        {"floater moved beyond the corner", plays(block + "float_move_delta x -30 y -50")},
+        {"floater put beyond the corner", plays(block + "float_move top -20 left -10 bottom 10 right 30")},
+        {"pasted beyond the corner", plays(block + "copy\npaste left -15 top -10")},
+        {"distort", plays(block + "distort top 30 left 20 bottom 60 right 60\nquad1 p0X -10 p0Y 20 p1X 60 p1Y 30 p2X 70 p2Y 80 "
+                                  "p3X 20 p3Y 60\nquad2 p01X 0 p01Y 0 p12X 0 p12Y 0 p23X 0 p23Y 0 p30X 0 p30Y 0")},
+        {"placed file", [&] {
+             answer_dialog(1);
+             EXPECT_TRUE(place_file_dialog(file));
+         }},
+        {"cloner", plays("rectangle_selection top 15 left 15 bottom 25 right 25\nfill_3 with 0\ndeselect\n"
+                         "variant \"Canvora Brushes\" \"Cloners\" \"Straight Cloner\"\nclone_src_add X 20 Y 20\n"
+                         "stroke_start\npnt x 70 y 60 time 0\npnt x 71 y 60 time 9\nstroke_end")},
+        {"annotation", plays("annotation source x 20 y 30 dest x -10 y 50")},
+    };
+    const auto reference = create_memory_recording();
+    put_command(*reference, "script_version_number", {1});
+    put_command(*reference, "playback_reference_rectangle", {0, 0, 100, 100});
+    const std::string color = "color red 20 green 90 blue 160\nrectangle_selection top 0 left 0 ";
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        new_document(300, 300);
+        ASSERT_TRUE(play(color + "bottom 100 right 100"));
+        take_recorded_tokens();
+        run("Deselect");
+        c.act();
+        const std::vector<int> there = places();
+        std::vector<uint8_t> script = reference->tokens;
+        const std::vector<uint8_t> steps = take_recorded_tokens();
+        script.insert(script.end(), steps.begin(), steps.end());
+
+        new_document(600, 600);
+        ASSERT_TRUE(play(color + "bottom 200 right 200"));
+        take_recorded_tokens();
+        ASSERT_TRUE(play_tokens(script));
+        const std::vector<int> here = places();
+        ASSERT_EQ(here.size(), there.size());
+        for (size_t i = 0; i < here.size(); ++i)
+            EXPECT_NEAR(here[i], 2 * there[i], 3) << i;
+
+        const std::vector<uint8_t> run_session = take_recorded_tokens();
+        new_document(600, 600);
+        ASSERT_TRUE(play(color + "bottom 200 right 200") && play_tokens(run_session));
+        EXPECT_EQ(places(), here) << "the run's own recording";
     }
 }
