@@ -55,13 +55,6 @@ DabPlace nearest_pixel(const StrokePoint& point)
     return {round_fixed(int64_t(point.y) + stroke.playback_offset.y), round_fixed(int64_t(point.x) + stroke.playback_offset.x)};
 }
 
-Fixed rake_width(Fixed pressure)
-{
-    const BrushMethodSettings& method = current_brush.method;
-    const Fixed width = mtb_fixed_mul(method.rake_brush_scale, current_brush.dab.max_size);
-    return method.spread_bristles ? mtb_fixed_mul(width, pressure) : width;
-}
-
 uint32_t color_to_load(const StrokePoint& point, Fixed width)
 {
     if (!current_brush.method.use_clone_color || !clone_source_picture)
@@ -132,6 +125,13 @@ void roll_rake(Fixed direction)
 }
 
 }  // namespace
+
+Fixed rake_width(Fixed pressure)
+{
+    const BrushMethodSettings& method = current_brush.method;
+    const Fixed width = mtb_fixed_mul(method.rake_brush_scale, current_brush.dab.max_size);
+    return method.spread_bristles ? mtb_fixed_mul(width, pressure) : width;
+}
 
 void begin_rake_stroke(const StrokePoint& point)
 {

@@ -8,6 +8,7 @@ namespace canvora {
 
 constexpr int max_bristles = 30;        // also the most copies of a multiple stroke
 
+Fixed rake_width(Fixed pressure);       // of the cylinder, in pixels
 void begin_rake_stroke(const StrokePoint& point);               // loads the bristles; paints nothing yet
 void rake_stroke_to(const StrokePoint& point, Fixed direction); // radians
 

@@ -3,6 +3,8 @@
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "selection/masks/mask_list.h"
+#include "shell/documents/zoom.h"
+#include "shell/tools/tools.h"
 
 #include "brush/brush_in_hand.h"
 
@@ -28,6 +30,26 @@ TEST_F(StrokeKinds, ARakeLaysALineForEachBristleThatTouches)
 
     method.bristle_count = 3000;
     EXPECT_TRUE(play(line(20, 50, 180, 50, 16)));
+}
+
+TEST_F(StrokeKinds, ARakeCoversAsMuchWhenItIsDrawnSlowly)
+{
+    for (const int zoom : {0, 1, 7}) {
+        const auto covered = [&](int step) {
+            new_document(240, 120);
+            EXPECT_TRUE(play("variant \"Canvora Brushes\" \"Oils\" \"Dry Rake\"\ncolor red 0 green 0 blue 0\nstart_random 5"));
+            set_document_zoom(zoom);
+            select_tool(brush_tool);
+            const int scale = get_zoom_factor(current_picture->view);
+            std::vector<At> path;
+            for (int way = 0; way <= 120 * scale; way += step)      // whole pixels of the window
+                path.push_back({20 + double(way) / scale, 30 + double(way * 3 / 10) / scale});
+            drag(path);
+            return std::ranges::count_if(pixels(), [](uint32_t pixel) { return (pixel & 255) < 200; });
+        };
+        const auto quickly = covered(5 + zoom);
+        EXPECT_NEAR(covered(1), quickly, quickly / 25) << zoom;
+    }
 }
 
 TEST_F(StrokeKinds, AMultipleStrokeIsPaintedAtItsEndAsOneStep)
