@@ -2,7 +2,6 @@
 
 #include "platform/host/host.h"
 #include "selection/state/selection_commands.h"
-#include "shapes/text/text_fonts.h"
 #include "shell/tools/tools.h"
 #include "support/whole_program.h"
 
@@ -139,14 +138,12 @@ struct WidenedPixels : WholeProgram {
 TEST_F(WidenedPixels, LieWhereARulerPutsThem)
 {
     const struct { const char* what; void (*select)(); } selections[] = {
-        {"letters", [] {
-            text_size = 90;
-            select_tool(text_tool);
-            click({15, 110});
-            for (const char32_t letter : {U'9', U'g', U'%', U'&', U'i'})
-                key(0, letter);
-            run("Select All Floaters");
-            run("Convert To Selection");
+        {"rings", [] {
+            select_tool(oval_selection_tool);
+            drag({{20, 30}, {150, 160}});
+            drag({{45, 50}, {120, 145}}, host::control);
+            drag({{125, 20}, {285, 90}}, host::shift);
+            drag({{155, 35}, {265, 70}}, host::control);
         }},
         {"strokes and gaps", [] {
             select_tool(lasso_tool);
