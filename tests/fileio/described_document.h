@@ -1,6 +1,7 @@
 #pragma once
 #include "fileio/native/layer_format.h"
 #include "picture/document/object_list.h"
+#include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
 
 #include <algorithm>
@@ -158,6 +159,8 @@ inline std::string describe(const Picture& document)
     const RulerRecord& rulers = document.rulers;
     add_line(text, "RULR 0", rulers.shown, rulers.snap_to_rulers, rulers.units, rulers.origin_x, rulers.origin_y,
              document.guides.shown, document.guides.snap_to_guides);
+    if (document.wet.holds_paint)
+        add_line(text, "FRNG 0", wet_fringe_value);
     describe_settings_of_masks(text, document);
     describe_objects(text, document, document, 1);
     return text;

@@ -65,7 +65,7 @@ def counted(bytes_):
 
 def fields(kind, chunk):
     """The settings in a chunk; others count as bytes."""
-    if kind == "PCOL":
+    if kind in ("PCOL", "FRNG"):
         return struct.unpack(">i", chunk)
     if kind == "NOTE":
         assert len(chunk) == 256

@@ -34,6 +34,8 @@ struct StateRow {
 };
 
 using Method = BrushMethodSettings;
+constexpr TokenName fringe_slider = "wet_fringe_slider";
+
 template <ExpressionSource Method::*field> int source(const BrushSettings& brush) { return int(brush.method.*field); }
 template <size_t rank> int rank_source(const BrushSettings& brush) { return int(brush.method.rank_expressions[rank]); }
 template <Fixed Method::*field> int value(const BrushSettings& brush) { return brush.method.*field; }
@@ -101,7 +103,7 @@ constexpr StateRow method_rows[] = {
     {"concentration_slider"},
     {"spread_bristles", [](const BrushSettings& brush) -> int { return brush.method.spread_bristles; }},
     {"expression_palette_angle", source<&Method::angle_expression>},
-    {"wet_fringe_slider"},
+    {fringe_slider},
     {"contact_slider"},
     {"expression_palette_resaturation", source<&Method::resaturation_expression>},
     {"expression_palette_bleed", source<&Method::bleed_expression>},
@@ -127,6 +129,9 @@ bool put_changed(Recording& recording, std::span<const StateRow> rows, const std
 {
     bool changed = false;
     for (const StateRow& row : rows) {
+        // This slider changes the wet paint in all pictures. A run goes on with what its last wet brush had set.
+        if (recording.of_run && row.token.sub_code == fringe_slider.sub_code && !is_wet_method(current_brush.method.method))
+            continue;
         const int now = value_of(row, current_brush);
         if (!stored || (row.differs ? row.differs(current_brush, *stored) : now != value_of(row, *stored))) {
             put_command(recording, row.token, {now});

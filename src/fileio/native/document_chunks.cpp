@@ -6,6 +6,7 @@
 #include "floaters/transforms/transform_source.h"
 #include "floaters/transforms/transformed_floater.h"
 #include "foundation/dialogs/units.h"
+#include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
 
 #include <algorithm>
@@ -142,6 +143,21 @@ void write_rulers(const Picture& document, ByteWriter& out)
     write_u8(out, document.guides.snap_to_guides);
 }
 
+// All wet paint is shown with one fringe, so that of paint which is in sight already stays.
+void read_wet_fringe(Picture& document, ByteReader& in)
+{
+    const Fixed fringe = read_i32(in);
+    const auto is_other_wet = [&](const Picture& other) { return &other != &document && other.wet.holds_paint; };
+    if (!in.failed && std::ranges::none_of(list_items<Picture>(picture_list), is_other_wet))
+        wet_fringe_value = std::clamp(fringe, 0, fixed_one);
+}
+
+void write_wet_fringe(const Picture& document, ByteWriter& out)
+{
+    if (document.wet.holds_paint)
+        write_i32(out, wet_fringe_value);
+}
+
 // A feature that reads its own chunk gets a row here.
 struct ChunkForm {
     uint32_t type;
@@ -156,6 +172,7 @@ constexpr ChunkForm chunk_forms[] = {
     {type_code("WRAP"), read_tiling, write_tiling},
     {type_code("GUID"), load_guide_chunk, write_guides},
     {type_code("RULR"), load_ruler_chunk, write_rulers},
+    {type_code("FRNG"), read_wet_fringe, write_wet_fringe},
     {outlines_chunk, adopt_document_friskets, write_outlines, true},
     {selection_chunk, read_selection, write_selection, true},
 };

@@ -15,6 +15,7 @@
 
 #include "brush/brush_commands.h"
 #include "brush/canvas.h"
+#include "picture/compositing/wet_rows.h"
 #include "picture/feature_hooks.h"
 #include "script/play_lines.h"
 #include "shell/menus.h"
@@ -399,6 +400,17 @@ TEST_F(Brushes, StateTellsWhatTheUserChanged)
     ASSERT_TRUE(switch_brush_variant(0));
     set_brush_sizes(current_brush.dab, brush_size_sliders(current_brush.dab));
     EXPECT_EQ(state(), "size_slider    1.70059\nplus_or_minus_size_slider    0.60199\nbuild\n" + unchanged);
+}
+
+TEST_F(Brushes, StateOfARunLeavesWetPaintAloneUnlessTheBrushIsWet)
+{
+    ASSERT_TRUE(choose_brush_in_drawer("Pen"));
+    wet_fringe_value = fixed(0.25);
+    const auto recording = create_memory_recording();
+    recording->of_run = true;
+    put_brush_state(*recording);
+    EXPECT_TRUE(play_now(open_memory_session(recording->tokens), SessionKind::script));
+    EXPECT_EQ(wet_fringe_value, fixed(0.25));
 }
 
 TEST_F(Brushes, StateBringsTheBrushBackWhicheverIsCurrent)
