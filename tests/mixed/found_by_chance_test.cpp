@@ -103,6 +103,19 @@ TEST_F(FoundByChance, TracingPaperShowsTheSourceAsItIsNow)
     EXPECT_EQ(stale_part_of_screen(), "") << "The source was closed.";
 }
 
+// A floater hides the selection, and where painting is limited to.
+TEST_F(FoundByChance, UndoShowsWherePaintingIsLimitedTo)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("place_path \"Star\" x 0 y 0\nfloat_selection top 0 left 0 bottom 1 right 1\nfloating_feather 0"));
+    run("Reselect");
+    stale_part_of_screen();
+    for (const char* command : {"Undo", "Undo", "Undo", "Redo", "Redo", "Redo"}) {
+        run(command);
+        EXPECT_EQ(stale_part_of_screen(), "") << command;
+    }
+}
+
 TEST_F(FoundByChance, TheBucketShowsTheCloneSourceAsItIsNow)
 {
     new_colored_document();

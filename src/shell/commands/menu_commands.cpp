@@ -13,6 +13,7 @@
 #include "shell/commands/edit_menu.h"
 #include "shell/commands/last_effect.h"
 #include "shell/commands/menu_bar.h"
+#include "shell/documents/document_frame.h"
 #include "shell/events/window_object.h"
 
 #include <span>
@@ -84,6 +85,7 @@ void update_menus()
     update_all_enabling_classes();
     update_edit_menu();
     refresh_last_effect_menus();
+    show_mask_mode();                   // follows from the selection and the current object, as the menus do
     if (net_restricts_menus)
         apply_net_restriction();
     if (beneath_dialog)

@@ -20,6 +20,7 @@
 #include "shell/preferences/preferences.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace canvora {
 
@@ -128,6 +129,15 @@ void draw_document_window_frame(Picture& document)
         return;
     mtb_draw_controls(&window);
     draw_cells(document, window.port_rect);
+}
+
+void show_mask_mode()
+{
+    static MaskMode shown = MaskMode::off;
+    const MaskMode mode = frisket_draw_mode_value(current_picture);
+    announce_int("Mask Mode", int(mode));
+    if (std::exchange(shown, mode) != mode && current_picture && current_picture->window)
+        draw_document_window_frame(*current_picture);
 }
 
 // Scrolling. A held arrow or page moves on by `step`; the thumb goes where it is left.

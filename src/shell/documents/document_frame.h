@@ -13,6 +13,7 @@ void layout_document_scroll_bars(Picture& document);
 void update_document_scroll_bars(Picture& document);    // sets them from the view
 void draw_document_window_frame(Picture& document);
 void document_frame_click(Event& event);                // of the current document
+void show_mask_mode();                  // of the current document: in the palette, and as the sign in its frame
 
 void run_tracing_paper();
 bool is_traced(const Picture& document);         // another picture shines through it
