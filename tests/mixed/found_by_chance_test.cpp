@@ -116,6 +116,19 @@ TEST_F(FoundByChance, UndoShowsWherePaintingIsLimitedTo)
     }
 }
 
+TEST_F(FoundByChance, TheFringeShowsInAllWetPaint)
+{
+    const Picture& wet = new_document(200, 150);
+    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Water Colors\" \"Broad Wash\"\n"
+                     "stroke_start\npnt x 20 y 20 time 0 prs 1\npnt x 150 y 120 time 99 prs 1\nstroke_end"));
+    ASSERT_TRUE(wet.wet.holds_paint);
+    mtb_move_window(wet.window, 700, 300, false);
+    new_document(200, 150);
+    stale_part_of_screen();
+    ASSERT_TRUE(play("wet_fringe_slider 0.9"));
+    EXPECT_EQ(stale_part_of_screen(), "");
+}
+
 TEST_F(FoundByChance, TheBucketShowsTheCloneSourceAsItIsNow)
 {
     new_colored_document();

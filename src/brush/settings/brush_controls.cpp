@@ -225,7 +225,7 @@ void enable_brush_controls()
 void set_wet_fringe(Fixed fringe)
 {
     wet_fringe_value = fringe;
-    invalidate_wet_layer_area();
+    invalidate_wet_paint();
 }
 
 void show_wet_fringe()

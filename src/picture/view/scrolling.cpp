@@ -124,10 +124,12 @@ void clip_update_rect_to_picture(Picture& picture)
     intersect_rect_into(whole_picture(picture), picture.wet.active_rect);
 }
 
-void invalidate_wet_layer_area()
+void invalidate_wet_paint()
 {
-    if (current_picture && current_picture->wet.plane.table && current_picture->wet.holds_paint)
-        invalidate_picture_rect(*current_picture, current_picture->wet.active_rect);
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        if (document.wet.plane.table && document.wet.holds_paint)
+            invalidate_picture_rect(document, document.wet.active_rect);
+    }
 }
 
 }  // namespace canvora

@@ -25,6 +25,6 @@ extern bool grabber_tracking;
 int count_tiles_in_rect(const Picture& picture, const Rect* rect_or_null);
 
 void clip_update_rect_to_picture(Picture& picture);     // where wet paint may be, after a stroke over the edge
-void invalidate_wet_layer_area();                       // of the current document
+void invalidate_wet_paint();                            // of all documents
 
 }  // namespace canvora
