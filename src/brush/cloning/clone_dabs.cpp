@@ -10,8 +10,12 @@
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
+#include "platform/windows/cursors.h"
+#include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "shell/documents/document_keys.h"
+#include "shell/preferences/preferences.h"
+#include "shell/tools/brush_cursors.h"
 
 #include <vector>
 
@@ -28,8 +32,13 @@ FinalPixels final_clone_source()
 {
     if (!clone_source_picture || list_is_empty(clone_source_picture->objects))
         return FinalPixels({});
-    if (!stroke.source_floaters)
+    if (!stroke.source_floaters) {
         stroke.source_floaters = std::make_shared<FinalRenderings>();
+        const FinalPixels first({clone_source_picture}, stroke.source_floaters.get());
+        // Rendering has shown the busy cursor, and nothing else changes it while the pen is down.
+        if (!stroke.source_floaters->of.empty() && stroke.is_open && !token_is_being_played())
+            mtb_set_cursor(get_cursor(brush_cursor_id(general_prefs.brush_cursor)));
+    }
     return FinalPixels({clone_source_picture}, stroke.source_floaters.get());
 }
 
