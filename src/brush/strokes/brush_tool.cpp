@@ -29,7 +29,7 @@ namespace {
 struct PenTrail {
     StrokePoint before, middle, newest;
     int count = 0;
-    int rake_way_squared = 0;                   // from one sample to the next; 0 without a rake
+    int turning_way_squared = 0;                // from one sample to the next; 0 if nothing turns with the stroke
     std::optional<StraightStroke> line;         // the keys hold the stroke to one
 };
 }  // namespace
@@ -41,19 +41,22 @@ static bool adds_nothing(const StrokePoint& sample)
     constexpr int shortest_time = 3, shortest_way_squared = 10;
     const int64_t dx = round_fixed(sample.x) - round_fixed(trail.newest.x);
     const int64_t dy = round_fixed(sample.y) - round_fixed(trail.newest.y);
-    if (trail.rake_way_squared > 0)
-        return dx * dx + dy * dy < trail.rake_way_squared;
+    if (trail.turning_way_squared > 0)
+        return dx * dx + dy * dy < trail.turning_way_squared;
     return sample.time - trail.newest.time < shortest_time && dx * dx + dy * dy < shortest_way_squared;
 }
 
-// Bristles turn with the direction of the stroke. A mouse tells whole pixels, so that the direction is wrong by a pixel
-// over the way between two samples, and on a short way that would swing the outer bristles off the paper.
-static int shortest_rake_way_squared()
+// A mouse tells whole pixels, so that the direction of the stroke is wrong by a pixel over the way between two samples.
+// What turns with it needs a longer way: tips would fray the edges, and the outer bristles of a rake swing off the paper.
+static int shortest_turning_way_squared()
 {
     constexpr int usual = 16;
-    if (current_brush.method.stroke_type != rake_stroke)
-        return 0;
-    return std::max(usual, picture_to_window_length(current_picture->view, round_fixed(rake_width(fixed_one))));
+    const BrushMethodSettings& method = current_brush.method;
+    if (method.stroke_type == rake_stroke)
+        return std::max(usual, picture_to_window_length(current_picture->view, round_fixed(rake_width(fixed_one))));
+    const bool turns = method.angle_expression == ExpressionSource::direction ||
+                       std::ranges::count(method.rank_expressions, ExpressionSource::direction) > 0;
+    return turns ? usual : 0;
 }
 
 static void keep(const StrokePoint& sample)
@@ -132,7 +135,7 @@ static bool begin_freehand(const Event& event)
     start_pen_capture();
     wait_for_pen_packet();
     trail = {};
-    trail.rake_way_squared = shortest_rake_way_squared();
+    trail.turning_way_squared = shortest_turning_way_squared();
     // A press that no report follows has no pressure.
     const StrokePoint click = {event.where.h * fixed_one, event.where.v * fixed_one, int32_t(event.when)};
     StrokePoint start = next_window_sample().value_or(click);

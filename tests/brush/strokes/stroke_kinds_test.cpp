@@ -32,12 +32,14 @@ TEST_F(StrokeKinds, ARakeLaysALineForEachBristleThatTouches)
     EXPECT_TRUE(play(line(20, 50, 180, 50, 16)));
 }
 
-TEST_F(StrokeKinds, ARakeCoversAsMuchWhenItIsDrawnSlowly)
+TEST_F(StrokeKinds, WhatTurnsWithTheStrokeCoversAsMuchWhenItIsDrawnSlowly)
 {
-    for (const int zoom : {0, 1, 7}) {
+    const std::pair<std::string, int> cases[] = {{"Dry Rake", 0}, {"Dry Rake", 1}, {"Dry Rake", 7}, {"Hog Bristle", 0}};
+    for (const auto& [variant, zoom] : cases) {
         const auto covered = [&](int step) {
             new_document(240, 120);
-            EXPECT_TRUE(play("variant \"Canvora Brushes\" \"Oils\" \"Dry Rake\"\ncolor red 0 green 0 blue 0\nstart_random 5"));
+            EXPECT_TRUE(play("variant \"Canvora Brushes\" \"Oils\" \"" + variant + "\"\n"
+                             "color red 0 green 0 blue 0\nstart_random 5"));
             set_document_zoom(zoom);
             select_tool(brush_tool);
             const int scale = get_zoom_factor(current_picture->view);
@@ -48,7 +50,7 @@ TEST_F(StrokeKinds, ARakeCoversAsMuchWhenItIsDrawnSlowly)
             return std::ranges::count_if(pixels(), [](uint32_t pixel) { return (pixel & 255) < 200; });
         };
         const auto quickly = covered(5 + zoom);
-        EXPECT_NEAR(covered(1), quickly, quickly / 25) << zoom;
+        EXPECT_NEAR(covered(1), quickly, quickly / 25) << variant << ' ' << zoom;
     }
 }
 
