@@ -18,6 +18,7 @@
 #include "script/recorder/recording.h"
 #include "selection/fills/bucket_settings.h"
 #include "selection/library/path_library.h"
+#include "selection/wand/magic_wand.h"
 #include "shapes/objects/shape_attributes.h"
 #include "shell/tools/tools.h"
 
@@ -200,6 +201,8 @@ void register_brush_state()
         if (recording.of_run) {         // a script leaves its player's own defaults alone
             put_default_shape_attributes(recording);
             put_duplicate_transform(recording);
+            if (current_picture)        // without one they can't be played, and at the start they need not be
+                put_wand_options(recording);
         }
     };
 }

@@ -208,10 +208,16 @@ bool set_wand_options(const WandSettings& settings)
     if (settings.destination != wand_settings.destination)
         wand.has_result = false;
     store_settings(settings);
-    record_command("magic_wand_options",
-                   {wand_settings.tolerance, wand_settings.feather, wand_settings.antialias, wand_settings.destination});
+    const WandSettings& now = wand_settings;
+    record_command("magic_wand_options", {now.tolerance, now.feather, now.antialias, now.destination});
     checkpoint_wanted |= selects_anew;      // as after a click that adds
     return !selects_anew || apply_magic_wand();
+}
+
+void put_wand_options(Recording& recording)
+{
+    const WandSettings& now = wand_settings;
+    put_command(recording, "magic_wand_options", {now.tolerance, now.feather, now.antialias, now.destination});
 }
 
 void show_wand_settings()

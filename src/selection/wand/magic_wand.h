@@ -9,6 +9,8 @@
 
 namespace canvora {
 
+struct Recording;
+
 enum class WandDestination : int16_t { selection = 0, mask = 1 };       // numbers of scripts
 
 struct WandSettings {
@@ -22,6 +24,7 @@ extern WandSettings wand_settings;      // changed by the functions below only
 // Limits, shows and records the settings, and makes the selection of the run anew.
 // Returns false after a message.
 bool set_wand_options(const WandSettings& settings);
+void put_wand_options(Recording& recording);        // a click's own token lacks the destination
 void show_wand_settings();
 
 // What one click asks for.

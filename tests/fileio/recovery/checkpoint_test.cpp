@@ -193,6 +193,8 @@ INSTANTIATE_TEST_SUITE_P(Crash, ContinuedStep, testing::ValuesIn(std::vector<Con
     {"an effect that is faded", [] { paint_a_box(); play_lines("negative"); }, [] { play_lines("fade 50"); }},
     {"a color that the wand adds", [] { paint_a_box(); click_with(magic_wand_tool, {10, 10}); },
      [] { click_with(magic_wand_tool, {50, 50}, host::shift); }},
+    {"the wand's own mask", [] { play_lines("magic_wand_options tolerance 8 feather 0 antialias 0 destination 1"); },
+     [] { click_with(magic_wand_tool, {10, 10}); }},
     {"a recorded stroke", [] { play_lines("stroke_record\n" + stroke); }, [] { play_lines("stroke_playback x 30 y 30"); }},
     {"a word", [] { click_with(text_tool, {10, 30}); WholeProgram::key(0, 'B'); }, [] { WholeProgram::key(0, 'a'); }},
 }));
