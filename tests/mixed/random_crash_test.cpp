@@ -199,6 +199,9 @@ struct Worker : Program {
         case 25:
             return std::filesystem::remove(file), "lose " + file;
         case 36: case 37: case 38: case 39: case 40: case 41: case 42: {
+            // It comes back as its last copy has it, which may have been made between two drags.
+            if (is_movie(*current_picture))
+                return "";
             canvora::lines = RandomLines(uint32_t(lines.below(1 << 30)));
             dialog_turns = 0;
             const std::string command(any_menu_command());
