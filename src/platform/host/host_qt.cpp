@@ -481,19 +481,32 @@ void set_cursor(const Image& argb, int hot_x, int hot_y)
     window->setCursor(QCursor(pixmap, int(hot_x / ratio), int(hot_y / ratio)));
 }
 
+// False if no browser was found. xdg-open then ends at once, but on some desktops it goes on as long as the browser.
+static bool open_in_browser(const QString& page)
+{
+    QProcess* opener = new QProcess;        // never deleted: that would end the browser
+    opener->setProcessChannelMode(QProcess::ForwardedChannels);
+    opener->setStandardInputFile(QProcess::nullDevice());
+    opener->setChildProcessModifier([] { setsid(); });      // it stays when the program's terminal is closed
+    opener->start("xdg-open", {page});
+    constexpr int patience = 1000;          // milliseconds
+    if (!opener->waitForFinished(patience))
+        return opener->state() == QProcess::Running;
+    return opener->exitStatus() == QProcess::NormalExit && opener->exitCode() == 0;
+}
+
 bool open_address(const std::string& address)
 {
     const QUrl url(QString::fromStdString(address), QUrl::StrictMode);
     if (!url.isValid() || url.host().isEmpty() || (url.scheme() != "http" && url.scheme() != "https"))
         return false;
-    return QProcess::startDetached("xdg-open", {QString::fromLatin1(url.toEncoded())});
+    return open_in_browser(QString::fromLatin1(url.toEncoded()));
 }
 
 bool open_page(const std::string& path)
 {
     const QFileInfo page(QString::fromStdString(path));
-    return page.isFile() && page.suffix() == "html" &&
-           QProcess::startDetached("xdg-open", {page.canonicalFilePath()});
+    return page.isFile() && page.suffix() == "html" && open_in_browser(page.canonicalFilePath());
 }
 
 }  // namespace canvora::host
