@@ -14,6 +14,7 @@
 #include "materials/images/patterns.h"
 #include "materials/library_kinds.h"
 #include "materials/weaves/weave_library.h"
+#include "picture/compositing/wet_rows.h"
 #include "picture/feature_hooks.h"
 #include "script/recorder/recording.h"
 #include "selection/fills/bucket_settings.h"
@@ -130,7 +131,7 @@ bool put_changed(Recording& recording, std::span<const StateRow> rows, const std
 {
     bool changed = false;
     for (const StateRow& row : rows) {
-        // This slider changes the wet paint in all pictures. A run goes on with what its last wet brush had set.
+        // This slider changes the wet paint in all pictures, which only a wet brush may do.
         if (recording.of_run && row.token.sub_code == fringe_slider.sub_code && !is_wet_method(current_brush.method.method))
             continue;
         const int now = value_of(row, current_brush);
@@ -159,6 +160,9 @@ void put_variant(Recording& recording)
 
 static void put_state(Recording& recording, bool with_fill_materials)
 {
+    // What the last wet brush had set. The brush that follows changes it if it is wet.
+    if (recording.of_run)
+        put_command(recording, fringe_slider, {wet_fringe_value});
     put_variant(recording);
     put_texture_token(recording);
     put_portfolio_change(recording);

@@ -1,5 +1,6 @@
 #include "fileio/native/document_chunks.h"
 
+#include "brush/settings/brush_settings.h"
 #include "fileio/native/layer_format.h"
 #include "fileio/native/selection_chunks.h"
 #include "floaters/transforms/transform_math.h"
@@ -143,12 +144,13 @@ void write_rulers(const Picture& document, ByteWriter& out)
     write_u8(out, document.guides.snap_to_guides);
 }
 
-// All wet paint is shown with one fringe, so that of paint which is in sight already stays.
+// All wet paint is shown with one fringe: that of the wet brush in hand, or of paint which is in sight already.
 void read_wet_fringe(Picture& document, ByteReader& in)
 {
     const Fixed fringe = read_i32(in);
     const auto is_other_wet = [&](const Picture& other) { return &other != &document && other.wet.holds_paint; };
-    if (!in.failed && std::ranges::none_of(list_items<Picture>(picture_list), is_other_wet))
+    if (!in.failed && !is_wet_method(current_brush.method.method) &&
+        std::ranges::none_of(list_items<Picture>(picture_list), is_other_wet))
         wet_fringe_value = std::clamp(fringe, 0, fixed_one);
 }
 

@@ -402,13 +402,14 @@ TEST_F(Brushes, StateTellsWhatTheUserChanged)
     EXPECT_EQ(state(), "size_slider    1.70059\nplus_or_minus_size_slider    0.60199\nbuild\n" + unchanged);
 }
 
-TEST_F(Brushes, StateOfARunLeavesWetPaintAloneUnlessTheBrushIsWet)
+TEST_F(Brushes, StateOfARunKeepsTheFringeOfItsLastWetBrush)
 {
     ASSERT_TRUE(choose_brush_in_drawer("Pen"));
     wet_fringe_value = fixed(0.25);
     const auto recording = create_memory_recording();
     recording->of_run = true;
     put_brush_state(*recording);
+    wet_fringe_value = fixed_one;
     EXPECT_TRUE(play_now(open_memory_session(recording->tokens), SessionKind::script));
     EXPECT_EQ(wet_fringe_value, fixed(0.25));
 }
