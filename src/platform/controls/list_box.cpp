@@ -208,7 +208,7 @@ bool list_key(const Event& event, ListBox& list)
     case char_left: return list.columns > 1 && go(now - 1);
     case char_right: return list.columns > 1 && go(now + 1);
     case char_home: return go(0);
-    case char_end: return go(last);
+    case char_end: return select_row(list, last);
     case char_page_up: return go(now - page);
     case char_page_down: return go(now + page);
     default: return type_letter(list, event_character(event));

@@ -77,6 +77,9 @@ TEST_F(Controls, ListsFollowTheKeyboardAndTheDoubleClick)
         event.character = c;
         return list_key(event, list);
     };
+    EXPECT_TRUE(key(char_end));
+    EXPECT_EQ(list.selected, 5) << "also when no row was selected";
+    list.selected = -1;
     const struct { char32_t key; int selected, top; } steps[] = {
         {char_down, 0, 0}, {char_up, 0, 0}, {char_end, 5, 2}, {char_page_up, 1, 1}, {'p', 3, 1}, {'e', 3, 1}, {char_home, 0, 0}};
     for (const auto& step : steps) {
