@@ -23,15 +23,6 @@ struct Pick {
 };
 static Pick pick;
 
-// With its objects and wet paint.
-static uint32_t visible_color(const Picture& document, Point at)
-{
-    const auto [x, y] = tiled_place(document, at.h, at.v);
-    uint32_t pixel;
-    composite_picture_rect(document, make_rect(y, x, y + 1, x + 1), &pixel, 1);
-    return pixel;
-}
-
 static std::optional<uint32_t> mask_level(const Picture& document, Point at)
 {
     const Mask* mask = get_current_mask(&document);
@@ -51,7 +42,7 @@ static bool pick_color(Point where)
     const Point at = window_point_to_picture_point(pick.document->view, where);
     uint32_t rgb;
     if (!pick.from_mask)
-        rgb = visible_color(*pick.document, at);
+        rgb = get_visible_pixel(*pick.document, at.h, at.v);
     else if (const auto level = mask_level(*pick.document, at))
         rgb = *level * 0x010101;
     else

@@ -5,6 +5,7 @@
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/sliders/palette_font.h"
 #include "materials/color_sets/color_set.h"
+#include "picture/compositing/compositing.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
@@ -279,7 +280,7 @@ void add_annotation(Picture& document, Picture& owner, Point source, Point desti
 {
     const Point origin = origin_of(document, owner);
     owner.annotations.push_back({moved(source, -origin.h, -origin.v), moved(destination, -origin.h, -origin.v),
-                                 label_of_color(get_composite_pixel(document, source.h, source.v))});
+                                 label_of_color(get_visible_pixel(document, source.h, source.v))});
     document.changed = true;
     redraw(document);
     record_command("annotation", {source.h, source.v, destination.h, destination.v});

@@ -2,6 +2,7 @@
 
 #include "picture/compositing/object_drawing.h"
 #include "picture/compositing/object_layers.h"
+#include "picture/compositing/sampling.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/document/object_list.h"
 
@@ -81,6 +82,14 @@ static void compose_rect(const Picture& picture, const PixelGrid& grid, const Ob
 void composite_picture_rect(const Picture& picture, const Rect& rect, uint32_t* pixels, int row_width)
 {
     compose_rect(picture, {rect, pixels, row_width}, {});
+}
+
+uint32_t get_visible_pixel(const Picture& picture, int x, int y)
+{
+    const auto [column, row] = tiled_place(picture, x, y);
+    uint32_t pixel;
+    composite_picture_rect(picture, make_rect(row, column, row + 1, column + 1), &pixel, 1);
+    return pixel;
 }
 
 void composite_picture_rows_clipped(const Picture& picture, const Rect& rect, uint32_t* pixels, int row_width,

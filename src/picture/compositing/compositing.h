@@ -26,6 +26,8 @@ BilinearNeighbours sample_composite_bilinear_below(Picture& picture, const Cruis
 
 // Rows of `row_width` pixels that begin at `pixels`; all shapes. `rect` must lie inside the picture.
 void composite_picture_rect(const Picture& picture, const Rect& rect, uint32_t* pixels, int row_width);
+// The same for one pixel, which may lie outside. Unlike get_composite_pixel() it has the wet paint too.
+uint32_t get_visible_pixel(const Picture& picture, int x, int y);
 
 // An effect's preview of an object: replacement colors, laid out like the composite that they
 // go into. The object's own transparency and method apply.

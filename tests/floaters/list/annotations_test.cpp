@@ -7,6 +7,18 @@
 using namespace canvora;
 using Annotations = WholeProgram;
 
+TEST_F(Annotations, NameTheWetPaintThatOneSees)
+{
+    current_color_set->entries = {{0xFFFFFF, "White"}, {0xFF0000, "Red"}};
+    Picture& document = new_document(40, 40);
+    ASSERT_TRUE(new_tiled_buffer(document.wet.plane, 40, 40));
+    write_tiled_row(document.wet.plane, 20, 0, std::vector<uint32_t>(40, 0xFFFF0000));
+    document.wet.active_rect = {20, 0, 21, 40};
+    document.wet.holds_paint = true;
+    ASSERT_TRUE(play("annotation source x 10 y 20 dest x 30 y 30"));
+    EXPECT_EQ(document.annotations.at(0).label.substr(0, 3), "Red");
+}
+
 TEST_F(Annotations, NameTheNearestColorAndFollowAFill)
 {
     current_color_set->entries = {{0xFFFFFF, "White"}, {0x000010, std::string(40, 'n')}};
