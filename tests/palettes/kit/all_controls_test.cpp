@@ -71,6 +71,7 @@ TEST_F(AllControls, FollowAReplayAndAgreeWithEachOther)
         EXPECT_EQ(shown_value(*control), before);
         if (!script.empty()) {
             ASSERT_TRUE(play("script_version_number version 5\n" + script));
+            handle_events();            // some controls follow the state with the menus
             EXPECT_NEAR(shown_value(*control), after, control->kind == Kind::slider ? fixed_one / 200 : 0);     // text rounds
             replayed += after != before;
         }
