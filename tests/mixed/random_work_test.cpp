@@ -117,7 +117,7 @@ std::vector<uint32_t> seeds()
 
 using RandomWork = testing::TestWithParam<uint32_t>;
 
-// Odd seeds have a pool of 8 tiles.
+// Odd seeds have a pool of 8 tiles, and every eighth blends without the fast arithmetic.
 TEST_P(RandomWork, IsUndoneSavedAndReplayed)
 {
     ASSERT_TRUE(work_in_another_process<RandomWorker>(GetParam(), temporary_folder()));

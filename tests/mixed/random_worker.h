@@ -5,6 +5,7 @@
 #include "fileio/movies/movie_documents.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/compositing.h"
+#include "picture/pixels/color_math.h"
 #include "picture/undo/undo.h"
 #include "picture/undo/undo_record.h"
 #include "picture/view/canvas_redraw.h"
@@ -15,6 +16,7 @@
 #include "shell/documents/documents.h"
 #include "shell/documents/zoom.h"
 #include "shell/events/event_loop.h"
+#include "shell/preferences/preferences.h"
 #include "shell/tools/tools.h"
 #include "shell/tools/view_tools.h"
 
@@ -56,6 +58,7 @@ struct Worker : SelectedPicture {
             tile_pool_limit = 8;
             release_tiles_for_bytes(std::max(tiles_in_pool - tile_pool_limit, 0) * tile_bytes);
         }
+        fast_blending = general_prefs.fast_blending = seed % 8 != 4;
         alert_answer = [](int16_t, const std::string& text) {
             EXPECT_EQ(text.find("of the script can't be read"), text.npos) << text;
             if (getenv("SEED"))
