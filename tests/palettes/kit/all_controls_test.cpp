@@ -24,6 +24,7 @@ static void operate(PaletteObject& control, int value)
         control.on = value;
     }
     run_control_command(control, 0);
+    WholeProgram::handle_events();      // some controls follow the state with the menus
 }
 
 static int another_value(const PaletteObject& control)
@@ -71,7 +72,7 @@ TEST_F(AllControls, FollowAReplayAndAgreeWithEachOther)
         EXPECT_EQ(shown_value(*control), before);
         if (!script.empty()) {
             ASSERT_TRUE(play("script_version_number version 5\n" + script));
-            handle_events();            // some controls follow the state with the menus
+            WholeProgram::handle_events();
             EXPECT_NEAR(shown_value(*control), after, control->kind == Kind::slider ? fixed_one / 200 : 0);     // text rounds
             replayed += after != before;
         }
