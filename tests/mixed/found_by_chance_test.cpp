@@ -271,3 +271,15 @@ TEST_F(FoundByChance, TheWandBeginsAnewWhenItIsTakenUpAgain)
     run("Undo");
     expect_same_replay();
 }
+
+TEST_F(FoundByChance, AReplayGoesOnWithNoPathThatWasLocked)
+{
+    for (const Tool tool : {pen_tool, quick_curve_tool}) {
+        new_colored_document();
+        select_tool(tool);
+        drag({{20, 20}, {30, 40}, {50, 30}});
+        run("Toggle Floater Lock");
+        drag({{50, 30}, {70, 90}, {90, 60}});
+        expect_same_replay();
+    }
+}
