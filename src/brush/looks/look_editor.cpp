@@ -117,10 +117,11 @@ void redraw_brush_preview()
     draw_strip(editor.dialog, strip_item);
 }
 
-// There is room for few points, so a pen that rests adds none.
+// There is room for few points, so a pen that rests adds none. Between near ones the direction jumps, and any brush may
+// paint the sample later, also one that turns with it.
 void add_sample_stroke_point(const StrokePoint& point)
 {
-    constexpr double shortest_way = 2 * fixed_one;
+    constexpr double shortest_way = 4 * fixed_one;
     std::vector<StrokePoint>& points = look_sample.points;
     if (points.empty() || (points.size() < max_sample_points &&
                            std::hypot(double(point.x) - points.back().x, double(point.y) - points.back().y) >= shortest_way))
