@@ -84,6 +84,17 @@ TEST_F(FoundByChance, CloningLeavesNoTraceInTheFrameOfAFloater)
     EXPECT_EQ(stale_part_of_screen(), "");
 }
 
+// With Shift the brush shows its clone points, and other brushes have others.
+TEST_F(FoundByChance, ClonePointsVanishWithTheirBrush)
+{
+    new_colored_document();
+    select_tool(brush_tool);
+    drag({{60, 40}}, host::shift);
+    stale_part_of_screen();
+    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Pens\" \"Ink Pen\""));
+    EXPECT_EQ(stale_part_of_screen(), "");
+}
+
 TEST_F(FoundByChance, TracingPaperShowsTheSourceAsItIsNow)
 {
     Picture& source = new_colored_document();

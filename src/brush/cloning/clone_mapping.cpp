@@ -1,6 +1,7 @@
 #include "brush/cloning/clone_mapping.h"
 
 #include "brush/cloning/clone_commands.h"
+#include "brush/cloning/clone_markers.h"
 #include "brush/settings/brush_settings.h"
 #include "foundation/basics/fixed_math.h"
 #include "picture/document/picture.h"
@@ -84,6 +85,7 @@ void build_clone_mapping()
     if (clone_state.destination_pending == 0 && clone_state.source_entered >= clone_state.point_count)
         map_by_points(clone_state);
     announce_redraw("Pattern Preview");
+    redraw_clone_points();
 }
 
 void restart_clone_points()

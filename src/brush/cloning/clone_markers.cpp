@@ -177,6 +177,12 @@ void show_clone_points(bool is_source, bool on)
         invalidate_document_windows();
 }
 
+void redraw_clone_points()
+{
+    if (source_points_shown || destination_points_shown)
+        invalidate_document_windows();
+}
+
 void flash_clone_points(bool is_source)
 {
     const Picture* document = is_source && clone_source_picture && clone_source_picture->window

@@ -11,6 +11,7 @@ namespace canvora {
 
 std::span<ClonePoint> entered_clone_points(bool is_source);
 void show_clone_points(bool is_source, bool on);
+void redraw_clone_points();                     // they have changed
 void flash_clone_points(bool is_source);        // their outline blinks once
 
 // Moves the cross to the source's pixel for that point of the target, if the brush clones and the
