@@ -84,6 +84,12 @@ static bool machine_can_run_the_program()
     return false;
 }
 
+static void tell_of_missing_browser(const std::string& page)
+{
+    constexpr int no_browser = 689;
+    show_message_with(no_browser, page);
+}
+
 static void open_documents(const std::vector<std::string>& paths)
 {
     for (const std::string& path : paths)
@@ -239,7 +245,7 @@ bool start_program()
     const PreferencesState preferences = open_preferences(damaged_preferences);
     if (!host::open(load_frame_place(), mtb_get_indexed_string(program_strings, program_title).c_str()))
         return false;
-    app_hooks = {suspend_application, resume_application, open_documents, close_frame, [] {
+    app_hooks = {suspend_application, resume_application, open_documents, tell_of_missing_browser, close_frame, [] {
         follow_screen_size();
         make_room_for_palettes(nullptr);
     }};

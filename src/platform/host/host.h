@@ -27,6 +27,7 @@ enum class Kind : uint8_t {
     move, down, up, key, key_up, wheel, pen_move, pen_down, pen_up, drop, resize, close, focus, clipboard,
     taken,                  // the desktop took a key or the pointer for something of its own
     open_documents,         // handed over by a second start of the program; an empty list only raises the window
+    no_browser,             // there is none for a page that was to open, whose address or path is in the list
 };
 
 enum Modifier : uint8_t { shift = 1, control = 2, alt = 4, super = 8, caps_lock = 16, alt_gr = 32 };
@@ -122,7 +123,7 @@ std::optional<std::vector<PathSegment>> glyph_outline(const Font& font, char32_t
 std::vector<std::string> font_families();
 bool has_font_style(const std::string& family, bool bold, bool italic);    // as a face of its own
 
-// In the user's browser. False if there is none.
+// In the user's browser. Returns false for other addresses or a missing page; a no_browser event tells later of a browser.
 bool open_address(const std::string& address);  // http and https only
 bool open_page(const std::string& path);        // a page that was installed with the program
 

@@ -481,18 +481,28 @@ void set_cursor(const Image& argb, int hot_x, int hot_y)
     window->setCursor(QCursor(pixmap, int(hot_x / ratio), int(hot_y / ratio)));
 }
 
-// False if no browser was found. xdg-open then ends at once, but on some desktops it goes on as long as the browser.
-static bool open_in_browser(const QString& page)
+// Some desktops keep xdg-open as long as the browser, so nobody waits for its end.
+static void open_in_browser(const QString& page)
 {
-    QProcess* opener = new QProcess;        // never deleted: that would end the browser
+    static std::vector<QProcess*>& running = *new std::vector<QProcess*>;       // deleting one would end its browser
+    QProcess* opener = running.emplace_back(new QProcess);
     opener->setProcessChannelMode(QProcess::ForwardedChannels);
     opener->setStandardInputFile(QProcess::nullDevice());
     opener->setChildProcessModifier([] { setsid(); });      // it stays when the program's terminal is closed
+    QObject::connect(opener, &QProcess::stateChanged, [opener, page](QProcess::ProcessState state) {
+        if (state != QProcess::NotRunning)
+            return;
+        if (opener->error() == QProcess::FailedToStart || opener->exitStatus() != QProcess::NormalExit || opener->exitCode() != 0) {
+            Event event;
+            event.kind = Kind::no_browser;
+            event.ms = steady_ms();
+            event.paths = {page.toStdString()};
+            append_event(std::move(event));
+        }
+        std::erase(running, opener);
+        opener->deleteLater();
+    });
     opener->start("xdg-open", {page});
-    constexpr int patience = 1000;          // milliseconds
-    if (!opener->waitForFinished(patience))
-        return opener->state() == QProcess::Running;
-    return opener->exitStatus() == QProcess::NormalExit && opener->exitCode() == 0;
 }
 
 bool open_address(const std::string& address)
@@ -500,13 +510,17 @@ bool open_address(const std::string& address)
     const QUrl url(QString::fromStdString(address), QUrl::StrictMode);
     if (!url.isValid() || url.host().isEmpty() || (url.scheme() != "http" && url.scheme() != "https"))
         return false;
-    return open_in_browser(QString::fromLatin1(url.toEncoded()));
+    open_in_browser(QString::fromLatin1(url.toEncoded()));
+    return true;
 }
 
 bool open_page(const std::string& path)
 {
     const QFileInfo page(QString::fromStdString(path));
-    return page.isFile() && page.suffix() == "html" && open_in_browser(page.canonicalFilePath());
+    if (!page.isFile() || page.suffix() != "html")
+        return false;
+    open_in_browser(page.canonicalFilePath());
+    return true;
 }
 
 }  // namespace canvora::host

@@ -67,6 +67,9 @@ static void hand_to_program(const host::Event& e)
         else
             app_hooks.suspend();
         break;
+    case host::Kind::no_browser:
+        app_hooks.no_browser(e.paths.front());
+        break;
     default:
         if (!e.paths.empty())
             app_hooks.open_files(e.paths);

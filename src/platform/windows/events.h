@@ -107,6 +107,7 @@ struct AppHooks {
     void (*suspend)() = does_nothing;
     void (*resume)(bool clipboard_changed) = does_nothing;
     void (*open_files)(const std::vector<std::string>& paths) = does_nothing;
+    void (*no_browser)(const std::string& page) = does_nothing;     // that could open it
     void (*close_request)() = [] { quit_requested = true; };
     void (*screen_resized)() = does_nothing;
     bool (*files_must_wait)() = [] { return false; };       // open_files is put off while this is true

@@ -211,7 +211,7 @@ static void sort_in(const host::Event& e)
     case Kind::open_documents:
         host::raise();
         [[fallthrough]];
-    case Kind::resize: case Kind::close: case Kind::drop:
+    case Kind::resize: case Kind::close: case Kind::drop: case Kind::no_browser:
         input.option_alone = false;     // perhaps the desktop has taken a chord that asked for this
         input.app_events.push_back(e);
         break;

@@ -65,10 +65,8 @@ static void run_about_dialog()
 
 static void open_help_page(const char* page)
 {
-    constexpr int help_not_opened = 689;
-    const std::string path = program_folder() + "help/" + page;
-    if (!host::open_page(path))
-        show_message_with(help_not_opened, path);
+    if (!host::open_page(program_folder() + "help/" + page))
+        show_message_with(file_not_opened, page);
 }
 
 static std::string online_page() { return mtb_get_indexed_string(interface_strings, online_address); }

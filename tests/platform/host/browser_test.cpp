@@ -7,19 +7,21 @@
 
 using namespace canvora::host;
 
-// Pages open with xdg-open. Here a script of that name comes first, and ends as the real one does.
+// Pages open with xdg-open. Here a script of that name comes first, which finds a browser for only one of them.
 TEST(HostBrowser, TellsWhenThereIsNone)
 {
+    ASSERT_GT(display().right, 0);              // starts what brings events
     const std::filesystem::path folder = std::filesystem::temp_directory_path(), opener = folder / "xdg-open";
-    const std::string page = folder / "page.html";
-    std::ofstream(page) << "<p>";
+    std::ofstream(opener) << "#!/bin/sh\ncase \"$1\" in *known.html) ;; *) exit 3 ;; esac\n";
+    std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
     setenv("PATH", (folder.string() + ":" + getenv("PATH")).c_str(), true);
-    const auto opens_with = [&](const char* script) {
-        std::ofstream(opener) << "#!/bin/sh\n" << script << "\n";
-        std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
-        return open_page(page);
-    };
-    EXPECT_TRUE(opens_with("[ -f \"$1\" ]"));
-    while (opens_with("exit 3")) {}         // on a busy machine that can take longer than the program waits
+    for (const char* name : {"known.html", "strange.html"}) {
+        std::ofstream(folder / name) << "<p>";
+        EXPECT_TRUE(open_page(folder / name));
+    }
+    Event event;
+    while (!next_event(event, 100)) {}
+    EXPECT_EQ(event.kind, Kind::no_browser);
+    EXPECT_EQ(event.paths, std::vector{std::filesystem::canonical(folder / "strange.html").string()});
     EXPECT_FALSE(open_page(folder / "missing.html"));
 }
