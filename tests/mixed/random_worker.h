@@ -208,10 +208,12 @@ struct RandomWorker : Worker {
         for (int i = 0; i < steps_in_a_round && step_count() < max_undo_levels / 2 && !HasFailure(); ++i) {
             std::erase_if(selected_around[current_picture], [&](const auto& entry) { return entry.first > step_count(); });
             take_a_step();
-            std::erase_if(all_states, [](const auto& entry) {
+            const auto is_closed = [](const auto& entry) {      // a new picture may get its address
                 const auto open = list_items<Picture>(picture_list);
                 return std::ranges::none_of(open, [&](const Picture& document) { return &document == entry.first; });
-            });
+            };
+            std::erase_if(all_states, is_closed);
+            std::erase_if(selected_around, is_closed);
             std::map<size_t, std::string>& states = all_states[current_picture];
             states.erase(states.upper_bound(step_count()), states.end());
             if (changes_without_undo(log.back().text))
