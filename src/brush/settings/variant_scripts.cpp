@@ -30,12 +30,16 @@ constexpr TokenName variant_body = "variant_body";
 
 std::optional<BrushName> find_variant(const PlayedToken& token)
 {
-    BrushName name{{}, token.text(1), token.text(2)};
+    std::optional<BrushName> name(std::in_place);
+    name->brush = token.text(1);
+    name->variant = token.text(2);
     const auto library = find_library_of_script(token.text(0), LibraryKind::brush, brush_library.file, [&](const FileSpec& file) {
-        name.library = file;
-        return library_has_variant(name);
+        name->library = file;
+        return library_has_variant(*name);
     });
-    return library ? std::optional(name) : std::nullopt;
+    if (!library)
+        name.reset();
+    return name;
 }
 
 // Dabs grow and shrink with the area that the script is played into.

@@ -59,8 +59,9 @@ TEST_F(ChangedLibraries, TakeItemsIntoWhatAnotherProgramLeftThere)
             const std::vector<uint8_t> left = bytes_of(spec);
             EXPECT_EQ(copy_mover_item(*from, items[1], *library), takes_items);
             EXPECT_EQ(take_messages().size(), takes_items ? 0u : 1u);
-            if (takes_items)
+            if (takes_items) {
                 EXPECT_EQ(sorted_names(*library), expected);
+            }
             library = nullptr;
             if (takes_items)
                 EXPECT_EQ(sorted_names(*open_library_file(kind, spec)), expected);
