@@ -10,6 +10,7 @@ using namespace canvora::host;
 // Pages open with xdg-open. Here a script of that name comes first, which finds a browser for only one of them.
 TEST(HostBrowser, TellsWhenThereIsNone)
 {
+    setenv("QT_QPA_PLATFORM", "offscreen", true);
     ASSERT_GT(display().right, 0);              // starts what brings events
     const std::filesystem::path folder = std::filesystem::temp_directory_path(), opener = folder / "xdg-open";
     std::ofstream(opener) << "#!/bin/sh\ncase \"$1\" in *known.html) ;; *) exit 3 ;; esac\n";
