@@ -25,4 +25,5 @@ TEST(HostBrowser, TellsWhenThereIsNone)
     EXPECT_EQ(event.kind, Kind::no_browser);
     EXPECT_EQ(event.paths, std::vector{std::filesystem::canonical(folder / "strange.html").string()});
     EXPECT_FALSE(open_page(folder / "missing.html"));
+    close();
 }
