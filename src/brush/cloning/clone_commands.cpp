@@ -3,6 +3,7 @@
 #include "brush/cloning/clone_mapping.h"
 #include "brush/looks/look_library.h"
 #include "brush/settings/brush_controls.h"
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
@@ -71,9 +72,16 @@ void show_new_point()
     adjust_menus();
 }
 
-template <void (*click)(Point)> bool play_click(const PlayedToken& token)
+// A photo that is cloned from is no larger because the script is played on a larger area of the painting.
+bool source_is_mapped(const PlaybackState& playback, const Picture* source)
 {
-    click(played_point(token.playback, {int16_t(token.number(1)), int16_t(token.number(0))}));
+    return playback.maps_coordinates && source && source->identity.number == playback.mapped_picture;
+}
+
+template <void (*click)(Point), bool is_source> bool play_click(const PlayedToken& token)
+{
+    const Point point = {int16_t(token.number(1)), int16_t(token.number(0))};
+    click(is_source && !source_is_mapped(token.playback, current_picture) ? point : played_point(token.playback, point));
     return true;
 }
 
@@ -85,16 +93,32 @@ void click_single_source_point(Point point)
     click_clone_source_point(point);
 }
 
+// Both sets of points begin in the corners of the source, which have their place in the played picture already.
+PlanePoint played_clone_way(const PlaybackState& playback, PlanePoint from, PlanePoint corner, PlanePoint way)
+{
+    const auto [across, down] = played_scale(playback);
+    if (from != corner)
+        return {way.x * across, way.y * down};
+    const FixedPoint origin = played_place(playback, {});
+    const PlanePoint recorded = corner + way;
+    return PlanePoint{fixed_to_real(origin.x) + recorded.x * across, fixed_to_real(origin.y) + recorded.y * down} - corner;
+}
+
 bool play_move(const PlayedToken& token)
 {
+    const bool is_source = token.number(0) != 0;
     const int index = token.number(1);
-    const PlanePoint way = {token.real(2), token.real(3)};
+    PlanePoint way = {token.real(2), token.real(3)};
     if (index < 0 || index >= int(clone_state.source.size()) || !std::isfinite(way.x) || !std::isfinite(way.y)) {
         show_message(bad_clone_point);
         return false;
     }
-    const auto [across, down] = played_scale(token.playback);
-    move_and_record_clone_point(token.number(0) != 0, index, {way.x * across, way.y * down});
+    const bool is_mapped = is_source ? source_is_mapped(token.playback, clone_source_picture) : token.playback.maps_coordinates;
+    if (is_mapped && clone_source_picture) {
+        const ClonePoints& points = is_source ? clone_state.source : clone_state.destination;
+        way = played_clone_way(token.playback, points[size_t(index)].exact, clone_source_corners()[size_t(index)].exact, way);
+    }
+    move_and_record_clone_point(is_source, index, way);
     return true;
 }
 
@@ -151,12 +175,16 @@ void put_clone_points(Recording& recording)
     put_command(recording, "clone_type", {clone_normal});
     put_command(recording, "clone_type", {state.type});
     const ClonePoints corners = clone_source_corners();
+    const auto way = [&](bool is_source, int i) {
+        return (is_source ? state.source : state.destination)[size_t(i)].exact - corners[size_t(i)].exact;
+    };
+    bool moved = false;
+    for (int i = 0; i < state.point_count; ++i)
+        moved |= way(true, i) != PlanePoint{} || way(false, i) != PlanePoint{};
+    // A way of 0 counts too: played on a larger area, the point comes to lie elsewhere.
     for (const bool is_source : {true, false}) {
-        for (int i = 0; i < state.point_count; ++i) {
-            const PlanePoint way = (is_source ? state.source : state.destination)[size_t(i)].exact - corners[size_t(i)].exact;
-            if (way != PlanePoint{})
-                put_command(recording, "clone_move", {is_source, i, way.x, way.y});
-        }
+        for (int i = 0; moved && i < state.point_count; ++i)
+            put_command(recording, "clone_move", {is_source, i, way(is_source, i).x, way(is_source, i).y});
     }
     for (int i = 0; state.destination_pending > 0 && i < state.point_count - state.destination_pending; ++i)
         put_command(recording, "clone_dest_add", {state.destination[size_t(i)].whole.h, state.destination[size_t(i)].whole.v});
@@ -186,9 +214,9 @@ void register_clone_commands()
         {obey_option.token, no_rule, "%d", {{FieldType::word, {}, on_off_row(obey_label)}}, play_option<obey_option>},
         {copy_option.token, no_rule, "%d", {{FieldType::word, {}, on_off_row(copy_label)}}, play_option<copy_option>},
         {tiling_option.token, no_rule, "%d", {{FieldType::word, {}, on_off_row(tiling_label)}}, play_option<tiling_option>},
-        {"clone_click", needs_document, "X %d Y %d", {x, y}, play_click<click_single_source_point>},
-        {"clone_src_add", needs_document, "X %d Y %d", {x, y}, play_click<click_clone_source_point>},
-        {"clone_dest_add", needs_document, "X %d Y %d", {x, y}, play_click<click_clone_dest_point>},
+        {"clone_click", needs_document, "X %d Y %d", {x, y}, play_click<click_single_source_point, true>},
+        {"clone_src_add", needs_document, "X %d Y %d", {x, y}, play_click<click_clone_source_point, true>},
+        {"clone_dest_add", needs_document, "X %d Y %d", {x, y}, play_click<click_clone_dest_point, false>},
         {"clone_move", needs_document, "is_source %d index %d dx %f dy %f",
          {{FieldType::word, {0, 1}, value_row(is_source_label, 0, 1)},
           {FieldType::word, {0, 3}, value_row(index_label, 0, 3)},

@@ -37,6 +37,7 @@ struct PlaybackState {
     // Set when the script was recorded on an area of another size, so its coordinates need mapping.
     bool maps_coordinates = false;
     FrameMapping mapping;
+    uint64_t mapped_picture = 0;        // the identity of the one that has the area
     // How far the places in the current object lie from where they were recorded, until the script leaves it. Without
     // the object on which the recording began: from the document's corner.
     std::optional<FixedPoint> object_shift;

@@ -70,6 +70,7 @@ static bool play_reference(const PlayedToken& token)
     playback.mapping.scale_x = mtb_fixed_ratio(rect_width(area), right - left);
     playback.mapping.scale_y = mtb_fixed_ratio(rect_height(area), bottom - top);
     playback.mapping.destination_origin = {area.left * fixed_one, area.top * fixed_one};
+    playback.mapped_picture = current_picture->identity.number;
     return true;
 }
 

@@ -1,9 +1,13 @@
+#include "brush/cloning/clone_commands.h"
+#include "brush/cloning/clone_mapping.h"
 #include "fileio/documents/save_document.h"
 #include "floaters/transforms/place_file.h"
 #include "picture/document/object_list.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "shapes/paths/path_walk.h"
+#include "shell/documents/documents.h"
+#include "shell/tools/clone_source.h"
 #include "shell/tools/tools.h"
 #include "support/whole_program.h"
 
@@ -249,5 +253,48 @@ TEST_F(PlayedPlaces, LieWhereTheHandPutThem)
         new_document(600, 600);
         ASSERT_TRUE(play(color + "bottom 200 right 200") && play_tokens(run_session));
         EXPECT_EQ(places(), here) << "the run's own recording";
+    }
+}
+
+// A photo stays as large as it is, however large the area of the painting is on which the script is played.
+TEST_F(PlayedPlaces, InAnotherCloneSourceStay)
+{
+    const auto points = [](const ClonePoints& of, int count) {
+        std::vector<int> found;
+        for (int i = 0; i < count; ++i)
+            found.insert(found.end(), {of[size_t(i)].whole.h, of[size_t(i)].whole.v});
+        return found;
+    };
+    Picture& painting = new_document(400, 400);
+    Picture& photo = new_document(300, 200);
+    photo.file.spec.name = "Photo";
+    painting.file.spec.name = "Painting";
+    const std::string larger = "rectangle_selection top 50 left 100 bottom 250 right 300\n"
+                               "playback_reference_rectangle top 0 left 0 bottom 100 right 100\n";
+    switch_to_document(painting);
+    ASSERT_TRUE(play(larger + "change_file \"Photo\"\nclone_type 4\nclone_src_add X 30 Y 40\nclone_src_add X 70 Y 40\n"
+                              "change_file \"Painting\"\nclone_dest_add X 10 Y 20\nclone_dest_add X 50 Y 20"));
+    EXPECT_EQ(points(clone_state.source, 2), (std::vector{30, 40, 70, 40}));
+    EXPECT_EQ(points(clone_state.destination, 2), (std::vector{120, 90, 200, 90}));
+
+    // The same when all points were given before the recording began, with one of them in its corner still.
+    for (Picture* source : {&photo, &painting}) {
+        ASSERT_TRUE(play("deselect"));
+        set_clone_source_image(source);
+        ASSERT_TRUE(play("clone_type 0\nclone_type 4\nclone_move is_source 1 index 1 dx -20 dy 10\n"
+                         "clone_move is_source 0 index 1 dx -40 dy 30"));
+        const int corner = source->width - 1, scale = source == &photo ? 1 : 2;
+        const auto state = create_memory_recording();
+        put_clone_points(*state);
+        ASSERT_TRUE(play(larger));
+        const auto reference = create_memory_recording();
+        put_command(*reference, "playback_reference_rectangle", {0, 0, 100, 100});
+        std::vector<uint8_t> script = reference->tokens;
+        script.insert(script.end(), state->tokens.begin(), state->tokens.end());
+        ASSERT_TRUE(play_tokens(script));
+        const int left = scale == 2 ? 100 : 0, top = scale == 2 ? 50 : 0;
+        EXPECT_EQ(points(clone_state.source, 2),
+                  (std::vector{left, top, left + scale * (corner - 20), top + scale * 10}));
+        EXPECT_EQ(points(clone_state.destination, 2), (std::vector{100, 50, 100 + 2 * (corner - 40), 50 + 2 * 30}));
     }
 }
