@@ -166,6 +166,7 @@ static void lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed
     const auto value = [&](ExpressionSource source) {
         return evaluate_expression(source, ExpressionUse::magnitude, dab);
     };
+    stroke.has_dab |= opacity > 0;      // a bristle's first one only shows where it was in the air
     dab_params.grain = dab_level(value(method.grain_expression), grain);
     dab_params.opacity = dab_level(value(method.opacity_expression), opacity);
     dab_params.pen = dab.point;

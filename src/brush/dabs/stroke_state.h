@@ -32,6 +32,7 @@ constexpr Fixed no_direction = 100 * fixed_one;
 // How far the line of dabs has come.
 struct StrokeTip {
     StrokePoint point;                  // the last one, or the last dab after it
+    Fixed strongest = 0;                // pressure of all points
     Fixed velocity = 0;                 // pixels in a tick
     int32_t last_time = 0;
     Fixed since_then = 0;               // pixels from the first point of that time
@@ -67,7 +68,7 @@ struct StrokeState {
 
     bool is_open = false;          // from begin_stroke to end_stroke; not while a command paints by itself
     enum class Keeping : uint8_t { none, for_playback, for_copies } keeping = Keeping::none;    // of its points
-    bool is_tap = false;                // it ended where it began: dabs that follow its direction take the brush's own angle
+    bool is_tap = false;                // it ended without a dab, and leaves one at the brush's own angle
     Rect dotted;                        // of the window, where dots stand for a multiple stroke
 
     UndoRecord* undo = nullptr;         // gets each tile before its first change; null: no undo
@@ -78,6 +79,7 @@ struct StrokeState {
 
     // From dab to dab.
     StrokeTip tip;
+    bool has_dab = false;
     uint32_t tile_failures = 0;         // tile_failure_count when the line of dabs began
     Fixed direction = no_direction;     // radians, as mtb_fixed_atan2 returns them
     Fixed dab_size = 0;                 // radius of the nib used last; the spacing follows it

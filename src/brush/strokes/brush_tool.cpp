@@ -28,6 +28,8 @@ namespace canvora {
 namespace {
 struct PenTrail {
     StrokePoint before, middle, newest;
+    StrokePoint last;                           // also if it was not kept
+    Fixed strongest = 0;                        // pressure of all samples
     int count = 0;
     int turning_way_squared = 0;                // from one sample to the next; 0 if nothing turns with the stroke
     std::optional<StraightStroke> line;         // the keys hold the stroke to one
@@ -35,15 +37,20 @@ struct PenTrail {
 }  // namespace
 static PenTrail trail;
 
+static int64_t squared_way(const StrokePoint& from, const StrokePoint& to)      // in whole pixels
+{
+    const int64_t dx = round_fixed(to.x) - round_fixed(from.x), dy = round_fixed(to.y) - round_fixed(from.y);
+    return dx * dx + dy * dy;
+}
+
 // Pens report many samples of nearly one place.
 static bool adds_nothing(const StrokePoint& sample)
 {
     constexpr int shortest_time = 3, shortest_way_squared = 10;
-    const int64_t dx = round_fixed(sample.x) - round_fixed(trail.newest.x);
-    const int64_t dy = round_fixed(sample.y) - round_fixed(trail.newest.y);
+    const int64_t way = squared_way(trail.newest, sample);
     if (trail.turning_way_squared > 0)
-        return dx * dx + dy * dy < trail.turning_way_squared;
-    return sample.time - trail.newest.time < shortest_time && dx * dx + dy * dy < shortest_way_squared;
+        return way < trail.turning_way_squared;
+    return sample.time - trail.newest.time < shortest_time && way < shortest_way_squared;
 }
 
 // A mouse tells whole pixels, so that the direction of the stroke is wrong by a pixel over the way between two samples.
@@ -112,6 +119,8 @@ static void follow_pen()
 {
     set_stroke_points_waiting(true);
     while (const std::optional<StrokePoint> sample = next_window_sample()) {
+        trail.last = *sample;
+        trail.strongest = std::max(trail.strongest, sample->pressure);
         if (adds_nothing(*sample))
             continue;
         keep(*sample);
@@ -148,12 +157,23 @@ static bool begin_freehand(const Event& event)
     return true;
 }
 
+// Samples that were left out for the direction's sake still tell where the pen was lifted, and how hard it tapped.
+static StrokePoint last_point()
+{
+    StrokePoint point = trail.newest;
+    if (trail.turning_way_squared > 0 && trail.count == 1)
+        point.pressure = std::max(point.pressure, trail.strongest);
+    else if (trail.turning_way_squared > 0 && squared_way(trail.middle, trail.last) >= trail.turning_way_squared)
+        point = trail.last;
+    return point;
+}
+
 static void end_freehand()
 {
     stop_pen_capture();
     follow_pen();
     if (!trail.line)
-        continue_stroke(in_picture(trail.newest));
+        continue_stroke(in_picture(last_point()));
     end_stroke();
     flush_pen_queue();
 }

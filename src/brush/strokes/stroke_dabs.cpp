@@ -34,6 +34,7 @@ void stroke_first_point(const StrokePoint& point)
 {
     stroke.tile_failures = tile_failure_count;
     stroke.direction = no_direction;
+    stroke.has_dab = false;
     stroke.resaturation_complement = current_brush.method.resaturation_complement;
     reset_velocity_expression();
     // Replays must not depend on the stroke before.
@@ -48,16 +49,17 @@ void stroke_first_point(const StrokePoint& point)
         paint_dab({point});
     }
     stroke.axes = dab_set.axes;
-    stroke.tip = {.point = point, .velocity = first_dab_velocity, .last_time = point.time, .is_rake = is_rake};
+    stroke.tip = {.point = point, .strongest = point.pressure, .velocity = first_dab_velocity, .last_time = point.time, .is_rake = is_rake};
 }
 
 void paint_tap()
 {
     const bool follows_direction = dab_set.angle_steps > 1 &&
                                    current_brush.method.angle_expression == ExpressionSource::direction;
-    if (stroke.direction != no_direction || !(stroke.tip.is_rake || follows_direction))
+    if (stroke.has_dab || !(stroke.tip.is_rake || follows_direction))
         return;
     stroke.is_tap = true;
+    stroke.tip.point.pressure = stroke.tip.strongest;       // a pen comes and goes lightly
     paint_dab({stroke.tip.point});
     stroke.is_tap = false;
 }
@@ -112,6 +114,7 @@ static int32_t way(int32_t from, int32_t to) { return fixed_add(to, -int64_t(fro
 void stroke_to_point(const StrokePoint& point)
 {
     StrokeTip& tip = stroke.tip;
+    tip.strongest = std::max(tip.strongest, point.pressure);
     const Fixed dx = way(tip.point.x, point.x), dy = way(tip.point.y, point.y);
     Fixed length = fixed_hypot(dx, dy);
     if (length == 0)

@@ -32,25 +32,48 @@ TEST_F(StrokeKinds, ARakeLaysALineForEachBristleThatTouches)
     EXPECT_TRUE(play(line(20, 50, 180, 50, 16)));
 }
 
+// Draws from the middle of a new picture, which is in sight at any zoom. The length and the steps are pixels of the window.
+static BrushInHand::At draw_with(const std::string& variant, int zoom, int length, int step)
+{
+    BrushInHand::new_document(600, 300);
+    EXPECT_TRUE(BrushInHand::play("variant \"Canvora Brushes\" \"Oils\" \"" + variant + "\"\n"
+                                  "color red 0 green 0 blue 0\nstart_random 5"));
+    set_document_zoom(zoom);
+    select_tool(brush_tool);
+    const double pixel = zoom < 0 ? 1 - zoom : 1.0 / (1 + zoom);
+    std::vector<BrushInHand::At> path;
+    for (int way = 0; way <= length; way += step)
+        path.push_back({300 + way * pixel, 150 + way * 3 / 10 * pixel});
+    BrushInHand::drag(path);
+    return path.back();
+}
+
 TEST_F(StrokeKinds, WhatTurnsWithTheStrokeCoversAsMuchWhenItIsDrawnSlowly)
 {
     const std::pair<std::string, int> cases[] = {{"Dry Rake", 0}, {"Dry Rake", 1}, {"Dry Rake", 7}, {"Hog Bristle", 0}};
     for (const auto& [variant, zoom] : cases) {
         const auto covered = [&](int step) {
-            new_document(240, 120);
-            EXPECT_TRUE(play("variant \"Canvora Brushes\" \"Oils\" \"" + variant + "\"\n"
-                             "color red 0 green 0 blue 0\nstart_random 5"));
-            set_document_zoom(zoom);
-            select_tool(brush_tool);
-            const int scale = get_zoom_factor(current_picture->view);
-            std::vector<At> path;
-            for (int way = 0; way <= 120 * scale; way += step)      // whole pixels of the window
-                path.push_back({20 + double(way) / scale, 30 + double(way * 3 / 10) / scale});
-            drag(path);
+            draw_with(variant, zoom, 240, step);
             return std::ranges::count_if(pixels(), [](uint32_t pixel) { return (pixel & 255) < 200; });
         };
         const auto quickly = covered(5 + zoom);
+        EXPECT_GT(quickly, 200) << variant << ' ' << zoom;
         EXPECT_NEAR(covered(1), quickly, quickly / 25) << variant << ' ' << zoom;
+    }
+}
+
+TEST_F(StrokeKinds, WhatTurnsWithTheStrokeLosesNeitherItsEndNorATick)
+{
+    const struct { std::string variant; int zoom, length; } cases[] = {
+        {"Dry Rake", 0, 15}, {"Dry Rake", -3, 11}, {"Hog Bristle", -3, 11}, {"Dry Rake", 7, 14}, {"Dry Brush", 7, 3},
+    };
+    for (const auto& [variant, zoom, length] : cases) {
+        const At end = draw_with(variant, zoom, length, 1);
+        const std::vector<uint32_t> painted = pixels();
+        int right = 0;
+        for (int i = 0; i < int(painted.size()); ++i)
+            right = painted[size_t(i)] != 0xFFFFFF ? std::max(right, i % 600) : right;
+        EXPECT_GE(right, int(end.x) - 1) << variant << ' ' << zoom;
     }
 }
 
@@ -177,6 +200,8 @@ TEST_F(StrokeKinds, ATapLeavesOneDabOfABrushThatFollowsItsDirection)
     const int squeezed = marks_of(tap);
     EXPECT_TRUE(squeezed > 0 && squeezed < round) << squeezed;
     EXPECT_EQ(marks_of("stroke_start\npnt x 50 y 50 time 0\nstroke_end\n"), squeezed);
+    method.opacity_expression = ExpressionSource::pressure;
+    EXPECT_EQ(marks_of("stroke_start\npnt x 50 y 50 time 0 prs 0\npnt x 50 y 50 time 3 prs 1\nstroke_end\n"), squeezed);
 
     use_brush(cover_flat_method, 1).stroke_type = rake_stroke;
     EXPECT_GT(marks_of(tap), 0);
