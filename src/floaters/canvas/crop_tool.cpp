@@ -82,12 +82,12 @@ int animate_crop_marquee()
     const Fixed pixel = get_view_pixel_size(view);
     const FixedPoint first = {rect.left * fixed_one, rect.top * fixed_one};
     const FixedPoint last = {rect.right * fixed_one - pixel, rect.bottom * fixed_one - pixel};
-    const OutlinePen pen(*current_picture, pen_copy, marching_pattern_on(*current_picture, next_marching_phase()));
-    const Point start = picture_fixed_to_window_point(view, first);
-    mtb_move_to(start.h, start.v);
+    const OutlinePen pen(*current_picture, pen_copy, solid_pattern);
+    const int phase = next_marching_phase();
+    Point at = picture_fixed_to_window_point(view, first);
     for (const FixedPoint corner : {FixedPoint{last.x, first.y}, last, FixedPoint{first.x, last.y}, first}) {
         const Point next = picture_fixed_to_window_point(view, corner);
-        mtb_line_to(next.h, next.v);
+        draw_marching_line(*current_picture, phase, std::exchange(at, next), next);
     }
     return step_ticks;
 }

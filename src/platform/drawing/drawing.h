@@ -77,7 +77,7 @@ void mtb_pen_size(int width, int height);
 void mtb_pen_mode(int mode);            // pen_xor inverts: drawing twice restores every pixel
 void mtb_pen_pattern(const uint8_t pattern[8]);
 extern const uint8_t solid_pattern[8], gray_pattern[8];
-const uint8_t* marching_pattern(int phase);     // of selection outlines; phases 0 to 7
+const uint8_t* marching_pattern(int phase, bool mirrored = false);      // of selection outlines; phases 0 to 7
 void mtb_fore_color(int color);         // 33 black, 30 white, 69 yellow, 205 red, 341 green, 409 blue
 void mtb_set_fore_rgb(uint16_t red, uint16_t green, uint16_t blue);      // for colors of 16 bits a channel
 void set_fore_color(uint32_t rgb);

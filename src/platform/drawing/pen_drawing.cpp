@@ -33,12 +33,14 @@ void mtb_pen_pattern(const uint8_t pattern[8])
     std::memcpy(mtb_get_port()->pattern, pattern, 8);
 }
 
-const uint8_t* marching_pattern(int phase)
+const uint8_t* marching_pattern(int phase, bool mirrored)
 {
-    // Diagonal stripes of four dots; the next phase is one row further.
-    static const uint8_t stripes[16] = {0xF0, 0x78, 0x3C, 0x1E, 0x0F, 0x87, 0xC3, 0xE1,
-                                        0xF0, 0x78, 0x3C, 0x1E, 0x0F, 0x87, 0xC3, 0xE1};
-    return stripes + (phase & 7);
+    // Diagonal stripes of four dots, which the next phase moves to the right.
+    static constexpr uint8_t falling[16] = {0xF0, 0x78, 0x3C, 0x1E, 0x0F, 0x87, 0xC3, 0xE1,
+                                            0xF0, 0x78, 0x3C, 0x1E, 0x0F, 0x87, 0xC3, 0xE1};
+    static constexpr uint8_t rising[16] = {0xF0, 0xE1, 0xC3, 0x87, 0x0F, 0x1E, 0x3C, 0x78,
+                                           0xF0, 0xE1, 0xC3, 0x87, 0x0F, 0x1E, 0x3C, 0x78};
+    return mirrored ? rising + (-phase & 7) : falling + (phase & 7);
 }
 
 void mtb_fore_color(int color)

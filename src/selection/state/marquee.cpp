@@ -24,6 +24,7 @@ struct MarqueeSegment {
 
 struct WindowLine {
     Point from, to;
+    bool along_stripes = false;
     bool operator==(const WindowLine&) const = default;
 };
 
@@ -69,7 +70,7 @@ std::vector<WindowLine> join_lines(std::vector<WindowLine> lines)
 {
     const auto course = [](const WindowLine& line) {
         const int64_t dv = line.to.v - line.from.v, dh = line.to.h - line.from.h;
-        return std::tuple(dv, dh, line.from.v * dh - line.from.h * dv);
+        return std::tuple(line.along_stripes, dv, dh, line.from.v * dh - line.from.h * dv);
     };
     std::ranges::sort(lines, {}, [&](const WindowLine& line) { return std::tuple(course(line), line.from.v, line.from.h); });
     std::vector<WindowLine> joined;
@@ -92,17 +93,26 @@ void find_window_lines(const Picture& document)
     marquee.lines.clear();
     Rect seen = bounds_of_corners(window_rect_corners_to_picture(document.view, view.area));
     mtb_inset_rect(seen, -2, -2);
+    // Rounded to the window, the short lines of a straight edge no longer tell where it leads.
+    const auto& [origin, right_end, unused, lower_end] = view.corners;
+    const auto edge_runs_along_stripes = [&](FixedPoint from, FixedPoint to) {
+        const int64_t dx = to.x - from.x, dy = to.y - from.y;
+        return document.view.rotated &&
+               runs_along_stripes(dx * (right_end.x - origin.x) + dy * (lower_end.x - origin.x),
+                                  dx * (right_end.y - origin.y) + dy * (lower_end.y - origin.y));
+    };
     for (const auto& [from, to] : marquee.segments) {
         if (!mtb_point_in_rect({int16_t(from.y >> 16), int16_t(from.x >> 16)}, seen))
             continue;
-        WindowLine line = {picture_fixed_to_window_point(document.view, from), picture_fixed_to_window_point(document.view, to)};
+        WindowLine line = {picture_fixed_to_window_point(document.view, from), picture_fixed_to_window_point(document.view, to),
+                           edge_runs_along_stripes(from, to)};
         if (std::pair(line.to.v, line.to.h) < std::pair(line.from.v, line.from.h))
             std::swap(line.from, line.to);
         marquee.lines.push_back(line);
     }
     marquee.lines = join_lines(std::move(marquee.lines));
     marquee.line_bounds = {};
-    for (const auto& [from, to] : marquee.lines) {
+    for (const auto& [from, to, unused_flag] : marquee.lines) {
         const auto [left, right] = std::minmax(from.h, to.h);
         mtb_union_rect(marquee.line_bounds, make_rect(from.v, left, to.v + 1, right + 1), marquee.line_bounds);
     }
@@ -133,13 +143,15 @@ static void draw_lines(Picture& document, bool until_input)
         return;
     trace(document);
     find_window_lines(document);
-    const OutlinePen pen(document, pen_copy, marching_pattern_on(document, phase));
+    const OutlinePen pen(document, pen_copy, solid_pattern);
+    const uint8_t* const patterns[] = {marching_pattern_on(document, phase, false), marching_pattern_on(document, phase, true)};
     note_damage(*mtb_get_port(), marquee.line_bounds);      // at once is cheaper than line by line
     constexpr size_t lines_at_once = 4'096;                 // about a millisecond
     for (size_t i = 0; i < marquee.lines.size(); ++i) {
         if (until_input && i % lines_at_once == lines_at_once - 1 && user_event_pending())
             return;
-        const auto& [from, to] = marquee.lines[i];
+        const auto& [from, to, along_stripes] = marquee.lines[i];
+        mtb_pen_pattern(patterns[along_stripes]);
         mtb_move_to(from.h, from.v);
         mtb_line_to(to.h, to.v);
     }
