@@ -224,8 +224,8 @@ void enable_brush_controls()
 
 void set_wet_fringe(Fixed fringe)
 {
-    wet_fringe_value = fringe;
-    invalidate_wet_paint();
+    if (std::exchange(wet_fringe_value, fringe) != fringe)
+        invalidate_wet_paint();
 }
 
 void show_wet_fringe()
