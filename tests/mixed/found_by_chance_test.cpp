@@ -84,6 +84,21 @@ TEST_F(FoundByChance, CloningLeavesNoTraceInTheFrameOfAFloater)
     EXPECT_EQ(stale_part_of_screen(), "");
 }
 
+// A label can lie far from the pixel whose color it names.
+TEST_F(FoundByChance, UndoOfAFillShowsTheOldNameOfAColor)
+{
+    const Picture& document = new_colored_document();
+    ASSERT_TRUE(play("annotation source x 20 y 30 dest x 150 y 100\ncolor red 255 green 0 blue 0"));
+    const std::string label = document.annotations.front().label;
+    select_tool(paint_bucket_tool);
+    drag({{10, 10}, {60, 60}});
+    EXPECT_NE(document.annotations.front().label, label);
+    stale_part_of_screen();
+    run("Undo");
+    EXPECT_EQ(document.annotations.front().label, label);
+    EXPECT_EQ(stale_part_of_screen(), "");
+}
+
 // With Shift the brush shows its clone points, and other brushes have others.
 TEST_F(FoundByChance, ClonePointsVanishWithTheirBrush)
 {

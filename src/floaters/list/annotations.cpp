@@ -300,11 +300,12 @@ void relabel_annotations(Picture& document, Picture& owner, UndoRecord* record_o
         return;
     redraw(document);
     // Others may have come or gone when the fill is taken back.
-    note_cruiser_exchange(record_or_null, owner, [&owner, before]() mutable {
+    note_cruiser_exchange(record_or_null, owner, [&document, &owner, before]() mutable {
         for (Annotation& saved : before) {
             if (const auto found = find_line(owner.annotations, saved); found != owner.annotations.end())
                 found->label.swap(saved.label);
         }
+        redraw(document);
     });
 }
 
@@ -320,6 +321,7 @@ void drop_annotations(Picture& document, Cruiser& object, UndoRecord* record_or_
     if (dropped.empty())
         return;
     auto exchange = [&document, dropped, are_there = false]() mutable {
+        redraw(document);
         are_there = !are_there;
         if (are_there) {
             document.annotations.insert(document.annotations.end(), dropped.begin(), dropped.end());
