@@ -298,6 +298,16 @@ TEST_F(FoundByChance, TheWandBeginsAnewWhenItIsTakenUpAgain)
     expect_same_replay();
 }
 
+TEST_F(FoundByChance, AWrongPathOfAnObjectSelectsNothingOnItsWay)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("make_shape type 102 top 9 left 9 bottom 50 right 70 flags 0\n" + box));
+    EXPECT_FALSE(play("floating_select \"/0,1\""));
+    take_messages();
+    ASSERT_TRUE(play("soften radius 4"));
+    expect_same_replay();
+}
+
 TEST_F(FoundByChance, AReplayGoesOnWithNoPathThatWasLocked)
 {
     for (const Tool tool : {pen_tool, quick_curve_tool}) {

@@ -89,7 +89,6 @@ bool play_select(const PlayedToken& token)
 {
     if (select_floater_by_path(token.text(0)))
         return true;
-    select_floater_by_path("");
     record_command("floating_select", {""});
     return false;
 }

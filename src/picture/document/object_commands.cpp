@@ -172,7 +172,8 @@ static bool take_index(std::string_view& path, int& index)
     return digits > 0;
 }
 
-static bool find_floater_by_path(Picture& picture, std::string_view path)
+// Selects nothing itself, so that a path with a fault leaves no trace.
+static bool find_floaters_by_path(Picture& picture, std::string_view path, std::vector<Cruiser*>& found)
 {
     Group* group = &picture;
     if (!take(path, '/'))
@@ -189,12 +190,9 @@ static bool find_floater_by_path(Picture& picture, std::string_view path)
                 show_message(not_a_group);
                 return false;
             }
-            group->open = true;
             continue;
         }
-        object->selected = true;
-        if (!picture.current_cruiser)
-            target_object(picture, object);
+        found.push_back(object);
         if (path.empty())
             return true;
         if (!take(path, ',')) {
@@ -212,7 +210,16 @@ bool select_floater_by_path(std::string_view path)
     Picture& picture = *current_picture;
     clear_selected_flags(picture);
     target_object(picture, nullptr);
-    const bool found = path.empty() || find_floater_by_path(picture, path);
+    std::vector<Cruiser*> named;
+    const bool found = path.empty() || find_floaters_by_path(picture, path, named);
+    if (found && !named.empty()) {
+        for (Cruiser* object : named) {
+            object->selected = true;
+            for (Group* group = containing_group_of(picture, object); group != &picture; group = containing_group_of(picture, group))
+                group->open = true;
+        }
+        target_object(picture, named.front());
+    }
     load_object_settings();
     return found;
 }
