@@ -308,6 +308,22 @@ TEST_F(FoundByChance, AWrongPathOfAnObjectSelectsNothingOnItsWay)
     expect_same_replay();
 }
 
+TEST_F(FoundByChance, AReplayConvertsTheOutlinesThatWerePicked)
+{
+    for (const bool last : {false, true}) {
+        Picture& document = new_colored_document();
+        ASSERT_TRUE(play(box + "rectangle_selection top 70 left 100 bottom 120 right 180 style 1"));
+        FrisketList& outlines = document.selection.friskets;
+        ASSERT_EQ(outlines.size(), 2u);
+        for (Frisket& outline : outlines)
+            outline.flags &= ~frisket_selected;
+        (last ? outlines.back() : outlines.front()).flags |= frisket_selected;
+        run("Convert Selection to Shape");
+        EXPECT_EQ(list_count(document.objects), 1);
+        expect_same_replay();
+    }
+}
+
 TEST_F(FoundByChance, AReplayGoesOnWithNoPathThatWasLocked)
 {
     for (const Tool tool : {pen_tool, quick_curve_tool}) {

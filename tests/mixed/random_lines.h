@@ -138,6 +138,7 @@ private:
         "blend perspective 1 count 3 ramp_kind 1 color_space 1 arc_length 0 align_starts 0}",
         "variant \"Canvora Brushes\" \"Water Colors\" \"Broad Wash\"\nstroke_start\npnt x # y # time 0 prs 1\n"
         "pnt x # y # time 9 prs 1\nstroke_end{||\ndry|\ndiffuse}",
+        "convert_to_shape{| size 2\n string_data {0|1}\\~}",
         "generate_mask 4\nproc_copy_mask src_mask_type 2 index 1 dest_mask_type {1|2} index {0|1|2}",
     };
 

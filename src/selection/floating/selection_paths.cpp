@@ -44,8 +44,6 @@ std::string write_container(const Group& group, bool as_items, Test&& is_named, 
     return text.empty() ? text : text + ')';
 }
 
-std::string end_path_text(std::string text) { return text.append(text.size() % 2 ? 1 : 2, '~'); }
-
 // Reading
 
 struct PathReader {
@@ -136,56 +134,6 @@ bool apply_path(PathReader in, bool all_control_points)
     return true;
 }
 
-// Tokens hold the length of the text in 32 bits, and the text.
-
-void write_path_token(Recording* only_or_null, TokenName name, std::string_view path, bool flag)
-{
-    ByteWriter body;
-    write_u32(body, uint32_t(path.size()));
-    body.bytes.insert(body.bytes.end(), path.begin(), path.end());
-    const Token token{name.code, flag, body.bytes};
-    if (only_or_null)
-        put_token(*only_or_null, token);
-    else
-        record_token(token);
-}
-
-// Empty when the token is damaged.
-std::string_view path_of(const Token& token)
-{
-    ByteReader in{token.body};
-    const std::span<const uint8_t> text = read_bytes(in, read_u32(in));
-    return {reinterpret_cast<const char*>(text.data()), text.size()};
-}
-
-bool is_item_path(uint16_t code) { return code == TokenName("item_selection_path").code; }
-
-bool parse_path_lines(TextCursor& line, TokenName name, Recording& out)
-{
-    const bool all_points = is_item_path(name.code) && parse_optional_keyword(line, "all_cpts");
-    int32_t size = 0;
-    std::string path;
-    if (!parse_long_param(line, "size", size, {0, longest_path}) || !parse_string_data(line, size_t(size), path))
-        return false;
-    write_path_token(&out, name, path, all_points);
-    return true;
-}
-
-bool write_path_lines(const Token& token, std::string& lines)
-{
-    const char* size = is_item_path(token.code) && token.sub_code & 1 ? " all_cpts size " : " size ";
-    return write_string_data(lines, std::string(keyword_of(token)) + size, std::string(path_of(token)));
-}
-
-bool describe_path(const Token& token, DescribeRows& rows)
-{
-    constexpr size_t row_length = 20;
-    bool good = describe_field(rows, FieldType::whole, value_row(length_label, 1, longest_path));
-    for (size_t left = path_of(token).size(); good && left > 0; left -= std::min(left, row_length))
-        good = describe_data(rows, text_label, std::min(left, row_length));
-    return good;
-}
-
 constexpr ScriptCommand script_commands[] = {
     {"full_selection_path", needs_document | recorded_again, "", {},
      [](const PlayedToken& token) { return apply_full_selection_path(path_of(token)); },
@@ -196,6 +144,8 @@ constexpr ScriptCommand script_commands[] = {
 };
 
 }  // namespace
+
+std::string end_path_text(std::string text) { return text.append(text.size() % 2 ? 1 : 2, '~'); }
 
 std::string full_selection_path()
 {
@@ -250,6 +200,53 @@ bool write_string_data(std::string& lines, std::string_view head, std::string pa
     for (size_t start = 0; start < path.size(); start += line_length)
         lines += "  string_data  " + path.substr(start, line_length) + '\n';
     return true;
+}
+
+void write_path_token(Recording* only_or_null, TokenName name, std::string_view path, bool flag)
+{
+    ByteWriter body;
+    write_u32(body, uint32_t(path.size()));
+    body.bytes.insert(body.bytes.end(), path.begin(), path.end());
+    const Token token{name.code, flag, body.bytes};
+    if (only_or_null)
+        put_token(*only_or_null, token);
+    else
+        record_token(token);
+}
+
+std::string_view path_of(const Token& token)
+{
+    ByteReader in{token.body};
+    const std::span<const uint8_t> text = read_bytes(in, read_u32(in));
+    return {reinterpret_cast<const char*>(text.data()), text.size()};
+}
+
+static bool is_item_path(uint16_t code) { return code == TokenName("item_selection_path").code; }
+
+bool parse_path_lines(TextCursor& line, TokenName name, Recording& out)
+{
+    const bool all_points = is_item_path(name.code) && parse_optional_keyword(line, "all_cpts");
+    int32_t size = 0;
+    std::string path;
+    if (!parse_long_param(line, "size", size, {0, longest_path}) || !parse_string_data(line, size_t(size), path))
+        return false;
+    write_path_token(&out, name, path, all_points);
+    return true;
+}
+
+bool write_path_lines(const Token& token, std::string& lines)
+{
+    const char* size = is_item_path(token.code) && token.sub_code & 1 ? " all_cpts size " : " size ";
+    return write_string_data(lines, std::string(keyword_of(token)) + size, std::string(path_of(token)));
+}
+
+bool describe_path(const Token& token, DescribeRows& rows)
+{
+    constexpr size_t row_length = 20;
+    bool good = describe_field(rows, FieldType::whole, value_row(length_label, 1, longest_path));
+    for (size_t left = path_of(token).size(); good && left > 0; left -= std::min(left, row_length))
+        good = describe_data(rows, text_label, std::min(left, row_length));
+    return good;
 }
 
 Cruiser* find_object_by_path(std::string_view path)

@@ -25,9 +25,21 @@ void record_full_selection_path();
 void record_item_selection_path(bool all_control_points);   // a replay also selects the points of shapes
 
 // In text a path follows, in lines of its own, the line that ends with its size.
+struct DescribeRows;
+struct Recording;
 struct TextCursor;
+struct Token;
+struct TokenName;
 bool parse_string_data(TextCursor& line, size_t size, std::string& path);
 bool write_string_data(std::string& lines, std::string_view head, std::string path);    // `head` stands before the size
+
+// A token that holds a path, behind its length in 32 bits.
+void write_path_token(Recording* only_or_null, TokenName name, std::string_view path, bool flag = false);
+std::string_view path_of(const Token& token);               // empty when the token is damaged
+bool parse_path_lines(TextCursor& line, TokenName name, Recording& out);
+bool write_path_lines(const Token& token, std::string& lines);
+bool describe_path(const Token& token, DescribeRows& rows);
+std::string end_path_text(std::string text);                // with "~"
 
 void register_selection_paths();
 

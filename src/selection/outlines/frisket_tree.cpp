@@ -17,6 +17,15 @@ void for_each_outline(FrisketList& friskets, const FrisketVisitor& visit)
     }
 }
 
+void for_each_outline_and_group(FrisketList& friskets, const FrisketVisitor& visit)
+{
+    for (Frisket& frisket : friskets) {
+        visit(frisket);
+        if (frisket.group)
+            for_each_outline_and_group(frisket.children, visit);
+    }
+}
+
 static void visit_selected(FrisketList& friskets, const FrisketVisitor& visit, bool all)
 {
     for (auto frisket = friskets.rbegin(); frisket != friskets.rend(); ++frisket) {
@@ -73,11 +82,7 @@ bool friskets_all_unrendered(const FrisketList& friskets)
 
 static void clear_flag(FrisketList& friskets, FrisketFlag flag)
 {
-    for (Frisket& frisket : friskets) {
-        frisket.flags &= ~flag;
-        if (frisket.group)
-            clear_flag(frisket.children, flag);
-    }
+    for_each_outline_and_group(friskets, [&](Frisket& frisket) { frisket.flags &= ~flag; });
 }
 
 void deselect_all_paths(FrisketList& friskets) { clear_flag(friskets, frisket_selected); }

@@ -12,6 +12,7 @@ using FrisketVisitor = std::function<void(Frisket&)>;
 
 // Every outline in list order, through all groups. Holes are part of their outline.
 void for_each_outline(FrisketList& friskets, const FrisketVisitor& visit);
+void for_each_outline_and_group(FrisketList& friskets, const FrisketVisitor& visit);        // a group before its members
 // From the top down: selected outlines, also in open groups, and all members of a selected closed group.
 void for_each_selected_frisket(FrisketList& friskets, const FrisketVisitor& visit);
 // From the top down, entering only open groups; sets the group levels. Returns the first frisket

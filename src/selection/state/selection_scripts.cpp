@@ -23,7 +23,7 @@ namespace {
 
 constexpr TokenName whole_list = "frisket_selection", one_frisket = "incremental_frisket_selection";
 constexpr uint16_t creates_undo = 0x100;            // in the sub-code
-constexpr uint16_t picks_none = 0x200;              // the same; without it all outlines become selected
+constexpr uint16_t picks_none = 0x200;              // the same, of older scripts; without it all outlines become selected
 constexpr int move_step = 240, selection_step = 293;        // names of undo steps
 constexpr int damaged_outlines = 740;
 constexpr int16_t first_mode_label = 114, feather_label = 120, transparent_label = 132, color_label = 133,
@@ -315,13 +315,6 @@ void record_frisket_selection(bool create_undo)
     // steps. So another token stands between them, which changes nothing.
     if (create_undo)
         record_command(current_picture->selection.marquee_shown ? TokenName("show_marquee") : TokenName("hide_marquee"));
-}
-
-void record_unpicked_friskets()
-{
-    FrisketList& friskets = current_picture->selection.friskets;
-    if (!friskets.empty() && !has_selected_frisket(friskets))
-        write_frisket_selection_token(picks_none);
 }
 
 void record_frisket(const Frisket& frisket, CombineMode mode, bool create_undo)

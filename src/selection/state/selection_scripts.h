@@ -7,8 +7,6 @@ namespace canvora {
 
 // All active or selected friskets of the current document. With `create_undo` a replay makes an undo step of it.
 void record_frisket_selection(bool create_undo);
-// Picking outlines is not recorded, and a replay takes all as picked. This tells it when none is.
-void record_unpicked_friskets();
 void record_frisket(const Frisket& frisket, CombineMode mode, bool create_undo);
 
 void register_selection_scripts();
