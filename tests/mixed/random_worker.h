@@ -262,15 +262,18 @@ struct RandomWorker : Worker {
             step("another frame", [&] { movie.current > 0 ? previous_frame(movie) : next_frame(movie, false); });
         else
             step("Save", [&] { EXPECT_TRUE(save_document(*current_picture)); });
-        const std::string before = checksums();
+        const std::string before = checksums(), seen_before = checksum_of_view();
+        const bool had_objects = !list_is_empty(current_picture->objects);
         bool comparable = is_stored_frame(movie, movie.current);        // a new one is given up for the one before it
         for (int i = 1 + lines.below(3); i > 0; --i) {
             lines.below(2) ? play_lines_of(lines.any_step()) : use_a_tool();
             comparable &= !changes_without_undo(log.back().text);
         }
         step("Revert", [&] { run("Revert"); });
+        const bool merged = had_objects && list_is_empty(current_picture->objects);     // as they are in the file
         if (comparable) {
-            EXPECT_EQ(checksums(), before) << "Revert in step " << log.size() - 1;
+            EXPECT_EQ(merged ? checksum_of_view() : checksums(), merged ? seen_before : before)
+                << "Revert in step " << log.size() - 1;
         }
     }
 

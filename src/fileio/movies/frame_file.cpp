@@ -6,6 +6,7 @@
 #include "foundation/files/volumes.h"
 #include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
+#include "picture/pixels/color_math.h"
 #include "platform/files/resources.h"
 
 #include <algorithm>
@@ -281,7 +282,10 @@ bool buffer_picture(FrameFile& movie, Picture& picture)
     if (!final_pixels.complete || !has_frame_size(movie.header, picture))
         return false;
     const uint32_t earlier_failures = tile_failure_count;
+    const NoisePlace place = noise_place();
+    set_noise_place({});                // what looks the same is stored as the same bytes
     flatten_into_buffer(movie, picture);
+    set_noise_place(place);
     if (tile_failure_count == earlier_failures)
         return true;
     show_message(unreadable_pixels);

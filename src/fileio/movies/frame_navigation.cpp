@@ -113,6 +113,16 @@ static void return_to_step(uint64_t last_step, Picture& document)
         perform_redo();
 }
 
+// Whether the document looks as it was saved.
+static bool shows_stored_frame(FrameStack& stack, int index)
+{
+    if (!buffer_picture(stack, *stack.document))
+        return true;                    // the user was told, and what is there stays
+    const std::span<const uint8_t> buffer = buffered_frame(stack);
+    const std::vector<uint8_t> shown(buffer.begin(), buffer.end());
+    return !read_frame(stack, index) || std::ranges::equal(shown, buffer);
+}
+
 // A new frame that was never stored is given up.
 void revert_current_frame(FrameStack& stack)
 {
@@ -141,6 +151,12 @@ void revert_current_frame(FrameStack& stack)
     if (document.wet.holds_paint)
         clear_tiled_buffer(document.wet.plane);
     document.wet.holds_paint = false;
+    // Steps from before the save that were taken back are gone once others took their place, and with them what they did
+    // to the objects. Then the saved frame comes back with its objects merged.
+    if (origin.canvas && !shows_stored_frame(stack, index) && load_frame(stack, index, document)) {
+        keep_known_objects(document, {});
+        origin.canvas = nullptr;
+    }
     begin_frame(stack, index);
     stack.origin.canvas = std::move(origin.canvas);
 }

@@ -19,7 +19,9 @@ static const KnownObject* find_known(const KnownObjects& known, const Cruiser& o
 KnownObjects objects_above(Picture& document)
 {
     KnownObjects objects;
-    for_each_cruiser_and_group_in(document, [&](Cruiser& object) { objects.push_back({object.identity.number, object.selected}); });
+    for_each_cruiser_and_group_in(document, [&](Cruiser& object) {
+        objects.push_back({object.identity.number, object.selected, (object.flags & object_hidden) != 0});
+    });
     return objects;
 }
 
@@ -35,6 +37,8 @@ static bool keep_known_members(Group& group, const KnownObjects& known)
         link = link->next;
         if (const KnownObject* old = find_known(known, object)) {
             changed |= std::exchange(object.selected, old->selected) != old->selected;
+            object.flags &= ~uint32_t(object_hidden);
+            object.flags |= old->hidden * object_hidden;
             continue;
         }
         while (inner && !list_is_empty(inner->objects)) {

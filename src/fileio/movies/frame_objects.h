@@ -12,12 +12,12 @@ struct Picture;
 
 struct KnownObject {
     uint64_t number = 0;                // its identity: the object may be gone by now
-    bool selected = false;
+    bool selected = false, hidden = false;
 };
 using KnownObjects = std::vector<KnownObject>;
 KnownObjects objects_above(Picture& document);      // and the members of groups
 
-// Disposes of all others, and selects what was selected. What was put into a new group comes out of it
+// Disposes of all others, selects what was selected, and shows what was shown. What was put into a new group comes out of it
 // again. The document must have no undo steps, since they refer to objects.
 void keep_known_objects(Picture& document, const KnownObjects& known);
 

@@ -150,6 +150,22 @@ TEST_F(Looking, RevertReturnsToTheSaveFromStepsBeforeIt)
     }
 }
 
+// The step that was taken back can't be repeated, so the objects come back merged.
+TEST_F(Looking, RevertLooksAsSavedAfterOtherStepsThanThoseBeforeTheSave)
+{
+    movie_of({red, green});
+    draw_shape();
+    float_part();
+    EXPECT_TRUE(save_document(*current_picture));
+    const std::string saved = checksum_of_view();
+    run("Undo");
+    draw_shape();
+    answer_alert(1);
+    run("Revert");
+    take_messages();
+    EXPECT_EQ(checksum_of_view(), saved);
+}
+
 TEST_F(Looking, AMovieMadeOfADocumentShowsItsShapesOnce)
 {
     new_document(130, 20);
