@@ -129,7 +129,7 @@ TEST_F(ObjectList, PathsCountFromTheFrontAndOpenGroups)
     build("P(XYZ)R");
     const struct { const char* path; bool found; const char* selected; } cases[] = {
         {"/1", true, "R"}, {"/0", true, "P"}, {"/1,0", true, "PR"}, {"/2/1", true, "Z"}, {"/2/2,0", true, "XY"},
-        {"/3", false, ""}, {"/1/1", false, ""}, {"/1;", false, "R"}, {"1", false, ""}, {"/", false, ""},
+        {"/3", false, ""}, {"/1/1", false, ""}, {"/1;", false, ""}, {"1", false, ""}, {"/", false, ""},
         {"/99999999999999999999", false, ""}, {"", true, ""},
     };
     for (const auto& c : cases) {
