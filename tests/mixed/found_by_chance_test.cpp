@@ -335,3 +335,11 @@ TEST_F(FoundByChance, AReplayGoesOnWithNoPathThatWasLocked)
         expect_same_replay();
     }
 }
+
+// A stored mask that is current has no part in what Scale and its like float.
+TEST_F(FoundByChance, AReplayFloatsOnceWhateverMaskIsCurrent)
+{
+    new_colored_document();
+    ASSERT_TRUE(play(box + "generate_mask 4 inverted\nshow_marquee\nscale_selection xfactor 30 yfactor 120"));
+    expect_same_replay();
+}

@@ -18,8 +18,10 @@ namespace canvora {
 
 bool prepare_floating_target(Picture& document)
 {
-    const EffectTarget target = get_effect_target(document);
-    if (!target.floating && !float_selection_area(document, target.unmasked, false))
+    const Selection selection = query_selection(&document);         // whichever mask is current
+    if (!selection)
+        set_target_rect(document, whole_picture(document));
+    if (!selection.floating && !float_selection_area(document, !selection || selection.unmasked, false))
         return false;
     Cruiser* object = document.current_cruiser;
     return object && (!has_pending_transform(*object) || confirm_commit_before_edit(*object));
