@@ -94,7 +94,7 @@ void find_window_lines(const Picture& document)
     Rect seen = bounds_of_corners(window_rect_corners_to_picture(document.view, view.area));
     mtb_inset_rect(seen, -2, -2);
     // Rounded to the window, the short lines of a straight edge no longer tell where it leads.
-    const auto& [origin, right_end, unused, lower_end] = view.corners;
+    const auto& [origin, right_end, lower_end, unused] = view.corners;
     const auto edge_runs_along_stripes = [&](FixedPoint from, FixedPoint to) {
         const int64_t dx = to.x - from.x, dy = to.y - from.y;
         return document.view.rotated &&
