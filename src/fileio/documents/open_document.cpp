@@ -1,5 +1,6 @@
 #include "fileio/documents/open_document.h"
 
+#include "brush/settings/brush_settings.h"
 #include "fileio/documents/file_preview.h"
 #include "fileio/documents/file_scripts.h"
 #include "fileio/documents/thumbnail_browser.h"
@@ -16,6 +17,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/open_file.h"
 #include "palettes/rulers/grid.h"
+#include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/base/bytes.h"
@@ -190,6 +192,14 @@ static void take_grid(const GridSpacing& grid)
         invalidate_document_windows();
 }
 
+// All wet paint is shown with one fringe: that of the wet brush in hand, or of other paint which is in sight already.
+static void take_wet_fringe(Fixed fringe, const Picture* reverted_or_null)
+{
+    const auto is_other_wet = [&](const Picture& other) { return &other != reverted_or_null && other.wet.holds_paint; };
+    if (!is_wet_method(current_brush.method.method) && std::ranges::none_of(list_items<Picture>(picture_list), is_other_wet))
+        wet_fringe_value = fringe;
+}
+
 Owned<Picture> read_document_for_window(const FileSpec& spec, std::optional<ConvertPaths> convert_paths)
 {
     FileContents contents = read_file(spec);
@@ -197,6 +207,8 @@ Owned<Picture> read_document_for_window(const FileSpec& spec, std::optional<Conv
         return nullptr;
     if (contents.grid)
         take_grid(*contents.grid);
+    if (contents.wet_fringe)
+        take_wet_fringe(*contents.wet_fringe, find_open_document(spec));
     return std::move(contents.document);
 }
 

@@ -28,6 +28,7 @@ struct FileContents {
     Owned<Picture> document;                // without a window; null after a message, or when the user stopped the reading
     FrisketList paths = {};                 // those that the file doesn't declare to be its selection
     std::optional<GridSpacing> grid = {};   // for the layout grid, which lies over all documents
+    std::optional<int32_t> wet_fringe = {}; // 0 to 1.0 in 16.16, for the wet paint of all documents
 };
 
 // Shows why the file wasn't opened: `message`, unless the disk failed.

@@ -1,6 +1,5 @@
 #include "fileio/native/document_chunks.h"
 
-#include "brush/settings/brush_settings.h"
 #include "fileio/native/layer_format.h"
 #include "fileio/native/selection_chunks.h"
 #include "floaters/transforms/transform_math.h"
@@ -144,15 +143,8 @@ void write_rulers(const Picture& document, ByteWriter& out)
     write_u8(out, document.guides.snap_to_guides);
 }
 
-// All wet paint is shown with one fringe: that of the wet brush in hand, or of paint which is in sight already.
-void read_wet_fringe(Picture& document, ByteReader& in)
-{
-    const Fixed fringe = read_i32(in);
-    const auto is_other_wet = [&](const Picture& other) { return &other != &document && other.wet.holds_paint; };
-    if (!in.failed && !is_wet_method(current_brush.method.method) &&
-        std::ranges::none_of(list_items<Picture>(picture_list), is_other_wet))
-        wet_fringe_value = std::clamp(fringe, 0, fixed_one);
-}
+constexpr uint32_t fringe_chunk = type_code("FRNG");
+void pass_over_wet_fringe(Picture&, ByteReader&) {}     // it is no part of the picture: find_wet_fringe
 
 void write_wet_fringe(const Picture& document, ByteWriter& out)
 {
@@ -174,7 +166,7 @@ constexpr ChunkForm chunk_forms[] = {
     {type_code("WRAP"), read_tiling, write_tiling},
     {type_code("GUID"), load_guide_chunk, write_guides},
     {type_code("RULR"), load_ruler_chunk, write_rulers},
-    {type_code("FRNG"), read_wet_fringe, write_wet_fringe},
+    {fringe_chunk, pass_over_wet_fringe, write_wet_fringe},
     {outlines_chunk, adopt_document_friskets, write_outlines, true},
     {selection_chunk, read_selection, write_selection, true},
 };
@@ -332,6 +324,16 @@ bool read_document_chunks(Picture& document, std::vector<StoredChunk> chunks)
     const bool whole = take_chunks(document, chunks, false);
     recount_mask_view(document);
     return whole;
+}
+
+std::optional<int32_t> find_wet_fringe(std::span<const StoredChunk> chunks)
+{
+    const auto chunk = std::ranges::find(chunks, fringe_chunk, &StoredChunk::type);
+    if (chunk == chunks.end())
+        return {};
+    ByteReader in{chunk->data};
+    const int32_t fringe = read_i32(in);
+    return in.failed ? std::nullopt : std::optional(std::clamp(fringe, 0, fixed_one));
 }
 
 void write_document_chunks(ByteWriter& out, const Picture& document) { write_chunks(out, document, false); }

@@ -3,6 +3,8 @@
 #include "picture/document/floater_transform.h"
 #include "platform/base/bytes.h"
 
+#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -18,6 +20,7 @@ struct StoredChunk;
 
 // A chunk that is too short for its record is left out. Returns false when outlines were damaged.
 bool read_document_chunks(Picture& document, std::vector<StoredChunk> chunks);
+std::optional<int32_t> find_wet_fringe(std::span<const StoredChunk> chunks);
 void write_document_chunks(ByteWriter& out, const Picture& document);
 
 // What the chunks of an image floater or a group say about its place in the file.

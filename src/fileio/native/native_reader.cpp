@@ -213,6 +213,7 @@ Failure read_document_layer(Reading& reading, const FileSpec& spec)
         part = read_work_plane(reading, document);
     if (part == none)
         part = read_masks(reading, document, MaskKind::stored);
+    reading.wet_fringe = find_wet_fringe(chunks);
     if (!read_document_chunks(document, std::move(chunks)))
         leave_out(reading, settings_left_out);
     settle_read_selection(document);

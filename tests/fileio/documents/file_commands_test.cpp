@@ -1,6 +1,7 @@
 #include "fileio/documents/file_preview.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
+#include "picture/compositing/wet_rows.h"
 #include "picture/document/object_list.h"
 #include "platform/base/bytes.h"
 #include "platform/dialogs/dialog_focus.h"
@@ -142,4 +143,31 @@ TEST_F(FileCommands, TheThumbnailOfASessionIsCenteredAndShowsFloaters)
     };
     for (const auto& [x, y, color] : cases)
         EXPECT_EQ(thumbnail[y * session_thumbnail_side + x] & 0xFFFFFF, color) << x << ' ' << y;
+}
+
+TEST_F(FileCommands, WetPaintLooksAsItDidWhenItWasSaved)
+{
+    constexpr Fixed usual = fixed_one, saved = fixed_one / 4;
+    const FileSpec file = path_to_spec(folder + "wet.rif");
+    Picture& document = new_document(40, 40);
+    ASSERT_TRUE(play("wet_paint on"));
+    write_tiled_row(document.wet.plane, 20, 0, std::vector<uint32_t>(40, 0x80102030));
+    document.wet.holds_paint = true;
+    document.wet.active_rect = whole_picture(document);
+    wet_fringe_value = saved;
+    ASSERT_TRUE(save_document_to(document, file));
+    document.changed = false;
+    run("Close");
+
+    wet_fringe_value = usual;
+    EXPECT_TRUE(open_document_by_type(file));
+    EXPECT_EQ(wet_fringe_value, usual) << "only documents with a window count";
+    ASSERT_EQ(open_document_file(file), Opening::opened);
+    EXPECT_EQ(wet_fringe_value, saved);
+    wet_fringe_value = usual;
+    current_picture->changed = true;
+    answer_alert(1);
+    run("Revert");
+    EXPECT_EQ(wet_fringe_value, saved);
+    take_messages();
 }

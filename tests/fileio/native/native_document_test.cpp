@@ -84,16 +84,6 @@ TEST_F(NativeDocument, KeepsAllThatItHolds)
     }
 }
 
-TEST_F(NativeDocument, WetPaintLooksAsItDidWhenItWasSaved)
-{
-    const Owned<Picture> document = full_document();
-    wet_fringe_value = fixed_one / 4;
-    ASSERT_TRUE(save(*document));
-    wet_fringe_value = fixed_one;
-    EXPECT_TRUE(open(path));
-    EXPECT_EQ(wet_fringe_value, fixed_one / 4);
-}
-
 // Rows that can't be coded: too long, or masks of a single pixel.
 TEST_F(NativeDocument, StoresWhatCannotBeCodedAsItIs)
 {
