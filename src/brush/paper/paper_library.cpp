@@ -150,15 +150,19 @@ static const Resource* find_paper(std::string_view name)
     return found && found->file == mtb_current_res_file() ? found : nullptr;
 }
 
-bool add_paper_to_library(const PaperGrainBytes& grain, const std::string& name)
+bool may_replace_paper(const std::string& name)
 {
     constexpr int16_t replace_paper = 97;
     constexpr int replace = 1;
+    const ResFileScope scope(library.file);
+    return !find_paper(name) || show_caution_alert(replace_paper) == replace;
+}
+
+bool add_paper_to_library(const PaperGrainBytes& grain, const std::string& name)
+{
     {
         ResourceChanges changes(library.file);
         const Resource* old = find_paper(name);
-        if (old && show_caution_alert(replace_paper) != replace)
-            return false;
         const int16_t id = old ? old->id : mtb_unique_id(paper_type);
         changes.put(paper_resource(grain), paper_type, id, name);
         changes.remove(type_code("QVPI"), id);      // the icon of the old one

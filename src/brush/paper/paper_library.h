@@ -31,7 +31,8 @@ std::optional<PaperGrainBytes> read_library_paper(int index);       // from 0; n
 std::optional<PaperGrainBytes> read_grain(std::span<const uint8_t> resource, bool old);     // old: of a 'QVFP'
 
 bool paper_library_takes_papers();      // false after a message
-// Asks before it replaces a paper of that name. Returns false if the user declines, or after a message.
+bool may_replace_paper(const std::string& name);    // asks if there is one
+// Takes the place of a paper of that name. Returns false after a message.
 bool add_paper_to_library(const PaperGrainBytes& grain, const std::string& name);
 // Adds the paper unless one of that name is there, and makes the library if need be. `data` is that of a
 // 'QVPG' resource, as mtb_get_resource gives it. Returns false after a message.

@@ -65,7 +65,7 @@ static bool ask_make_paper_texture(std::string& name)
     new_dialog_slider(dialog, angle_slider, {&angle, 0, half_turn, degree, readout_formatter(degrees_format), take_values});
     mtb_set_popup_value(dialog, pattern_popup, kept_pattern.pattern);
     dialog_item(dialog, preview).draw = draw_pattern_preview;
-    const bool accepted = run_name_dialog(dialog, name, [&](int) { take_values(); });
+    const bool accepted = run_name_dialog(dialog, name, [&](int) { take_values(); }, {any_name_bytes, may_replace_paper});
     mtb_dispose_dialog(dialog);
     if (accepted)
         kept_pattern = shown_pattern;
@@ -92,7 +92,7 @@ static bool ask_capture_texture(std::string& name)
         return false;
     Fixed fade = kept_cross_fade * fixed_one;
     new_dialog_slider(dialog, fade_slider, {&fade, 0, 100 * fixed_one, fixed_one, integer_readout});
-    const bool accepted = run_name_dialog(dialog, name);
+    const bool accepted = run_name_dialog(dialog, name, {}, {any_name_bytes, may_replace_paper});
     mtb_dispose_dialog(dialog);
     if (accepted)
         kept_cross_fade = (fade + fixed_one / 2) >> 16;

@@ -61,16 +61,27 @@ std::vector<uint8_t> make_brush_icon_from_picture(Picture& picture)
     return make_stored_picture(pixels, height, width);
 }
 
-// Returns false if the user keeps the brush of that name.
-static bool put_brush_icon(ResourceChanges& changes, const std::string& name)
+static constexpr uint32_t picture_type = type_code("PICT");
+static constexpr int16_t last_built_in = 31;
+
+static std::optional<int16_t> id_of_brush_picture(const std::string& name)
 {
-    constexpr uint32_t picture_type = type_code("PICT"), icon_type = type_code("QVBI");
-    constexpr int16_t replace_brush = 8, last_built_in = 31;
-    std::optional<int16_t> id;
-    if (const Resource* old = mtb_get_named_resource(picture_type, name); old && old->file == brush_library.resources)
-        id = old->id;
-    if (id && !confirmed(replace_brush, *id <= last_built_in ? kind_built_in : kind_saved))
-        return false;
+    const ResFileScope scope(brush_library.resources);
+    const Resource* picture = mtb_get_named_resource(picture_type, name);
+    return picture && picture->file == brush_library.resources ? std::optional(picture->id) : std::nullopt;
+}
+
+static bool may_replace_brush(const std::string& name)
+{
+    constexpr int16_t replace_brush = 8;
+    const std::optional<int16_t> id = id_of_brush_picture(name);
+    return (!id || confirmed(replace_brush, *id <= last_built_in ? kind_built_in : kind_saved)) && may_replace_variant(name, name);
+}
+
+static void put_brush_icon(ResourceChanges& changes, const std::string& name)
+{
+    constexpr uint32_t icon_type = type_code("QVBI");
+    std::optional<int16_t> id = id_of_brush_picture(name);
     if (!id) {
         do
             id = mtb_unique_id(picture_type);
@@ -78,7 +89,6 @@ static bool put_brush_icon(ResourceChanges& changes, const std::string& name)
     }
     changes.put(make_brush_icon_from_picture(*current_picture), picture_type, *id, name);
     changes.remove(icon_type, *id);     // made anew from the picture
-    return true;
 }
 
 bool save_brush(const std::string& name)
@@ -87,7 +97,9 @@ bool save_brush(const std::string& name)
         return false;
     {
         ResourceChanges changes(brush_library.resources);
-        if (!put_brush_icon(changes, name) || !put_brush_variant(changes, name, name, false) || !written(changes))
+        put_brush_icon(changes, name);
+        put_brush_variant(changes, name, name, false);
+        if (!written(changes))
             return false;
     }
     list_library_brushes();
@@ -97,7 +109,7 @@ bool save_brush(const std::string& name)
 static void ask_and_save_brush()
 {
     constexpr int16_t brush_name_dialog = 7;
-    if (std::string name = brush_choice.brush; ask_for_name(brush_name_dialog, name, record_name_bytes))
+    if (std::string name = brush_choice.brush; ask_for_name(brush_name_dialog, name, {record_name_bytes, may_replace_brush}))
         save_brush(name);
 }
 
@@ -112,10 +124,12 @@ static void save_variant()
     bool with_colors = stored && stored->flags & variant_has_colors;
     set_dialog_item_value(dialog, colors_box, with_colors);
     std::string name = current_variant_name();
-    const bool accepted = run_name_dialog(dialog, name, [&](int item) {
+    const auto on_hit = [&](int item) {
         if (item == colors_box)
             set_dialog_item_value(dialog, colors_box, with_colors = !with_colors);
-    }, record_name_bytes);
+    };
+    const auto may_take = [](const std::string& wanted) { return may_replace_variant(brush_choice.brush, wanted); };
+    const bool accepted = run_name_dialog(dialog, name, on_hit, {record_name_bytes, may_take});
     mtb_dispose_dialog(dialog);
     if (accepted && save_brush_variant_resource(name, with_colors))
         choose_brush_in_drawer(std::string(brush_choice.brush));

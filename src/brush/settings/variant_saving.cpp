@@ -25,21 +25,22 @@ static BrushVariant variant_of_current_brush(std::string_view name, bool with_co
     return variant;
 }
 
-static bool may_replace()
+bool may_replace_variant(std::string_view brush, std::string_view name)
 {
     constexpr int16_t replace_variant = 28;
     constexpr int kind_of_variant = 129, cancel = 2;
+    const std::vector<LibraryVariant> variants = variants_of_brush(brush);
+    if (std::ranges::find(variants, name, &LibraryVariant::name) == variants.end())
+        return true;
     mtb_set_param_text(mtb_get_indexed_string(general_strings, kind_of_variant));
     return show_caution_alert(replace_variant) != cancel;
 }
 
-bool put_brush_variant(ResourceChanges& changes, std::string_view brush, std::string_view name, bool with_colors)
+void put_brush_variant(ResourceChanges& changes, std::string_view brush, std::string_view name, bool with_colors)
 {
     constexpr uint32_t variant_type = type_code("QVVG");
     const std::vector<LibraryVariant> variants = variants_of_brush(brush);
     const auto namesake = std::ranges::find(variants, name, &LibraryVariant::name);
-    if (namesake != variants.end() && !may_replace())
-        return false;
     const int16_t id = namesake != variants.end() ? namesake->id : mtb_unique_id(variant_type);
     if (id == 0)
         changes.fail();
@@ -52,15 +53,13 @@ bool put_brush_variant(ResourceChanges& changes, std::string_view brush, std::st
     changes.remove(built_dabs_type, id);
     for (const LibraryVariant& other : variants)
         mark_variant_as_used(other.id, other.id == id);
-    return true;
 }
 
 bool save_brush_variant_resource(std::string_view name, bool with_colors)
 {
     constexpr int library_not_written = 630;
     ResourceChanges changes(brush_library.resources);
-    if (!put_brush_variant(changes, brush_choice.brush, name, with_colors))
-        return false;
+    put_brush_variant(changes, brush_choice.brush, name, with_colors);
     const bool stored = changes.write();
     if (!stored)
         show_library_failure(library_not_written, brush_library.file);

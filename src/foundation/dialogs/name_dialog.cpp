@@ -21,23 +21,24 @@ bool name_is_accepted(std::string_view name, size_t most_bytes)
     return name_fits(name, most_bytes);
 }
 
-bool ask_for_name(int16_t dialog_id, std::string& name, size_t most_bytes)
+bool ask_for_name(int16_t dialog_id, std::string& name, const NameRule& rule)
 {
     Dialog* dialog = open_dialog(dialog_id);
     if (!dialog)
         return false;
-    const bool accepted = run_name_dialog(dialog, name, {}, most_bytes);
+    const bool accepted = run_name_dialog(dialog, name, {}, rule);
     mtb_dispose_dialog(dialog);
     return accepted;
 }
 
-bool run_name_dialog(Dialog* dialog, std::string& name, const std::function<void(int item)>& on_hit, size_t most_bytes)
+bool run_name_dialog(Dialog* dialog, std::string& name, const std::function<void(int item)>& on_hit, const NameRule& rule)
 {
     enum { ok = 1, cancel, field };
     mtb_set_dialog_item_text(dialog, field, name);
     select_dialog_text(dialog, field);
     enable_dialog_item(dialog, ok, !name.empty());
     mtb_show_window(dialog);
+    const auto takes_name = [&] { return name_is_accepted(name, rule.most_bytes) && (!rule.may_take || rule.may_take(name)); };
     int item = 0;
     do {
         mtb_modal_dialog(nullptr, item);
@@ -45,7 +46,7 @@ bool run_name_dialog(Dialog* dialog, std::string& name, const std::function<void
             on_hit(item);
         name = mtb_get_dialog_item_text(dialog, field);
         enable_dialog_item(dialog, ok, !name.empty());
-    } while (item != 0 && item != cancel && (item != ok || !name_is_accepted(name, most_bytes)));
+    } while (item != 0 && item != cancel && (item != ok || !takes_name()));
     return item == ok;
 }
 

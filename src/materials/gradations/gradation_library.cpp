@@ -90,7 +90,7 @@ void set_grad_order(const CommandArgs& args)
 void save_grad_command(const CommandArgs&)
 {
     std::string name = current_gradation_name;
-    if (ask_for_name(name_dialog, name))
+    if (ask_for_name(name_dialog, name, name_in_library(gradation_library)))
         (void)save_library_item(gradation_library, name, write_gradation(current_gradation));
 }
 
@@ -123,7 +123,7 @@ void capture_gradation(const std::string& name)
 void capture_grad_command(const CommandArgs&)
 {
     std::string name = mtb_get_indexed_string(general_strings, captured_name);
-    if (current_picture && ask_for_name(name_dialog, name))
+    if (current_picture && ask_for_name(name_dialog, name, name_in_library(gradation_library)))
         capture_gradation(name);
 }
 

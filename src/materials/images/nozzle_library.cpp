@@ -65,7 +65,7 @@ void add_nozzle_to_library(const CommandArgs&)
     std::string name = nozzle.loaded->file.spec.name;
     const NozzleSettings settings = {nozzle.loaded_grid, nozzle_use_brush_grid, nozzle_add_to_mask};
     const Fixed scale = nozzle.scale;
-    if (ask_for_name(name_dialog, name, record_name_bytes) && may_replace_item(nozzle_library, name, replace_alert) &&
+    if (ask_for_name(name_dialog, name, name_in_library(nozzle_library, replace_alert)) &&
         add_record_item(nozzle_library, *nozzle.loaded, name, &settings) && scale != fixed_one)
         set_nozzle_scale(scale);
 }

@@ -102,7 +102,7 @@ bool ask_capture_settings(const Picture& source, std::string& name)
             settings.mode = TilingMode(item - first_mode + 1);
             show_settings();
         }
-    } while (item != 0 && item != cancel && (item != ok || !name_is_accepted(name)));
+    } while (item != 0 && item != cancel && (item != ok || !(name_is_accepted(name) && may_replace_item(pattern_library, name, replace_alert))));
     mtb_dispose_dialog(dialog);
     if (item == ok)
         last_settings = settings;
@@ -115,7 +115,7 @@ bool capture_pattern(bool ask)
     const Owned<Picture> copy =
         current_picture && library_is_writable(pattern_library) ? copy_of_target(*current_picture, ask) : nullptr;
     std::string name = mtb_get_indexed_string(general_strings, untitled_text);
-    if (!copy || (ask && !(ask_capture_settings(*copy, name) && may_replace_item(pattern_library, name, replace_alert))))
+    if (!copy || (ask && !ask_capture_settings(*copy, name)))
         return true;
     set_tiling(*copy, last_settings);
     // The token has neither name nor settings, so the choice that follows it must have the last word.

@@ -160,7 +160,7 @@ void add_image_to_library(const CommandArgs&)
     if (!current_picture || !current_picture->tiling.on || !library_is_writable(pattern_library))
         return;
     std::string name = current_picture->file.spec.name;
-    if (ask_for_name(name_dialog, name, record_name_bytes) && may_replace_item(pattern_library, name, replace_alert) &&
+    if (ask_for_name(name_dialog, name, name_in_library(pattern_library, replace_alert)) &&
         add_record_item(pattern_library, *current_picture, name))
         set_fill_with(FillWith::clone_source);
 }

@@ -142,6 +142,13 @@ bool may_replace_item(const RecordLibrary& library, std::string_view name, int16
     return !library_has_item(library, name) || show_caution_alert(alert) == replace;
 }
 
+NameRule name_in_library(const RecordLibrary& library, int16_t replace_alert)
+{
+    return {record_name_bytes, [&library, replace_alert](const std::string& name) {
+                return may_replace_item(library, name, replace_alert);
+            }};
+}
+
 bool add_record_item(RecordLibrary& library, const Cruiser& object, std::string_view name, const NozzleSettings* nozzle_or_null)
 {
     const bool stored = write_floater_record(*library.file, object, name, nozzle_or_null);

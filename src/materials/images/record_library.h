@@ -10,6 +10,7 @@
 namespace canvora {
 
 struct LibraryEntry;
+struct NameRule;
 
 struct RecordLibraryKind {
     LibraryKind kind;
@@ -53,6 +54,7 @@ bool choose_record_item_by_index(RecordLibrary& library, int index);
 
 // Returns true if there is no item of that name, or the user agrees to replace it.
 bool may_replace_item(const RecordLibrary& library, std::string_view name, int16_t alert);
+NameRule name_in_library(const RecordLibrary& library, int16_t replace_alert);      // asks that
 // Stores the object and chooses it.
 bool add_record_item(RecordLibrary& library, const Cruiser& object, std::string_view name,
                      const NozzleSettings* nozzle_or_null = nullptr);

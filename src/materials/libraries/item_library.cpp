@@ -118,14 +118,17 @@ void choose_drawer_item(ItemLibrary& library, int id)
         set_fill_with(before);
 }
 
+NameRule name_in_library(const ItemLibrary& library)
+{
+    return {any_name_bytes, [&library](const std::string& name) {
+                constexpr int replace = 1;
+                mtb_set_param_text(name);
+                return !has_library_item(library.items(), name) || show_caution_alert(library.kind.replace_alert) == replace;
+            }};
+}
+
 bool save_library_item(ItemLibrary& library, std::string_view name, std::span<const uint8_t> data)
 {
-    constexpr int replace = 1;
-    if (!token_is_being_played() && has_library_item(library.items(), name)) {
-        mtb_set_param_text(name);
-        if (show_caution_alert(library.kind.replace_alert) != replace)
-            return false;
-    }
     if (!store_library_item(library.items(), name, data))
         return false;
     refresh_item_library(library);

@@ -9,6 +9,7 @@
 namespace canvora {
 
 struct DescribeRows;
+struct NameRule;
 struct PlayedToken;
 struct Recording;
 struct TextCursor;
@@ -51,7 +52,8 @@ bool choose_library_item(ItemLibrary& library, std::string_view name);
 void choose_library_item_by_index(ItemLibrary& library, int index);
 void choose_drawer_item(ItemLibrary& library, int id);
 
-// Stores it and chooses it. The user, but no script, is asked before a namesake is replaced.
+NameRule name_in_library(const ItemLibrary& library);      // asks before a namesake is replaced
+// Stores it in the place of a namesake, and chooses it.
 bool save_library_item(ItemLibrary& library, std::string_view name, std::span<const uint8_t> data);
 
 // Scripts. A body token brings an item along for a library that may lack it, or not exist yet.

@@ -207,7 +207,7 @@ void rename_item(Mover& mover, Side& side)
     const std::string old_name = mover.selected_name(side);
     std::string name = old_name;
     mtb_set_param_text(text_of(mover.texts().rename_prompt));
-    if (ask_for_name(rename_dialog, name, longest_item_name(*side.file)) && rename_mover_item(*side.file, old_name, name))
+    if (ask_for_name(rename_dialog, name, {longest_item_name(*side.file)}) && rename_mover_item(*side.file, old_name, name))
         show_side(mover, side);
 }
 

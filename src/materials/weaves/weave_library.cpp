@@ -84,7 +84,7 @@ const ItemLibraryKind weaves = {
 void save_current_weave(const CommandArgs&)
 {
     std::string name = current_weave().name;
-    if (ask_for_name(name_dialog, name))
+    if (ask_for_name(name_dialog, name, name_in_library(weave_library)))
         (void)save_library_item(weave_library, name, write_weave(current_weave()));
 }
 

@@ -173,16 +173,19 @@ void save_palette_layout()
         return;
     }
     std::string name = mtb_get_indexed_string(general_strings, untitled_text);
-    if (!ask_layout_name(name, NameOf::arrangement))
-        return;
-    if (name == mtb_get_indexed_string(interface_strings, default_layout_text)) {
-        show_message_with(name_is_reserved, name);
-        return;
-    }
-    if (const auto old = std::ranges::find(saved, name, &Arrangement::name); old != saved.end()) {
+    const auto may_take_name = [&] {
+        const bool reserved = name == mtb_get_indexed_string(interface_strings, default_layout_text);
+        if (reserved)
+            show_message_with(name_is_reserved, name);
         mtb_set_param_text(name);
-        if (show_caution_alert(replace_alert) != replace)
+        return !reserved && (std::ranges::find(saved, name, &Arrangement::name) == saved.end() ||
+                             show_caution_alert(replace_alert) == replace);
+    };
+    do {                                // each time with the name that was typed
+        if (!ask_layout_name(name, NameOf::arrangement))
             return;
+    } while (!may_take_name());
+    if (const auto old = std::ranges::find(saved, name, &Arrangement::name); old != saved.end()) {
         remove_halves(old->id);
         saved.erase(old);
     }

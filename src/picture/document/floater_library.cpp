@@ -36,9 +36,10 @@ LibraryAnswer add_floater_to_library(Cruiser& floater)
     if (!material_hooks.floater_library_is_open() || !selection_can_be_stored())
         return LibraryAnswer::refused;
     std::string name = current_picture->current_cruiser ? current_picture->current_cruiser->name : floater.name;
-    if (!ask_for_name(floater_name_dialog, name, record_name_bytes))
-        return LibraryAnswer::refused;
-    if (material_hooks.has_floater(name) && show_caution_alert(replace_item_alert) == keep_old_item)
+    const auto may_take = [](const std::string& wanted) {
+        return !material_hooks.has_floater(wanted) || show_caution_alert(replace_item_alert) != keep_old_item;
+    };
+    if (!ask_for_name(floater_name_dialog, name, {record_name_bytes, may_take}))
         return LibraryAnswer::refused;
     return material_hooks.store_floater(floater, name) ? LibraryAnswer::stored : LibraryAnswer::failed;
 }

@@ -159,11 +159,12 @@ void store_selected_friskets_as_path()
         return f.flags & frisket_selected && !f.name.empty();
     });
     std::string name = named != friskets.end() ? named->name : mtb_get_indexed_string(general_strings, untitled_text);
-    if (!has_selected_frisket(friskets) || !ask_for_name(name_dialog, name, record_name_bytes))
-        return;
-    constexpr int cancel = 2;
-    mtb_set_param_text(name);
-    if (library_has(name) && show_caution_alert(replace_alert) == cancel)
+    const auto may_take = [](const std::string& wanted) {
+        constexpr int cancel = 2;
+        mtb_set_param_text(wanted);
+        return !library_has(wanted) || show_caution_alert(replace_alert) != cancel;
+    };
+    if (!has_selected_frisket(friskets) || !ask_for_name(name_dialog, name, {record_name_bytes, may_take}))
         return;
     if (named != friskets.end())
         named->name = name;

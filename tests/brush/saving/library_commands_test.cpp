@@ -55,9 +55,17 @@ TEST_F(Libraries, TakeTheSettingsInUseForABrushThatIsSavedAgain)
     new_document(40, 40);
     ASSERT_TRUE(choose_brush_in_drawer("Pens"));
     current_brush.method.spacing = 0x5000;
-    EXPECT_FALSE(save_brush("Oils"));
+    answer_dialog([](Dialog* dialog) {
+        mtb_set_dialog_item_text(dialog, 3, "Oils");
+        return 1;
+    });
+    answer_alert(2);
+    answer_dialog([](Dialog* dialog) {
+        EXPECT_EQ(mtb_get_dialog_item_text(dialog, 3), "Oils") << "the name is still there";
+        return 1;
+    });
     answer_alert(1);
-    ASSERT_TRUE(save_brush("Oils"));
+    run("Save Brush");
     EXPECT_EQ(take_messages().size(), 2u);
     EXPECT_EQ(brush_choice.brush + current_variant_name(), "OilsOils");
     EXPECT_EQ(current_brush.method.spacing, 0x5000);
@@ -92,7 +100,7 @@ TEST_F(Libraries, StayAsTheyWereWhenTheDiskIsFull)
     new_document(20, 20);
     {
         const FullDisk full;
-        for (int i = 0; i < 6; ++i)
+        for (int i = 0; i < 5; ++i)
             answer_alert(1);
         done[0] = save_brush_variant_resource("Splashes", false);
         done[1] = delete_brush_variant();
@@ -100,7 +108,7 @@ TEST_F(Libraries, StayAsTheyWereWhenTheDiskIsFull)
         done[3] = save_brush("New");
     }
     EXPECT_FALSE(done[0] || done[1] || done[2] || done[3]);
-    EXPECT_EQ(take_messages().size(), 7u) << "three questions, and a failure each";
+    EXPECT_EQ(take_messages().size(), 5u) << "a question, and a failure each";
     list_library_brushes();
     EXPECT_FALSE(std::ranges::count(brush_library.brushes, "New")) << "without its variant it is no brush";
     ASSERT_TRUE(choose_brush_in_drawer("Pens") && choose_brush_in_drawer("Stamps"));

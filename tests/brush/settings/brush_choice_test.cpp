@@ -125,10 +125,11 @@ TEST_F(Brushes, KeepWhatTheUserSaves)
     EXPECT_EQ(current_color(), 0x123456u);
     set_color(ColorSide::current, 0);
 
+    EXPECT_TRUE(may_replace_variant("Chalk", "New") && may_replace_variant("Chalk", "Blunt"));
     EXPECT_TRUE(save_brush_variant_resource("Blunt", false));
     EXPECT_EQ(Messages::told, std::vector<std::string>{"This brush has a saved variant of that name. Replace it?"});
     alert_answer = [](int16_t, const std::string&) { return 2; };
-    EXPECT_FALSE(save_brush_variant_resource("Sharp", false));
+    EXPECT_FALSE(may_replace_variant("Chalk", "Sharp"));
     reopen();
     ASSERT_TRUE(choose_brush_in_drawer("Chalk"));
     EXPECT_EQ(brush_choice.variants.size(), 3u);

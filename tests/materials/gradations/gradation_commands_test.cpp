@@ -90,7 +90,11 @@ TEST_F(Gradations, EditorAddsAndRecolorsAPointAndCancelRestores)
     run("Edit Grad");                   // a second look takes nothing back
     EXPECT_EQ(current_gradation, edited);
     answer_name("Sunset");
-    run("Save Grad");                   // the question whether to replace it is cancelled
+    answer_dialog([](Dialog* dialog) {  // the question whether to replace it is cancelled
+        EXPECT_EQ(mtb_get_dialog_item_text(dialog, 3), "Sunset") << "to go on from";
+        return 2;
+    });
+    run("Save Grad");
     EXPECT_EQ(take_messages().size(), 1u);
     answer_name("Sunset");
     answer_alert(1);

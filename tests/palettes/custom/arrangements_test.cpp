@@ -17,12 +17,18 @@ namespace {
 struct Arrangements : PaletteHand {
     static constexpr int16_t layouts_menu = 201, own_items = 3;
 
-    static void save_as(std::string name)
+    static void save_as(std::string name, bool refused = false)
     {
         answer_dialog([name](Dialog* dialog) {
             mtb_set_dialog_item_text(dialog, 3, name);
             return 1;
         });
+        if (refused) {
+            answer_dialog([name](Dialog* dialog) {
+                EXPECT_EQ(mtb_get_dialog_item_text(dialog, 3), name) << "to go on from";
+                return 2;
+            });
+        }
         run("Save Palette Layout");
     }
     static void restore(int n) { do_menu_command({layouts_menu, int16_t(own_items + n)}, 0); }
@@ -85,13 +91,13 @@ TEST_F(Arrangements, AreReplacedAndRemovedInBothHalves)
     PaletteRecord& palette = new_palette({200, 300});
     save_as("One");
     save_as("Two");
-    save_as("One");                     // the question is answered with Cancel
+    save_as("One", true);               // the question is answered with Cancel
     EXPECT_EQ(stored_halves(), 4);
     dispose_custom_palette(palette);
     answer_alert(1);
     save_as("One");
     EXPECT_EQ(stored_halves(), 3);
-    save_as("Default");
+    save_as("Default", true);
     EXPECT_EQ(take_messages().size(), 3u);
 
     const Texts before = saved_names();
