@@ -324,6 +324,18 @@ TEST_F(FoundByChance, AReplayConvertsTheOutlinesThatWerePicked)
     }
 }
 
+TEST_F(FoundByChance, AnOvalSelectionLetsGoOfPointsAlsoInAReplay)
+{
+    const Picture& document = new_colored_document();
+    ASSERT_TRUE(play("make_shape type 102 top 20 left 20 bottom 60 right 80 flags 0\n"
+                     "control_point_add x 71.2 y 25.9 view_pixel 1"));
+    ASSERT_EQ(shape_of(static_cast<Cruiser*>(document.objects.next))->points.size(), 5u);
+    select_tool(oval_selection_tool);
+    drag({{100, 80}, {150, 120}});
+    ASSERT_TRUE(play("delete_control_points sever 0"));
+    expect_same_replay();
+}
+
 TEST_F(FoundByChance, AReplayGoesOnWithNoPathThatWasLocked)
 {
     for (const Tool tool : {pen_tool, quick_curve_tool}) {
