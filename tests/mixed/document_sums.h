@@ -4,6 +4,8 @@
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
+#include "shapes/paths/point_paths.h"
+#include "shapes/paths/shape.h"
 
 #include <string>
 #include <utility>
@@ -97,11 +99,16 @@ inline std::string selected_in_words()
 // What the next step depends on besides the pixels. Where a replay differs, this has often differed earlier.
 inline std::string state_in_words()
 {
-    const Picture& document = *current_picture;
+    Picture& document = *current_picture;
+    std::string points;
+    for_each_cruiser_in(document, [&](Cruiser& object) {
+        if (const Shape* shape = shape_of(&object))
+            points += write_selected_shape(*shape);
+    });
     return "undo " + std::to_string(document.history.undo.size()) + ", outlines " +
            std::to_string(document.selection.friskets.size()) + ", mask " +
            (document.masks.current ? document.masks.current->name : "none") + ", " + selected_in_words() +
-           (document.wet.holds_paint ? " wet" : "");
+           (points.empty() ? "" : " points ") + points + (document.wet.holds_paint ? " wet" : "");
 }
 
 }  // namespace canvora

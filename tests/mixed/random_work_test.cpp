@@ -117,7 +117,8 @@ std::vector<uint32_t> seeds()
 
 using RandomWork = testing::TestWithParam<uint32_t>;
 
-// Odd seeds have a pool of 8 tiles, and every eighth blends without the fast arithmetic.
+// Odd seeds have a pool of 8 tiles, every second of them makes a checkpoint after each step, and every eighth seed blends
+// without the fast arithmetic.
 TEST_P(RandomWork, IsUndoneSavedAndReplayed)
 {
     ASSERT_TRUE(work_in_another_process<RandomWorker>(GetParam(), temporary_folder()));

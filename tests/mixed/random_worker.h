@@ -3,6 +3,7 @@
 #include "fileio/documents/save_document.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
+#include "fileio/recovery/checkpoint.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/compositing.h"
 #include "picture/pixels/color_math.h"
@@ -125,6 +126,8 @@ struct RandomWorker : Worker {
         dialog_turns = 0;
         action();
         handle_events();
+        if (seed % 4 == 3)                  // else the clock decides when they are made
+            make_checkpoint();
         log.push_back({text, take_recorded_tokens(), checksums(), state_in_words()});
         EXPECT_EQ(stale_part_of_screen(), "") << "The screen is out of date after " << log.size() - 1 << ": " << text;
         if (getenv("SEED"))
