@@ -10,7 +10,8 @@ using SelectedAfterUndo = WholeProgram;
 static std::string who_is_selected()
 {
     const std::string words = state_in_words();
-    return words.substr(words.find(','));       // without the number of steps
+    const size_t start = words.find(',');       // without the number of steps, and the marks of points
+    return words.substr(start, words.find(" points") - start);
 }
 
 static void begin_with_three_objects(bool as_floaters, const std::string& path, bool grouped)

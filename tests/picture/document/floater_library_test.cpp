@@ -38,7 +38,7 @@ TEST_F(SmallPool, FloatersGoIntoTheLibraryUnderANameOfTheirOwn)
         {"\r", 1, LibraryAnswer::stored, "Leaf"},
         {"Full\r", 1, LibraryAnswer::failed, "Full"},
         {"Old\r", 1, LibraryAnswer::stored, "Old"},
-        {"Old\r", 2, LibraryAnswer::refused, ""},
+        {"Old\r\x1B", 2, LibraryAnswer::refused, ""},
         {"Tree\x1B", 1, LibraryAnswer::refused, ""},
         {long_name + "\r\b\r", 1, LibraryAnswer::stored, std::string(31, 'x')},
     };

@@ -37,13 +37,11 @@ TEST_F(Paths, PlacingReplacesTheSelectionInOneRecordedStep)
 TEST_F(Paths, StoringAsksBeforeItReplacesAndReachesTheFile)
 {
     finish_oval_selection({200, 300, 280, 380}, CombineMode::replace);
-    answer_name("Star");
+    answer_name("Star");                // is not replaced, so the dialog asks on
+    answer_name("Dot");
     store_selected_friskets_as_path();
     EXPECT_EQ(take_messages().size(), 1u);
     EXPECT_LT(path_bounds(*read_path("Star")).min.x, 100 * fixed_one);
-
-    answer_name("Dot");
-    store_selected_friskets_as_path();
     const FileSpec own = path_library.file;
     ASSERT_TRUE(add_path_to_library(file_spec_in_app_folder("Other.FRS"), "Empty", {}, false));
     ASSERT_TRUE(play("path_library_change \"Other\"\n"));
