@@ -19,6 +19,7 @@
 #include "script/tokens/command_registry.h"
 #include "script/tokens/describe_rows.h"
 #include "selection/floating/dropping.h"
+#include "selection/floating/object_picking.h"
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
 #include "selection/state/selection_commands.h"
@@ -118,6 +119,8 @@ void show_object_settings()
     announce_state("Floater Drop With Mask", drop_with_mask);
     show_selection_bounds();
     redraw_floater_list();
+    if (current_picture && current_tool == floater_adjuster_tool)
+        show_page_of_current_object(*current_picture);
 }
 
 void floater_changed(Picture& floater)

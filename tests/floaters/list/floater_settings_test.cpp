@@ -1,7 +1,9 @@
 #include "palettes/kit/bindings.h"
+#include "palettes/kit/palette.h"
 #include "picture/document/object_list.h"
 #include "shapes/paths/shape_changes.h"
 #include "shell/commands/picture_commands.h"
+#include "shell/tools/tools.h"
 #include "support/whole_program.h"
 
 using namespace canvora;
@@ -62,4 +64,19 @@ TEST_F(FloaterSettings, LockingIsAChangeToSave)
     current_picture->changed = false;
     lock_object(*current_picture->current_cruiser, true);
     EXPECT_TRUE(current_picture->changed);
+}
+
+TEST_F(FloaterSettings, AreShownForTheKindThatUndoMakesCurrent)
+{
+    constexpr int shape_page = 15;
+    const auto shown = [] { return find_palette(controls_palette)->current_state_number; };
+    new_document(100, 100);
+    select_tool(floater_adjuster_tool);
+    run("New Floater");
+    ASSERT_TRUE(play("make_shape type 101 top 10 left 10 bottom 50 right 50 flags 0"));
+    EXPECT_EQ(shown(), shape_page);
+    run("Undo");
+    EXPECT_EQ(shown(), page_of_tool(floater_adjuster_tool));
+    run("Redo");
+    EXPECT_EQ(shown(), shape_page);
 }
