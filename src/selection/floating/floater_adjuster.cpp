@@ -274,6 +274,10 @@ void register_floater_adjuster()
     tool.drag = drag_adjuster;
     tool.release = release_adjuster;
     tool.draws_itself = false;
+    tool.start = [](Picture* document_or_null) {
+        if (document_or_null)
+            show_page_of_current_object(*document_or_null);
+    };
     add_document_listener([](Picture*) { drag_goes_on(); });
 }
 
