@@ -1,6 +1,7 @@
 #pragma once
 #include "palettes/register_palettes.h"
 #include "picture/feature_hooks.h"
+#include "picture/pixels/color_math.h"
 #include "platform/desktop.h"
 #include "selection/state/marquee.h"
 #include "selection/state/outline_marks.h"
@@ -20,9 +21,10 @@ inline std::string stale_part_of_screen()
 {
     if (current_tool == crop_tool)      // its marquee is drawn only when it moves on
         return {};
-    // Masks are dithered over the picture.
-    const auto differs = [](uint32_t a, uint32_t b) {
-        const auto far = [&](int shift) { return std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > 3; };
+    // Masks are dithered over the picture, and without fast blending each layer is.
+    const int most = fast_blending ? 3 : 8;
+    const auto differs = [=](uint32_t a, uint32_t b) {
+        const auto far = [&](int shift) { return std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > most; };
         return far(0) || far(8) || far(16);
     };
     for (int i = 0; i < 2; ++i)
