@@ -355,3 +355,14 @@ TEST_F(FoundByChance, AReplayFloatsOnceWhateverMaskIsCurrent)
     ASSERT_TRUE(play(box + "generate_mask 4 inverted\nshow_marquee\nscale_selection xfactor 30 yfactor 120"));
     expect_same_replay();
 }
+
+TEST_F(FoundByChance, AReplayCutsOutWhatIsLeftOfAContractedRectangle)
+{
+    new_colored_document();
+    ASSERT_TRUE(play(box));
+    answer_dialog(1);
+    run("Contract Selection");
+    run("Cut");
+    run("Paste Normal");
+    expect_same_replay();
+}

@@ -54,10 +54,7 @@ void change_selected_outlines(OutlineChange change, Fixed amount)
         show_message(nothing_would_be_left);
         return;
     }
-    edit_selected_friskets(steps[int(change)], [&](FrisketList& friskets) {
-        friskets = std::move(changed);
-        state.object_target = false;
-    });
+    edit_selected_friskets(steps[int(change)], [&](FrisketList& friskets) { friskets = std::move(changed); });
 }
 
 static bool ask_outline_amount(OutlineChange change, int16_t& pixels)
