@@ -208,8 +208,7 @@ bool set_wand_options(const WandSettings& settings)
     if (settings.destination != wand_settings.destination)
         wand.has_result = false;
     store_settings(settings);
-    const WandSettings& now = wand_settings;
-    record_command("magic_wand_options", {now.tolerance, now.feather, now.antialias, now.destination});
+    record_in_each(put_wand_options);
     checkpoint_wanted |= selects_anew;      // as after a click that adds
     return !selects_anew || apply_magic_wand();
 }

@@ -86,9 +86,7 @@ bool play_wand_down(const PlayedToken& token)
         show_message(damaged_blob);
         return false;
     }
-    const Rect pixel = make_rect(click.point.v, click.point.h, click.point.v, click.point.h);
-    const Rect played_pixel = played_rect(token.playback, pixel);
-    click.point = {played_pixel.top, played_pixel.left};
+    click.point = played_point(token.playback, click.point);
     click.rectangle = played_rect(token.playback, click.rectangle);
     return take_wand_click(click, settings);
 }
