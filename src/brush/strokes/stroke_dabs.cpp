@@ -49,7 +49,8 @@ void stroke_first_point(const StrokePoint& point)
         paint_dab({point});
     }
     stroke.axes = dab_set.axes;
-    stroke.tip = {.point = point, .strongest = point.pressure, .velocity = first_dab_velocity, .last_time = point.time, .is_rake = is_rake};
+    stroke.tip = {.point = point, .strongest = point.pressure, .velocity = first_dab_velocity, .last_time = point.time,
+                  .is_rake = is_rake};
 }
 
 void paint_tap()

@@ -93,6 +93,7 @@ bool ask_capture_settings(const Picture& source, std::string& name)
     select_dialog_text(dialog, name_item);
     show_settings();
     mtb_show_window(dialog);
+    const auto takes_name = [&] { return name_is_accepted(name) && may_replace_item(pattern_library, name, replace_alert); };
     int item = 0;
     do {
         item = next_dialog_hit();
@@ -102,7 +103,7 @@ bool ask_capture_settings(const Picture& source, std::string& name)
             settings.mode = TilingMode(item - first_mode + 1);
             show_settings();
         }
-    } while (item != 0 && item != cancel && (item != ok || !(name_is_accepted(name) && may_replace_item(pattern_library, name, replace_alert))));
+    } while (item != 0 && item != cancel && (item != ok || !takes_name()));
     mtb_dispose_dialog(dialog);
     if (item == ok)
         last_settings = settings;

@@ -42,8 +42,7 @@ void change_selected_outlines(OutlineChange change, Fixed amount)
     static constexpr int steps[] = {widen_step, contract_step, border_step};
     if (!has_selected_outline())
         return;
-    SelectionState& state = current_picture->selection;
-    FrisketList changed = state.friskets;
+    FrisketList changed = current_picture->selection.friskets;
     begin_progress(mtb_get_indexed_string(interface_strings, first_amount_title + int(change)));
     const bool left = widen_selected_friskets(changed, change == OutlineChange::contract ? -amount : amount,
                                               change == OutlineChange::border);
