@@ -59,14 +59,6 @@ static WeightScale opacity_scale(int factors, uint16_t opacity)
     }
 }
 
-// Not all methods read the row beneath where it lies. Those that do say `ivdep`, since their
-// destination is that row or apart from it.
-static void copy_beneath(uint32_t* destination, const uint32_t* beneath, int count)
-{
-    if (destination != beneath)
-        std::memcpy(destination, beneath, size_t(count) * 4);
-}
-
 template <BlendRun blend, int weight_bits, Factor floater, Factor background>
 static void blend_row(uint32_t* destination, const uint32_t* beneath, const uint32_t* source, int count, uint16_t opacity)
 {
@@ -75,11 +67,9 @@ static void blend_row(uint32_t* destination, const uint32_t* beneath, const uint
     LaneRun weights;
     for (int done = 0; done < count; done += max_noise_run) {
         const int run = std::min(count - done, max_noise_run);
-        uint32_t* d = destination + done;
-        const uint32_t* s = source + done;
-        copy_beneath(d, beneath + done, run);
-        weigh<floater, background>(weights.data(), d, s, run, scale.multiplier, scale.before, scale.after);
-        blend(d, s, weights.data(), run);
+        const uint32_t *b = beneath + done, *s = source + done;
+        weigh<floater, background>(weights.data(), b, s, run, scale.multiplier, scale.before, scale.after);
+        blend(destination + done, b, s, weights.data(), run);
     }
 }
 
@@ -166,7 +156,8 @@ CANVORA_WIDE_LOOPS static void copy_colors(uint32_t* destination, const uint32_t
 
 static void blend_nothing(uint32_t* destination, const uint32_t* beneath, const uint32_t*, int count, uint16_t)
 {
-    copy_beneath(destination, beneath, count);
+    if (destination != beneath)
+        std::memcpy(destination, beneath, size_t(count) * 4);
 }
 
 static uint32_t transparency_as_grey(uint32_t pixel) { return (pixel >> 24) * 0x010101; }
@@ -179,12 +170,13 @@ CANVORA_WIDE_LOOPS static void blend_mask_only_full(uint32_t* destination, const
         destination[i] = (beneath[i] & 0xFF000000) | transparency_as_grey(source[i]);
 }
 
-static void blend_mask_run(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count)
+static void blend_mask_run(uint32_t* destination, const uint32_t* beneath, const uint32_t* source, uint32_t* weights,
+                           int count)
 {
     LaneRun greys;
     for (int i = 0; i < count; ++i)
         greys[i] = transparency_as_grey(source[i]);
-    mix_dithered<SourceItself>(destination, greys.data(), weights, count);
+    mix_dithered<SourceItself>(destination, beneath, greys.data(), weights, count);
 }
 
 // For each use of the object's transparency the three uses of the selection beneath.

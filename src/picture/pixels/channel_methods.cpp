@@ -50,16 +50,16 @@ struct Lighten {
     static uint16_t target(uint16_t d, uint16_t s) { return std::max(s, d); }
 };
 
-void blend_complement(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_dithered<Complement>(d, s, w, n); }
-void blend_multiply(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_dithered<Multiply>(d, s, w, n); }
-void blend_screen(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_dithered<Screen>(d, s, w, n); }
-void blend_overlay(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_dithered<Overlay>(d, s, w, n); }
-void blend_soft_light(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_dithered<SoftLight>(d, s, w, n); }
-void blend_hard_light(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_dithered<HardLight>(d, s, w, n); }
-void blend_darken(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_dithered<Darken>(d, s, w, n); }
-void blend_lighten(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_dithered<Lighten>(d, s, w, n); }
+void blend_complement(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_dithered<Complement>(d, b, s, w, n); }
+void blend_multiply(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_dithered<Multiply>(d, b, s, w, n); }
+void blend_screen(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_dithered<Screen>(d, b, s, w, n); }
+void blend_overlay(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_dithered<Overlay>(d, b, s, w, n); }
+void blend_soft_light(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_dithered<SoftLight>(d, b, s, w, n); }
+void blend_hard_light(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_dithered<HardLight>(d, b, s, w, n); }
+void blend_darken(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_dithered<Darken>(d, b, s, w, n); }
+void blend_lighten(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_dithered<Lighten>(d, b, s, w, n); }
 
-void mix_picked(uint32_t* destination, const uint32_t* source, uint32_t* weights, const uint32_t* picked, int count)
+void mix_picked(uint32_t* destination, Row beneath, Row source, uint32_t* weights, Row picked, int count)
 {
     NoiseRing& ring = fast_blending ? four_lane_noise : scalar_noise;
     const uint32_t* next = &ring.lanes[ring.used];
@@ -72,9 +72,9 @@ void mix_picked(uint32_t* destination, const uint32_t* source, uint32_t* weights
     }
     ring.take(used);
     if (fast_blending)
-        mix_lanes<FourLaneStep<6>, SourceItself>(destination, destination, source, weights, noise.data(), count);
+        mix_lanes<FourLaneStep<6>, SourceItself>(destination, beneath, source, weights, noise.data(), count);
     else
-        mix_lanes<ScalarStep, SourceItself>(destination, destination, source, weights, noise.data(), count);
+        mix_lanes<ScalarStep, SourceItself>(destination, beneath, source, weights, noise.data(), count);
 }
 
 static uint32_t luma(uint32_t pixel)
@@ -82,49 +82,49 @@ static uint32_t luma(uint32_t pixel)
     return 30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF);
 }
 
-CANVORA_WIDE_LOOPS static void pick_lighter(uint32_t* __restrict picked, const uint32_t* __restrict destination,
+CANVORA_WIDE_LOOPS static void pick_lighter(uint32_t* __restrict picked, const uint32_t* __restrict beneath,
                                             const uint32_t* __restrict source, int count)
 {
     for (int i = 0; i < count; ++i)
-        picked[i] = luma(source[i]) > luma(destination[i]);
+        picked[i] = luma(source[i]) > luma(beneath[i]);
 }
 
-void blend_luma_pick(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count)
+void blend_luma_pick(uint32_t* destination, Row beneath, Row source, uint32_t* weights, int count)
 {
     LaneRun picked;
-    pick_lighter(picked.data(), destination, source, count);
-    mix_picked(destination, source, weights, picked.data(), count);
+    pick_lighter(picked.data(), beneath, source, count);
+    mix_picked(destination, beneath, source, weights, picked.data(), count);
 }
 
-void blend_dye(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count)
+void blend_dye(uint32_t* destination, Row beneath, Row source, uint32_t* weights, int count)
 {
     const auto dyed = [](uint32_t d, uint32_t s, uint32_t weight) -> uint32_t {
         return level_table[(density_table[s & 0xFF] * weight >> 16) + density_table[d & 0xFF]];
     };
     for (int i = 0; i < count; ++i) {
-        const uint32_t d = destination[i], s = source[i], weight = weights[i] & 0xFFFF;
+        const uint32_t d = beneath[i], s = source[i], weight = weights[i] & 0xFFFF;
         destination[i] = (d & 0xFF000000) | dyed(d >> 16, s >> 16, weight) << 16 | dyed(d >> 8, s >> 8, weight) << 8
                          | dyed(d, s, weight);
     }
 }
 
-CANVORA_WIDE_LOOPS static void replace_drawn(uint32_t* __restrict destination, const uint32_t* __restrict source,
-                                             const uint32_t* __restrict weights, const int32_t* __restrict draws,
-                                             int count)
+CANVORA_WIDE_LOOPS static void replace_drawn(uint32_t* destination, Row beneath, Row source, Row weights,
+                                             const int32_t* draws, int count)
 {
+#pragma GCC ivdep
     for (int i = 0; i < count; ++i) {
         const uint32_t draw = uint32_t(draws[i]) >> 12 & 0xFFFF;
         const uint32_t replaced = draw <= (weights[i] & 0xFFFF) ? 0x00FFFFFF : 0;
-        destination[i] = (destination[i] & ~replaced) | (source[i] & replaced);
+        destination[i] = (beneath[i] & ~replaced) | (source[i] & replaced);
     }
 }
 
-void blend_dissolve(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count)
+void blend_dissolve(uint32_t* destination, Row beneath, Row source, uint32_t* weights, int count)
 {
     // Every pixel draws, so that the random sequence doesn't depend on what is beneath.
     std::array<int32_t, max_noise_run> draws;
     random_run(draws.data(), count);
-    replace_drawn(destination, source, weights, draws.data(), count);
+    replace_drawn(destination, beneath, source, weights, draws.data(), count);
 }
 
 static uint16_t difference(uint16_t d, uint16_t s, uint16_t weight)
@@ -133,23 +133,24 @@ static uint16_t difference(uint16_t d, uint16_t s, uint16_t weight)
     return std::max(weighted, d) - std::min(weighted, d);
 }
 
-CANVORA_WIDE_LOOPS static void subtract_lanes(uint32_t* destination, const uint32_t* source, const uint32_t* weights,
-                                              int count)
+CANVORA_WIDE_LOOPS static void subtract_lanes(uint32_t* destination, Row beneath, Row source, Row weights, int count)
 {
-    Lane* __restrict d = reinterpret_cast<Lane*>(destination);
+    Lane* d = reinterpret_cast<Lane*>(destination);
+    const Lane* b = reinterpret_cast<const Lane*>(beneath);
     const Lane* __restrict s = reinterpret_cast<const Lane*>(source);
     const Lane* __restrict w = reinterpret_cast<const Lane*>(weights);
     const uint16_t* __restrict upper_color = color_lanes.upper.data();
+#pragma GCC ivdep
     for (int i = 0; i < 2 * count; ++i) {
-        const uint16_t low = difference(d[i] & 0xFF, s[i] & 0xFF, w[i]);
-        const uint16_t high = difference(d[i] >> 8, s[i] >> 8, w[i]);
-        d[i] = uint16_t(low | (high << 8 & upper_color[i]) | (d[i] & 0xFF00 & ~upper_color[i]));
+        const uint16_t low = difference(b[i] & 0xFF, s[i] & 0xFF, w[i]);
+        const uint16_t high = difference(b[i] >> 8, s[i] >> 8, w[i]);
+        d[i] = uint16_t(low | (high << 8 & upper_color[i]) | (b[i] & 0xFF00 & ~upper_color[i]));
     }
 }
 
-void blend_difference(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count)
+void blend_difference(uint32_t* destination, Row beneath, Row source, uint32_t* weights, int count)
 {
-    subtract_lanes(destination, source, weights, count);
+    subtract_lanes(destination, beneath, source, weights, count);
 }
 
 }  // namespace canvora

@@ -110,7 +110,7 @@ void mix_run(uint32_t* pixels, const uint32_t* to, const uint16_t* weights, int 
         const int run = std::min(count - done, max_noise_run);
         for (int i = 0; i < run; ++i)
             lanes[i] = both_lanes(weights[done + i] >> 1);
-        mix_dithered<SourceItself>(pixels + done, to + done, lanes.data(), run);
+        mix_dithered<SourceItself>(pixels + done, pixels + done, to + done, lanes.data(), run);
     }
 }
 

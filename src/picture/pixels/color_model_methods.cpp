@@ -45,29 +45,29 @@ struct Luminosity {
 };
 
 template <class Model>
-CANVORA_WIDE_LOOPS static void recolor(uint32_t* __restrict targets, const uint32_t* __restrict destination,
+CANVORA_WIDE_LOOPS static void recolor(uint32_t* __restrict targets, const uint32_t* __restrict beneath,
                                        const uint32_t* __restrict source, int count)
 {
     for (int i = 0; i < count; ++i)
-        targets[i] = Model::target(destination[i], source[i]);
+        targets[i] = Model::target(beneath[i], source[i]);
 }
 
 template <class Model>
-static void mix_recolored(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count)
+static void mix_recolored(uint32_t* destination, Row beneath, Row source, uint32_t* weights, int count)
 {
     LaneRun targets;
-    recolor<Model>(targets.data(), destination, source, count);
-    mix_dithered<SourceItself>(destination, targets.data(), weights, count);
+    recolor<Model>(targets.data(), beneath, source, count);
+    mix_dithered<SourceItself>(destination, beneath, targets.data(), weights, count);
 }
 
-void blend_hls_color(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_recolored<HlsColor>(d, s, w, n); }
-void blend_lightness_to_hue(uint32_t* d, const uint32_t* s, uint32_t* w, int n)
+void blend_hls_color(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_recolored<HlsColor>(d, b, s, w, n); }
+void blend_lightness_to_hue(uint32_t* d, Row b, Row s, uint32_t* w, int n)
 {
-    mix_recolored<LightnessToHue>(d, s, w, n);
+    mix_recolored<LightnessToHue>(d, b, s, w, n);
 }
-void blend_hue(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_recolored<Hue>(d, s, w, n); }
-void blend_color(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_recolored<Color>(d, s, w, n); }
-void blend_luminosity(uint32_t* d, const uint32_t* s, uint32_t* w, int n) { mix_recolored<Luminosity>(d, s, w, n); }
+void blend_hue(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_recolored<Hue>(d, b, s, w, n); }
+void blend_color(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_recolored<Color>(d, b, s, w, n); }
+void blend_luminosity(uint32_t* d, Row b, Row s, uint32_t* w, int n) { mix_recolored<Luminosity>(d, b, s, w, n); }
 
 CANVORA_WIDE_LOOPS static void pick_colored(uint32_t* __restrict picked, const uint32_t* __restrict source, int count)
 {
@@ -75,13 +75,13 @@ CANVORA_WIDE_LOOPS static void pick_colored(uint32_t* __restrict picked, const u
         picked[i] = channel_range(source[i]).spread != 0;
 }
 
-void blend_saturation(uint32_t* destination, const uint32_t* source, uint32_t* weights, int count)
+void blend_saturation(uint32_t* destination, Row beneath, Row source, uint32_t* weights, int count)
 {
     // A gray source has no saturation to give.
     LaneRun targets, picked;
-    recolor<Saturation>(targets.data(), destination, source, count);
+    recolor<Saturation>(targets.data(), beneath, source, count);
     pick_colored(picked.data(), source, count);
-    mix_picked(destination, targets.data(), weights, picked.data(), count);
+    mix_picked(destination, beneath, targets.data(), weights, picked.data(), count);
 }
 
 }  // namespace canvora

@@ -107,10 +107,4 @@ static void mix_dithered(uint32_t* pixels, const uint32_t* beneath, const uint32
     }
 }
 
-template <class Formula>
-static void mix_dithered(uint32_t* pixels, const uint32_t* source, const uint32_t* weights, int count)
-{
-    mix_dithered<Formula>(pixels, pixels, source, weights, count);
-}
-
 }  // namespace canvora
