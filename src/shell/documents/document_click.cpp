@@ -182,8 +182,10 @@ void document_window_click(WindowObject* self, Event& event)
         click_picture(self, document, event);
     else if (!mtb_point_in_rect(event.where, content))
         document_frame_click(event);
-    else if (net_editing_allowed())
+    else if (net_editing_allowed()) {
         press_with(ruler_action, self, event);
+        adjust_menus();
+    }
 }
 
 }  // namespace canvora

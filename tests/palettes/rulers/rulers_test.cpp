@@ -8,6 +8,8 @@
 #include "platform/host/host.h"
 #include "selection/tools/rectangle_selection.h"
 #include "shapes/paths/shape.h"
+#include "shell/commands/command_menus.h"
+#include "shell/commands/command_table.h"
 #include "shell/documents/document_window.h"
 #include "shell/preferences/preferences.h"
 #include "shell/tools/brush_draw_style.h"
@@ -115,6 +117,20 @@ TEST_F(Rulers, GuidesArePulledMovedLockedAndDroppedOutside)
     document.rulers = {true, unit_pixels, 3 * fixed_one, 3 * fixed_one, true};
     EXPECT_EQ(snap_to_ruler_ticks({22 * fixed_one, 22 * fixed_one}), (FixedPoint{13 * fixed_one, 23 * fixed_one}));
     EXPECT_EQ(snap_to_ruler_ticks({-16 * fixed_one, -12 * fixed_one}), (FixedPoint{-7 * fixed_one, -7 * fixed_one}));
+}
+
+TEST_F(Rulers, ADoubleClickInTheCornerPutsTheOriginBackToBeSaved)
+{
+    run("Toggle Rulers");
+    document.rulers.origin_x = 50 * fixed_one;
+    document.changed = false;
+    EXPECT_FALSE(is_enabled("Save File"));
+    for (int i = 0; i < 2; ++i)
+        Desktop::click(document.window->origin.h + 7, document.window->origin.v + 7);
+    handle_events();
+    EXPECT_EQ(document.rulers.origin_x, 0);
+    const MenuChoice save = find_bound_menu_item(command_number("Save File"));
+    EXPECT_TRUE(mtb_is_menu_item_enabled(mtb_get_menu_handle(save.menu), save.item));
 }
 
 TEST_F(Rulers, DialogsChangeOnlyWhatTheUserChanged)
