@@ -192,11 +192,17 @@ bool ask_for_script_library(bool also_older)
 
 void make_blank_session_thumbnail(int number)
 {
-    if (!script_library.sessions || number < 0)
+    if (number < 0)
         return;
-    const std::vector<uint32_t> white(session_thumbnail_pixels, 0xFFFFFFFF);
-    store_session_thumbnail(*script_library.sessions, number, std::span<const uint32_t, session_thumbnail_pixels>(white));
-    flush_session_header(*script_library.sessions);
+    if (script_library.sessions) {
+        const std::vector<uint32_t> white(session_thumbnail_pixels, 0xFFFFFFFF);
+        store_session_thumbnail(*script_library.sessions, number, std::span<const uint32_t, session_thumbnail_pixels>(white));
+        flush_session_header(*script_library.sessions);
+    } else {
+        const ResFileScope scope(script_library.resources);
+        mtb_remove_resource(mtb_get_resource(script_thumbnail_type, int16_t(number)));
+        mtb_update_res_file(script_library.resources);
+    }
     palette_hooks.script_library_changed();
 }
 

@@ -2,6 +2,7 @@
 #include "picture/tiles/tile_pool.h"
 #include "platform/base/memory.h"
 #include "script/played_commands.h"
+#include "script/recorder/script_chooser.h"
 
 #include <fstream>
 
@@ -40,6 +41,8 @@ TEST_F(Scripts, LibraryIsMadeOnlyWhereNoneIs)
     {
         const ResFileScope scope(script_library.resources);
         EXPECT_EQ(mtb_count_resources(script_thumbnail_type), 1);
+        make_blank_session_thumbnail(find_script("Same"));
+        EXPECT_EQ(mtb_count_resources(script_thumbnail_type), 0);
     }
     EXPECT_TRUE(open_script_library_file(missing));
     current_picture = nullptr;
