@@ -336,13 +336,16 @@ TEST_F(FoundByChance, AnOvalSelectionLetsGoOfPointsAlsoInAReplay)
     expect_same_replay();
 }
 
-TEST_F(FoundByChance, AReplayGoesOnWithNoPathThatWasLocked)
+TEST_F(FoundByChance, AReplayLeavesALockedPathAlone)
 {
-    for (const Tool tool : {pen_tool, quick_curve_tool}) {
+    for (const Tool tool : {pen_tool, quick_curve_tool, delete_point_tool}) {
+        SCOPED_TRACE(tool);
         new_colored_document();
-        select_tool(tool);
+        select_tool(quick_curve_tool);
         drag({{20, 20}, {30, 40}, {50, 30}});
         run("Toggle Floater Lock");
+        ASSERT_TRUE(play("make_shape type 101 top 30 left 50 bottom 60 right 90 flags 0"));
+        select_tool(tool);
         drag({{50, 30}, {70, 90}, {90, 60}});
         expect_same_replay();
     }

@@ -123,7 +123,7 @@ private:
         "mask_attributes \"Sky\" mask_type {2|3} index {1|2} red 0 green 90 blue 255 opacity {30|100} visibility {0|1}",
         "item_selection_path size {6\n string_data ({0|1|2}\\#)\\~\\~|8\n string_data ({0|1},{2|3}\\#)\\~\\~}",
         "floater_move item_size 4\n string_data ({0|1|2})\\~\n floater_move2 to_size 4\n string_data ({0|1|2})\\~",
-        "floater_list_attributes open {0|1} visible {0|1|1} item_size 4\n string_data ({0|1|2})\\~",
+        "floater_list_attributes open {0|1} visible {0|1|1}{| locked 0| locked 1} item_size 4\n string_data ({0|1|2})\\~",
         "set_shape_attr recordlist 1 1 1 0 0 0 0 0 1 0 0 0 0\nstroke {0|1}\nstroke_color red 0 green 0 blue 255\n"
         "stroke_width {0.5|4|20}\nfill_color red 255 green 0 blue 0\nend_shape_attributes",
         "control_point_wing_change delta_x ~ delta_y ~ corner {0|1} preserve {0|1} size 8\n string_data /{0|1|2};0.{1|2}\\~\\~",

@@ -28,8 +28,14 @@ bool can_move_after(Picture& document, Cruiser& object, Cruiser& neighbor);     
 // One undo step, recorded. Returns false, after a message, if the object would lie too deep.
 bool move_floater_after(Picture& document, Cruiser& object, Cruiser& neighbor);
 
-// Only groups open. Their members are shown and hidden with them. Recorded.
-void set_list_attributes(Picture& document, Cruiser& object, bool open, bool visible);
+struct ListAttributes {
+    bool open = false;                  // only groups open
+    bool visible = true;
+    bool locked = false;                // ignores clicks in the document
+};
+ListAttributes list_attributes_of(Cruiser& object);
+// The members of a group are shown, hidden and locked with it. Recorded.
+void set_list_attributes(Picture& document, Cruiser& object, const ListAttributes& attributes);
 
 void register_object_tree_commands();
 

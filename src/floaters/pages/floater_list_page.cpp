@@ -15,7 +15,6 @@
 #include "selection/state/selection_changes.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/commands.h"
-#include "shell/commands/picture_commands.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/tools.h"
 
@@ -165,18 +164,20 @@ bool floater_list_click(PaletteObject& list, Event& event)
     Cruiser& object = *all[index].object;
     const Group* group = group_of(&object);
     const int column = (event.where.h - list.bounds.left) / column_width - all[index].indent;
-    const bool opens = group && column == kind_column, hides = column == eye_column, locks = column == lock_column;
-    if (opens || hides)
-        set_list_attributes(document, object, group && group->open != opens, bool(object.flags & object_hidden) == hides);
-    if (locks)
-        lock_object(object, !(object.flags & object_locked));
+    ListAttributes attributes = list_attributes_of(object);
+    bool* const clicked = group && column == kind_column ? &attributes.open :
+                          column == eye_column ? &attributes.visible : column == lock_column ? &attributes.locked : nullptr;
+    if (clicked) {
+        *clicked = !*clicked;
+        set_list_attributes(document, object, attributes);
+    }
     {
         const PortScope port(list.palette->window);
         select_row(document, object, extend);
     }
     announce_redraw(binding);
     adjust_menus();
-    if (opens || hides || locks || !object.selected)
+    if (clicked || !object.selected)
         return true;
     if (twice)
         run_command_by_name(object.kind == ObjectKind::shape ? "Set Shape Attributes" : "Floater Attributes");

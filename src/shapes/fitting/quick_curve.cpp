@@ -109,7 +109,6 @@ void add_curve(Picture& document, Owned<Shape> curve)
 
 void quick_curve_finish(Picture& document, Owned<Shape> curve)
 {
-    leave_locked_path();
     std::optional<PathPlace> end = end_being_drawn();
     if (end && !(is_open(*curve) && point_near(curve->points.front().anchor, end->point().anchor)))
         end.reset();

@@ -101,7 +101,6 @@ void pull_new_handles(Shape& path, FixedPoint to)
 
 std::optional<PointDrag> pen_click(FixedPoint press)
 {
-    leave_locked_path();
     const std::optional<PathPlace> end = end_to_continue(press);
     const size_t count = end ? end->path->points.size() : 0;
     const bool closes = count > 1 && point_near(press, end->path->points[end->index == 0 ? count - 1 : 0].anchor);

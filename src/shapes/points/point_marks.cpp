@@ -99,14 +99,6 @@ void record_point_selection()
     record_command("control_point_scan");
 }
 
-void leave_locked_path()
-{
-    if (!selected_path_end() || end_being_drawn())
-        return;
-    clear_all_point_marks(*current_picture);
-    record_point_selection();
-}
-
 void select_points_of_selected_shapes(Picture& document)
 {
     clear_all_point_marks(document);

@@ -26,9 +26,6 @@ SelectedPoints collect_selected_points();       // none without a document
 std::optional<PathPlace> selected_path_end();   // if only one point is selected, and it ends an open path
 std::optional<PathPlace> end_being_drawn();     // the same, unless its shape is hidden or locked
 
-// Before a press that would go on at that end. Scripts don't know what is locked, so the marks go, which they are told.
-void leave_locked_path();
-
 bool has_point_marks(const Shape& shape, uint32_t marks = point_selected | handles_shown);     // also in a sub-path
 bool all_points_selected(const Shape& shape);
 // Makes it the only selected point of the document, and shows both of its handles. Redraws.

@@ -14,32 +14,6 @@
 
 namespace canvora {
 
-void lock_object(Cruiser& object, bool lock)
-{
-    const auto apply = [&](Cruiser& o) { o.flags = lock ? o.flags | object_locked : o.flags & ~object_locked; };
-    apply(object);
-    if (object.kind == ObjectKind::group)
-        for_each_cruiser_and_group_in(static_cast<Group&>(object), apply);
-    finish_object_change(*current_picture);
-}
-
-static void toggle_floater_lock()
-{
-    Cruiser* object = current_picture ? current_picture->current_cruiser : nullptr;
-    if (!object)
-        return;
-    lock_object(*object, !(object->flags & object_locked));
-}
-
-static void unlock_floater()
-{
-    Cruiser* object = current_picture ? current_picture->current_cruiser : nullptr;
-    if (!object)
-        return;
-    object->flags &= ~object_locked;
-    finish_object_change(*current_picture);
-}
-
 bool create_floater(int x, int y, int width, int height)
 {
     constexpr int no_room_for_floater = 590;
@@ -109,8 +83,6 @@ void register_picture_commands()
         {"Undo", [](const CommandArgs&) { run_undo(); }},
         {"Redo", [](const CommandArgs&) { run_redo(); }},
         {"New Floater", [](const CommandArgs&) { run_new_floater(); }},
-        {"Toggle Floater Lock", [](const CommandArgs&) { toggle_floater_lock(); }},
-        {"Unlock Floater", [](const CommandArgs&) { unlock_floater(); }},
     };
     register_commands(commands);
 }

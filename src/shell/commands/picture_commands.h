@@ -2,17 +2,12 @@
 
 namespace canvora {
 
-struct Cruiser;
-
-// In the current document. The members of a group follow it, whatever they were.
-void lock_object(Cruiser& object, bool lock);
-
 // The commands of the Edit menu; they record what they did.
 void run_undo();
 void run_redo();
 void run_new_floater();     // over the selection, or the whole picture
 bool create_floater(int x, int y, int width, int height);      // in the current document; false after a message
 
-void register_picture_commands();       // Undo, Redo, New Floater and the locks of floaters
+void register_picture_commands();       // Undo, Redo and New Floater
 
 }  // namespace canvora

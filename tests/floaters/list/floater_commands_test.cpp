@@ -193,7 +193,21 @@ TEST_F(FloaterCommands, TheAttributesDialogRenamesAndMoves)
     EXPECT_EQ(floater.bounds.top, 0);
 }
 
-TEST_F(FloaterCommands, MovesAndHidingInTheListReplayFromTheirText)
+TEST_F(FloaterCommands, ALockedGroupUnlocksWithItsMembers)
+{
+    Picture& document = three_floaters();
+    run("Select All Floaters");
+    run("Group Floaters");
+    run("Group Floaters");
+    set_list_attributes(document, *object_rows(document)[0].object, {.open = true});
+    set_list_attributes(document, *object_rows(document)[1].object, {.locked = true});
+    for (const uint32_t locked : {object_locked, ObjectFlag(0)}) {
+        run("Toggle Floater Lock");
+        for_each_cruiser_and_group_in(document, [&](Cruiser& object) { EXPECT_EQ(object.flags & object_locked, locked); });
+    }
+}
+
+TEST_F(FloaterCommands, MovesHidingAndLocksReplayFromTheirText)
 {
     const auto begin = [&]() -> Picture& {
         Picture& document = three_floaters();
@@ -207,23 +221,25 @@ TEST_F(FloaterCommands, MovesAndHidingInTheListReplayFromTheirText)
         std::string text;
         for (const ObjectRow& row : object_rows(*current_picture))
             text += std::string(size_t(row.indent), '>') + (group_of(row.object) ? "G" : row.object->name) +
-                    (row.object->flags & object_hidden ? "-" : "");
+                    (row.object->flags & object_hidden ? "-" : "") + (row.object->flags & object_locked ? "!" : "");
         return text;
     };
     Picture& document = begin();
     Cruiser &group = *object_rows(document)[0].object, &x = *object_rows(document)[1].object;
-    set_list_attributes(document, group, true, false);
+    set_list_attributes(document, group, {.open = true, .visible = false});
     Cruiser& y = *object_rows(document)[2].object;
     EXPECT_FALSE(can_move_after(document, group, y)) << "into itself";
     move_floater_after(document, x, y);
     move_floater_after(document, y, document);
-    EXPECT_EQ(rows(), "G->Z->XY-");
+    set_list_attributes(document, x, {.locked = true});
+    ASSERT_TRUE(play("floater_list_attributes open 0 visible 0 item_size 8\n string_data (1*(0))~")) << "as in older scripts";
+    EXPECT_EQ(rows(), "G->Z->X-!Y-");
     const std::string recorded = take_recorded();
 
     begin();
     ASSERT_TRUE(play(recorded)) << recorded;
-    EXPECT_EQ(rows(), "G->Z->XY-");
+    EXPECT_EQ(rows(), "G->Z->X-!Y-");
     run("Undo");
     run("Undo");
-    EXPECT_EQ(rows(), "G->Z->Y-X");
+    EXPECT_EQ(rows(), "G->Z->Y-X-!");
 }

@@ -2,7 +2,6 @@
 #include "palettes/kit/palette.h"
 #include "picture/document/object_list.h"
 #include "shapes/paths/shape_changes.h"
-#include "shell/commands/picture_commands.h"
 #include "shell/tools/tools.h"
 #include "support/whole_program.h"
 
@@ -62,7 +61,7 @@ TEST_F(FloaterSettings, LockingIsAChangeToSave)
     new_document(100, 100);
     ASSERT_TRUE(play(two_shapes));
     current_picture->changed = false;
-    lock_object(*current_picture->current_cruiser, true);
+    run("Toggle Floater Lock");
     EXPECT_TRUE(current_picture->changed);
 }
 

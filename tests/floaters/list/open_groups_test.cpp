@@ -89,7 +89,7 @@ TEST_F(OpenGroups, AndTheirMembersAreNeverSelectedTogether)
 
     // A member that was selected before its group was closed is still what commands work on.
     select_floater(*current_picture, front, false);
-    set_list_attributes(*current_picture, group, false, true);
+    set_list_attributes(*current_picture, group, {.open = false});
     EXPECT_EQ(current_picture->current_cruiser, &front);
     run("Delete Floater");
     EXPECT_EQ(list_count(group.objects), 1);

@@ -81,7 +81,7 @@ struct RandomEdits : FloatedPicture {
         if (kind < 4 && !rows.empty()) {
             Cruiser& object = *rows[choice % rows.size()].object;
             if (const Group* group = group_of(&object); group && kind < 2)
-                set_list_attributes(document, object, !group->open, true);
+                set_list_attributes(document, object, {.open = !group->open});
             pick_floater(document, object, true, extend);
             return "pick";
         }

@@ -9,7 +9,6 @@
 #include "shell/commands/conditions.h"
 #include "shell/commands/image_menus.h"
 #include "shell/commands/menu_bar.h"
-#include "shell/commands/picture_commands.h"
 #include "shell/commands/picture_conditions.h"
 #include "shell/tools/clone_source.h"
 
@@ -146,23 +145,5 @@ TEST_F(PictureMenus, SelectedObjectsDecideWhatFits)
             list_unlink(*object);
             dispose_cruiser(object);
         }
-    }
-}
-
-TEST_F(PictureMenus, ALockedGroupUnlocksWithItsMembers)
-{
-    register_picture_commands();
-    Picture& picture = open("Picture");
-    auto* inner = new Group;
-    auto* group = new Group;
-    append_object(*inner, new_picture(0, 0));
-    append_object(*group, Owned<Cruiser>(inner));
-    append_object(picture, Owned<Cruiser>(group));
-    group->selected = true;
-    picture.current_cruiser = group;
-    inner->flags = object_locked;
-    for (const uint32_t locked : {object_locked, ObjectFlag(0)}) {
-        run_command_by_name("Toggle Floater Lock");
-        for_each_cruiser_and_group_in(picture, [&](Cruiser& object) { EXPECT_EQ(object.flags & object_locked, locked); });
     }
 }
