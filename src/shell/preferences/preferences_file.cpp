@@ -3,6 +3,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/files/folder_search.h"
 #include "foundation/files/program_files.h"
+#include "script/recorder/resuming.h"
 
 #include <filesystem>
 
@@ -45,6 +46,7 @@ PreferencesState open_preferences(std::string& kept_as)
 
 bool write_preferences(bool last_time)
 {
+    checkpoint_wanted = true;           // a replay would take earlier steps with the new preferences
     if (mtb_update_res_file(prefs_res_file))
         return true;
     show_message(last_time ? save_failed_at_quit : save_failed);
