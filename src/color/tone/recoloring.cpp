@@ -3,7 +3,7 @@
 #include "color/effects/using_sources.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
-#include "materials/gradations/gradation.h"
+#include "materials/gradations/gradation_library.h"
 #include "picture/pixels/color_math.h"
 
 #include <cstdlib>
@@ -75,7 +75,7 @@ Engine dye_concentration_engine(const Values& values, const Target& target)
 // The luminance picks a color of the gradation. A bias shifts it, and wraps around.
 Engine express_in_image_engine(const Values& values, const Target&)
 {
-    build_gradation_ramp();
+    build_ramp_for_step();
     return [bias = uint32_t(real_to_fixed(values[0].real))](const Source&, const Block& block) {
         for (int y = block.area.top; y < block.area.bottom; ++y) {
             for (uint32_t& pixel : std::span(block.row(y), size_t(block.width()))) {

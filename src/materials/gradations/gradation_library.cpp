@@ -13,6 +13,7 @@
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/recorder/resuming.h"
 #include "script/tokens/text_line.h"
 #include "selection/fills/fill_source.h"
 #include "shell/commands/command_control.h"
@@ -129,7 +130,7 @@ void capture_grad_command(const CommandArgs&)
 
 FillRows gradation_rows(const FillArea& area)
 {
-    build_gradation_ramp();
+    area.target ? build_ramp_for_step() : build_gradation_ramp();
     GradationFrame frame = setup_gradation_rect(current_gradation, area.rect, area.center);
     if ((area.selected_in || area.marked) && frame.type != GradationType::circular) {
         frame = begin_gradation_setup(current_gradation, area.rect, area.center);
@@ -188,7 +189,7 @@ bool write_options(const Token& token, std::string& lines)
 
 bool express_gradation_in_image(const PlayedToken&)
 {
-    build_gradation_ramp();
+    build_ramp_for_step();
     const auto recolor = [](std::span<uint32_t> pixels) {
         for (uint32_t& pixel : pixels) {
             const uint32_t luminance = 30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF);
@@ -232,6 +233,12 @@ void register_gradation_scripts()
 
 const ItemFormat gradation_format = {LibraryKind::gradation, type_code("QVRA"), draw_sample};
 ItemLibrary gradation_library = {gradations};
+
+void build_ramp_for_step()
+{
+    build_gradation_ramp();
+    checkpoint_wanted |= current_gradation != gradation_as_chosen;
+}
 
 void show_gradation()
 {

@@ -13,6 +13,7 @@ extern ItemLibrary gradation_library;
 void register_gradations();
 void open_default_grad_library();
 
+void build_ramp_for_step();             // build_gradation_ramp() for a step in a picture, which a replay can't repeat after edits
 void show_gradation();                  // call after any change of the current one
 void refresh_two_color_gradation();     // call after the active colors have changed
 void record_gradation_options();        // its type, order, angle and spirality
