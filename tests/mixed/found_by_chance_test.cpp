@@ -286,6 +286,32 @@ TEST_F(FoundByChance, ARecordingThatBeginsLeavesTheOthersTrue)
     expect_same_replay();
 }
 
+TEST_F(FoundByChance, AScriptBeginsWithTheSettingsOfItsSteps)
+{
+    const struct { std::string settings, step, others; } cases[] = {
+        {"drop_with_mask checked\n", "portfolio_place \"Leaf\" x 60 y 60\ndrop_command", "drop_with_mask unchecked"},
+        {"weaving \"Canvora Settings\" \"Tartan\"\nh_scale_slider 9\nv_thick_slider 30 percent\nfiber_type checked\n",
+         "fill_3 with 3", "weaving \"Canvora Settings\" \"Denim\""},
+        {"paint_bucket_options_5 layer 1 with 0 tolerance 0 feather 0 antialias 0\nmask_threshold_slider 60 percent\n",
+         box + "feather_selection feather 8\npaint_bucket_click_3 x 150 y 100", "mask_threshold_slider 0 percent"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.settings);
+        new_colored_document();
+        ASSERT_TRUE(play(c.settings));
+        const auto script = create_memory_recording();
+        script->active = true;
+        brush_hooks.put_state(*script);
+        ASSERT_TRUE(play(c.step));
+        script->active = false;
+        const std::vector<uint32_t> before = contents();
+        new_colored_document();
+        ASSERT_TRUE(play(c.others));
+        ASSERT_TRUE(play_tokens(script->tokens));
+        EXPECT_TRUE(contents() == before);
+    }
+}
+
 TEST_F(FoundByChance, TheWandBeginsAnewWhenItIsTakenUpAgain)
 {
     new_colored_document();

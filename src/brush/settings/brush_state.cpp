@@ -18,6 +18,7 @@
 #include "picture/feature_hooks.h"
 #include "script/recorder/recording.h"
 #include "selection/fills/bucket_settings.h"
+#include "selection/floating/dropping.h"
 #include "selection/library/path_library.h"
 #include "selection/wand/magic_wand.h"
 #include "shapes/objects/shape_attributes.h"
@@ -181,6 +182,8 @@ static void put_state(Recording& recording, bool with_fill_materials)
     put_command(recording, "new_tool", {current_tool});
     if (with_fill_materials && gradation_library.file != no_res_file)
         put_gradation_options(recording);
+    if (with_fill_materials)
+        put_weave_changes(recording);
     if (with_fill_materials && with_pattern)
         put_pattern_options(recording);
 }
@@ -200,6 +203,7 @@ void register_brush_state()
         if (recording.kind != SessionKind::brush_look) {        // a look is used in any picture
             put_clone_points(recording);
             put_grain_position(recording);
+            put_command(recording, "drop_with_mask", {drop_with_mask});
             put_bucket_options(recording);                      // after the materials, each of which would be what it fills with
         }
         if (recording.of_run) {         // a script leaves its player's own defaults alone

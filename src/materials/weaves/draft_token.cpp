@@ -44,6 +44,10 @@ static std::optional<WeaveDraft> read_draft(const Token& token)
 }
 
 void record_weaving_draft(const WeaveDraft& draft) { record_token({draft_token.code, 0, body_of(draft)}); }
+void put_weaving_draft(Recording& recording, const WeaveDraft& draft)
+{
+    put_token(recording, {draft_token.code, 0, body_of(draft)});
+}
 
 bool play_weaving_draft(const PlayedToken& token)
 {

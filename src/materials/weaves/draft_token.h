@@ -7,6 +7,7 @@
 namespace canvora {
 
 void record_weaving_draft(const WeaveDraft& draft);
+void put_weaving_draft(Recording& recording, const WeaveDraft& draft);
 bool play_weaving_draft(const PlayedToken& token);
 bool parse_weaving_draft(TextCursor& line, TokenName name, Recording& out);
 bool write_weaving_draft(const Token& token, std::string& lines);

@@ -13,6 +13,7 @@
 #include "materials/weaves/weave_page.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
+#include "script/recorder/resuming.h"
 #include "script/tokens/command_registry.h"
 #include "selection/fills/fill_source.h"
 #include "shell/commands/command_control.h"
@@ -161,6 +162,7 @@ void get_weave_colors_command(const CommandArgs&)
 
 FillRows weave_rows(const FillArea& area)
 {
+    checkpoint_wanted |= area.target && current_weave().changed;        // a replay may not have the color set of its colors
     return [fill = begin_weave_fill(current_weave(), area.rect)](int row, int column, std::span<uint32_t> out) mutable {
         weave_fill_row(fill, row, column, out);
     };
@@ -226,6 +228,20 @@ void set_weave_draft(const WeaveDraft& draft)
     expand_weave_texts(weave);
     show_changed_weave();
     record_weaving_draft(draft);
+}
+
+void put_weave_changes(Recording& recording)
+{
+    const Weave& weave = current_weave();
+    if (!weave.changed)
+        return;
+    const auto stored = read_library_item(weave_library.items(), weave.name);
+    const std::optional<Weave> chosen = stored ? read_weave(*stored) : std::nullopt;
+    if (!chosen || draft_of(*chosen) != draft_of(weave))        // its text would cut a long one
+        put_weaving_draft(recording, draft_of(weave));
+    for (size_t i = 0; i < slider_values.size(); ++i)
+        put_command(recording, slider_tokens[i], {slider_values[i]});
+    put_command(recording, "fiber_type", {weave.fiber == FiberType::shaded});
 }
 
 void open_default_weave_library()

@@ -22,8 +22,10 @@ void set_weave_slider(WeaveSlider which, Fixed value);      // not recorded
 struct WeaveDraft {
     std::array<std::string, 4> texts;   // warp threads, weft threads, warp colors, weft colors
     TieUp tieup = {};
+    bool operator==(const WeaveDraft&) const = default;
 };
 WeaveDraft draft_of(const Weave& weave);
 void set_weave_draft(const WeaveDraft& draft);              // of the current weave; recorded
+void put_weave_changes(Recording& recording);               // since it was chosen; but not colors from a color set
 
 }  // namespace canvora

@@ -60,6 +60,8 @@ void set_what_to_fill(int index)
 void put_bucket_options(Recording& recording)
 {
     const BucketSettings& now = bucket_settings;
+    if (now.what == WhatToFill::by_selection)
+        put_command(recording, "mask_threshold_slider", {now.mask_threshold});
     put_command(recording, "paint_bucket_options_5", {now.what, get_fill_with(), now.tolerance, now.feather, now.antialias});
 }
 

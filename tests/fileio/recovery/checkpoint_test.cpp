@@ -3,8 +3,10 @@
 #include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
+#include "materials/gradations/gradation_library.h"
 #include "picture/compositing/sampling.h"
 #include "selection/floating/floating_commands.h"
+#include "shapes/shape_preferences.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/zoom.h"
@@ -197,6 +199,27 @@ INSTANTIATE_TEST_SUITE_P(Crash, ContinuedStep, testing::ValuesIn(std::vector<Con
     {"the wand's own mask", [] { play_lines("magic_wand_options tolerance 8 feather 0 antialias 0 destination 1"); },
      [] { click_with(magic_wand_tool, {10, 10}); }},
     {"a recorded stroke", [] { play_lines("stroke_record\n" + stroke); }, [] { play_lines("stroke_playback x 30 y 30"); }},
+    {"objects that leave their masks", [] { play_lines("drop_with_mask checked\nportfolio_place \"Leaf\" x 30 y 20"); },
+     [] { WholeProgram::run("Drop"); }},
+    {"a threshold of the paint bucket",
+     [] {
+         play_lines("rectangle_selection top 5 left 5 bottom 40 right 50 style 0\nfeather_selection feather 8\nsel_none\n"
+                    "mask_threshold_slider 60 percent\npaint_bucket_options_5 layer 1 with 0 tolerance 0 feather 0 antialias 0");
+     },
+     [] { click_with(paint_bucket_tool, {60, 50}); }},
+    {"an edited gradation",
+     [] {
+         play_lines("gradation \"Canvora Settings\" \"Clear Sky\"");
+         current_gradation.points.front().color = 0xFF0000;
+         show_gradation();
+     },
+     [] { play_lines("fill_3 with 1"); }},
+    {"a shape before the preferences of shapes have changed", [] { play_lines("color red 255 green 0 blue 0"); },
+     [] {
+         play_lines("make_shape type 101 top 10 left 10 bottom 40 right 50 flags 0");
+         shape_prefs.tool_options = 0;
+         save_shape_prefs();
+     }},
     {"a word", [] { click_with(text_tool, {10, 30}); WholeProgram::key(0, 'B'); }, [] { WholeProgram::key(0, 'a'); }},
 }));
 
