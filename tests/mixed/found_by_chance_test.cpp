@@ -288,12 +288,15 @@ TEST_F(FoundByChance, ARecordingThatBeginsLeavesTheOthersTrue)
 
 TEST_F(FoundByChance, AScriptBeginsWithTheSettingsOfItsSteps)
 {
-    const struct { std::string settings, step, others; } cases[] = {
+    const std::string wand = "magic_wand_options tolerance 8 feather 0 antialias 0 destination ";
+    const struct { std::string settings, step, others; Tool tool = brush_tool; } cases[] = {
         {"drop_with_mask checked\n", "portfolio_place \"Leaf\" x 60 y 60\ndrop_command", "drop_with_mask unchecked"},
+        {wand + '0', "negative", wand + '1', magic_wand_tool},
+        {wand + '1', "negative", wand + '0', magic_wand_tool},
         {"weaving \"Canvora Settings\" \"Tartan\"\nh_scale_slider 9\nv_thick_slider 30 percent\nfiber_type checked\n",
          "fill_3 with 3", "weaving \"Canvora Settings\" \"Denim\""},
         {"paint_bucket_options_5 layer 1 with 0 tolerance 0 feather 0 antialias 0\nmask_threshold_slider 60 percent\n",
-         box + "feather_selection feather 8\npaint_bucket_click_3 x 150 y 100", "mask_threshold_slider 0 percent"},
+         box + "feather_selection feather 8", "mask_threshold_slider 0 percent", paint_bucket_tool},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.settings);
@@ -303,6 +306,8 @@ TEST_F(FoundByChance, AScriptBeginsWithTheSettingsOfItsSteps)
         script->active = true;
         brush_hooks.put_state(*script);
         ASSERT_TRUE(play(c.step));
+        if (select_tool(c.tool); c.tool != brush_tool)
+            click({150, 100});
         script->active = false;
         const std::vector<uint32_t> before = contents();
         new_colored_document();

@@ -63,10 +63,18 @@ void track_wand(Event& event)
         pick_colors(event.where);
 }
 
+// What a click begins goes where the options say, of which its own token lacks the destination.
+void take_and_record_click()
+{
+    if (!wand_run_goes_on())
+        record_in_each(put_wand_options);
+    take_wand_click(click, wand_settings);
+}
+
 void end_wand_click(Event&)
 {
     if (current_picture)
-        take_wand_click(click, wand_settings);
+        take_and_record_click();
 }
 
 Rect dragged_rectangle()
@@ -103,7 +111,7 @@ void end_wand_rectangle(Event& event)
     click.rectangle = whole_picture(*current_picture);
     if (dragged)
         mtb_intersect_rect(click.rectangle, dragged_rectangle(), click.rectangle);
-    take_wand_click(click, wand_settings);
+    take_and_record_click();
 }
 
 template <typename Value> void set_option(Value WandSettings::* option, Value value)
