@@ -1,11 +1,15 @@
 #include "brush/nozzles/nozzle.h"
 
 #include "brush/looks/look_library.h"
+#include "floaters/geometry/planes.h"
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/adjust_menus.h"
+#include "foundation/dialogs/messages.h"
 #include "materials/images/nozzle_library.h"
 #include "picture/document/picture.h"
+#include "picture/document/picture_copy.h"
 #include "script/tokens/text_line.h"
+#include "shell/documents/documents.h"
 
 namespace canvora {
 
@@ -78,19 +82,53 @@ void use_nozzle(Owned<Picture> picture, const NozzleGrid& grid, bool from_file)
     adjust_menus();
 }
 
+// Each element goes alone, so that it takes up neither its neighbors nor the colors under its clear pixels.
+static bool resize_elements(const Picture& image, const NozzleGrid& from, Picture& sheet, const NozzleGrid& to)
+{
+    const auto new_element = [](const NozzleGrid& grid) {
+        Owned<Picture> element = new_picture(grid.element_height, grid.element_width);
+        if (element)
+            element->look.floater_mask_on = true;
+        return element;
+    };
+    const Owned<Picture> old = new_element(from), resized = new_element(to);
+    const auto resample = [](const Plane& before, const Plane& after) { return resample_plane(before, after); };
+    const int rows = sheet.height / to.element_height, columns = sheet.width / to.element_width;
+    bool good = old && resized;
+    for (int cell = 0; good && cell < rows * columns; ++cell) {
+        const int row = cell / columns, column = cell % columns;
+        const auto corner = [&](const NozzleGrid& grid) {
+            return Point{int16_t(row * grid.element_height), int16_t(column * grid.element_width)};
+        };
+        const Point at = corner(from);
+        const Rect area = make_rect(at.v, at.h, at.v + from.element_height, at.h + from.element_width);
+        good = copy_picture_rect(image, area, *old, {}) && for_each_resampled_plane(*old, *resized, resample) &&
+               copy_picture_rect(*resized, whole_picture(*resized), sheet, corner(to));
+    }
+    return good;
+}
+
 Owned<Picture> resized_nozzle(const Picture& image, NozzleGrid& grid, Fixed scale, bool as_document)
 {
+    if (scale == fixed_one)
+        return resized_item(image, image.height, image.width, as_document);
+    const NozzleGrid before = grid;
+    scale = possible_scale(image, scale);
     // Changes the cell and returns the picture's side, which stays a whole number of cells.
     const auto scale_side = [&](int length, int& cell) {
         const int cells = length / cell;
         cell = std::max(std::min(scaled_length(cell, scale), max_scaled_side / cells), 1);
         return cells * cell;
     };
-    if (scale == fixed_one)
-        return resized_item(image, image.height, image.width, as_document);
-    scale = possible_scale(image, scale);
-    const int height = scale_side(image.height, grid.element_height);
-    return resized_item(image, height, scale_side(image.width, grid.element_width), as_document);
+    const int height = scale_side(image.height, grid.element_height), width = scale_side(image.width, grid.element_width);
+    Owned<Picture> sheet = as_document ? new_document_picture(height, width, untitled_file()) : new_picture(height, width);
+    if (!sheet || !resize_elements(image, before, *sheet, grid)) {
+        show_message(not_enough_memory);
+        return nullptr;
+    }
+    if (!as_document)
+        sheet->name = image.name;
+    return sheet;
 }
 
 bool scale_nozzle(Fixed scale)

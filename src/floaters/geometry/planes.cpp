@@ -3,6 +3,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/visible_colors.h"
 #include "picture/document/picture.h"
+#include "picture/pixels/resample.h"
 #include "platform/base/cpu.h"
 
 #include <cstring>
@@ -70,6 +71,16 @@ bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor
             return false;
     }
     return true;
+}
+
+bool resample_plane(const Plane& from, const Plane& to, const std::function<bool(int rows)>& stops)
+{
+    int read = 0, written = 0;
+    const auto source = [&](std::span<uint32_t> row) { read_run(from, read++, 0, row); };
+    const auto sink = [&](std::span<const uint32_t> row) {
+        return !write_run(to, written++, 0, row) || (stops && stops(written));
+    };
+    return resample_rows(true, {from.height, from.width}, {to.height, to.width}, source, sink, false) == ResampleResult::done;
 }
 
 bool copy_plane_shifted(const Plane& from, const Plane& to, int dx, int dy, uint32_t fill)

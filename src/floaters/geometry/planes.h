@@ -36,6 +36,9 @@ bool for_each_plane(Picture& from, Picture& to, const PlanePairVisitor& visit);
 // a second time, with colors that are multiplied by their opacity; what is seen of the result gets its colors from there.
 bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor& visit);
 
+// Brings a plane smoothly to the size of another. `stops` is asked after each row.
+bool resample_plane(const Plane& from, const Plane& to, const std::function<bool(int rows)>& stops = {});
+
 // Pixel (x, y) lands at (x + dx, y + dy); the rest of `to` gets `fill`.
 bool copy_plane_shifted(const Plane& from, const Plane& to, int dx, int dy, uint32_t fill);
 

@@ -11,7 +11,6 @@
 #include "foundation/dialogs/number_fields.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
-#include "picture/pixels/resample.h"
 #include "picture/undo/undo.h"
 #include "platform/files/resources.h"
 #include "platform/windows/events.h"
@@ -42,13 +41,7 @@ Owned<Picture> scale_floater_picture(Picture& floater, double sx, double sy)
         return nullptr;
     begin_progress(mtb_get_indexed_string(general_strings, scaling_title));
     const bool good = for_each_resampled_plane(floater, *scaled, [](const Plane& from, const Plane& to) {
-        int read = 0, written = 0;
-        const auto sink = [&](std::span<const uint32_t> row) {
-            return !write_run(to, written++, 0, row) || update_progress(written * 0xFFFF / to.height);
-        };
-        return resample_rows(true, {from.height, from.width}, {to.height, to.width},
-                             [&](std::span<uint32_t> row) { read_run(from, read++, 0, row); }, sink,
-                                 false) == ResampleResult::done;
+        return resample_plane(from, to, [&](int rows) { return update_progress(rows * 0xFFFF / to.height); });
     });
     end_progress();
     map_picture_points(*scaled, [&](FixedPoint& point) {

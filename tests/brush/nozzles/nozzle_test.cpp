@@ -123,6 +123,34 @@ TEST_F(Nozzles, PaintTheirLuminanceIntoAStoredMask)
     EXPECT_EQ(level(480), before);
 }
 
+// Black lies under the clear pixels, and the next element reaches up to the first.
+TEST_F(Nozzles, ScaledElementsKeepTheirOwnColors)
+{
+    constexpr uint32_t red = 0xCC2211, green = 0x11AA44;
+    Owned<Picture> sheet = new_picture(20, 40);
+    fill(*sheet, [](int x, int y) {
+        const bool seen = x >= 20 || (x > 5 && x < 15 && y > 5);
+        return !seen ? 0xFF000000 : x < 20 ? red : green;
+    });
+    use_nozzle(std::move(sheet), {.counts = {2, 1, 1}, .element_height = 20, .element_width = 20});
+    for (const Fixed scale : {fixed_one / 3, fixed_one * 3 / 2, 4 * fixed_one}) {
+        ASSERT_TRUE(scale_nozzle(scale));
+        const int width = nozzle.grid.element_width;
+        for (int y = 0; y < nozzle.picture->height; ++y) {
+            for (int x = 0; x < nozzle.picture->width; ++x) {
+                const uint32_t pixel = get_picture_pixel(*nozzle.picture, x, y), own = x < width ? red : green;
+                const int seen = 255 - int(pixel >> 24);
+                for (int shift = 0; shift < 24; shift += 8) {
+                    const int difference = int(pixel >> shift & 255) - int(own >> shift & 255);
+                    ASSERT_LE(std::abs(difference) * seen, 2 * 255) << width << " wide, at " << x << ", " << y;
+                }
+            }
+        }
+        EXPECT_EQ(get_picture_pixel(*nozzle.picture, width, 0), green) << "opaque up to its edge";
+        EXPECT_EQ(get_picture_pixel(*nozzle.picture, width - 1, 0) >> 24, 255u);
+    }
+}
+
 TEST_F(Nozzles, GroupsAreScaledAboutTheirCenter)
 {
     Group& group = new_group();
