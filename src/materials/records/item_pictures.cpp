@@ -31,19 +31,27 @@ Rect bounds_of(const Cruiser& object) { return as_image(object) ? whole_picture(
 
 // Storing
 
-uint32_t preview_pixel(const Cruiser& object, int x, int y, Fixed radius, bool apply_mask)
+uint32_t preview_pixel(const Cruiser& object, int x, int y, Fixed radius, bool is_masked)
 {
     const Picture* image = as_image(object);
     if (!image)
         return get_floaters_pixel(static_cast<const Group&>(object), x, y) & white;
     const uint32_t color = average_picture_pixels(*image, x, y, radius) & white;
-    if (!apply_mask || (!image->look.floater_mask_on && image->selection.friskets.empty()))
+    if (!is_masked)
         return color;
     const uint32_t clear = (get_picture_pixel(*image, x, y) >> 24 ^ (image->look.floater_mask_inverted ? 255 : 0)) * 257;
     return mix_pixels(color, white, uint16_t(0xFFFF - (image->look.opacity * (0xFFFF - clear) >> 16))) & white;
 }
 
-std::vector<uint32_t> make_item_preview(const Cruiser& object, bool apply_mask)
+// Patterns are opaque, and the elements of a nozzle never are.
+bool is_masked(const Cruiser& object, uint32_t type)
+{
+    const Picture* image = as_image(object);
+    return type == nozzle_file_type ||
+           (type == floater_file_type && image && (image->look.floater_mask_on || !image->selection.friskets.empty()));
+}
+
+std::vector<uint32_t> make_item_preview(const Cruiser& object, uint32_t type)
 {
     constexpr int side = item_preview_side;
     const int height = std::max(rect_height(bounds_of(object)), 1), width = std::max(rect_width(bounds_of(object)), 1);
@@ -57,7 +65,7 @@ std::vector<uint32_t> make_item_preview(const Cruiser& object, bool apply_mask)
         for (int column = 0; column < columns; ++column)
             pixels[size_t((row + (side - rows) / 2) * side + column + (side - columns) / 2)] =
                 preview_pixel(object, int(column * step_across >> 16), int(row * step_down >> 16), Fixed(step_down / 3),
-                              apply_mask);
+                              is_masked(object, type));
     set_noise_place(noise);
     return pixels;
 }
@@ -209,7 +217,7 @@ bool write_floater_record(AttrFile& file, const Cruiser& object, std::string_vie
     }
     attrs.flags |= attr_top_level;
     ByteWriter out;
-    for (const uint32_t pixel : preview.empty() ? make_item_preview(object, file.header.type == floater_file_type)
+    for (const uint32_t pixel : preview.empty() ? make_item_preview(object, file.header.type)
                                                 : std::vector(preview.begin(), preview.end()))
         write_u32(out, pixel);
     record.preview = std::move(out.bytes);
