@@ -22,7 +22,7 @@ std::optional<FileSpec> find_file_of_script(std::string_view name, std::span<con
         FileInfo info;
         return (place == open || (mtb_pb_get_file_info(place, info) && !info.is_folder)) && holds(place);
     };
-    const FileSpec own = file_spec_in_app_folder(file), last = saved_folder(used_last);
+    const FileSpec own = file_spec_in_app_folder(file);
     std::vector<FileSpec> places;
     if (name.starts_with('/'))
         places.push_back(path_to_spec(name));
@@ -31,8 +31,12 @@ std::optional<FileSpec> find_file_of_script(std::string_view name, std::span<con
     if (!open.name.empty() && !equal_ignoring_case(file, preferences_name()))
         places.push_back({open.volume, open.folder, file});
     places.push_back(own);
-    if (last != FileSpec{})
-        places.push_back({last.volume, last.folder, file});
+    const std::vector<FileSpec> used = used_last == SavedFolder::libraries ? library_folders() : std::vector{saved_folder(used_last)};
+    for (const FileSpec& folder : used) {
+        const FileSpec place = {folder.volume, folder.folder, file};
+        if (folder != FileSpec{} && !std::ranges::count(places, place))
+            places.push_back(place);
+    }
     for (const FileSpec& place : places)
         if (is_it(place))
             return place;

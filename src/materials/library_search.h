@@ -14,7 +14,7 @@ namespace canvora {
 using HoldsItem = std::function<bool(const FileSpec& library)>;
 
 // Looks beside the open library (without a name: there is none), in the folders of the user and of the
-// program, and where the user last chose a library. Returns the first file of that name for which `holds`
+// program, and where the user chose libraries, the last place first. Returns the first file of that name for which `holds`
 // returns true.
 std::optional<FileSpec> find_library_of_script(std::string_view name, LibraryKind kind, const FileSpec& open,
                                                const HoldsItem& holds);

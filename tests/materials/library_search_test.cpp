@@ -29,7 +29,12 @@ TEST_F(LibrarySearch, LooksInEachPlaceInItsOrder)
     const std::string own = user_data_folder();
     for (const std::string& place : {beside, last, own})
         std::ofstream(place + "Some.PAP") << "papers";
-    set_saved_folder(SavedFolder::libraries, path_to_spec(last));
+    const std::string earlier = folder("deep/earlier");
+    std::ofstream(earlier + "Some.PAP") << "papers";
+    for (const std::string& chosen : {last, earlier, last})
+        set_saved_folder(SavedFolder::libraries, path_to_spec(chosen));
+    store_saved_folders();
+    load_saved_folders();
     Texts places;
     const auto look = [&](std::string_view name, const std::string& wanted) {
         places.clear();
@@ -39,7 +44,7 @@ TEST_F(LibrarySearch, LooksInEachPlaceInItsOrder)
         });
     };
     EXPECT_FALSE(look("Some", ""));
-    EXPECT_EQ(places, (Texts{beside, own, last}));
+    EXPECT_EQ(places, (Texts{beside, own, last, earlier}));
     EXPECT_EQ(look("Some", own)->name, "Some.PAP");
     EXPECT_TRUE(look(last + "Some", last));
     EXPECT_EQ(places, Texts{last});

@@ -10,8 +10,10 @@
 
 namespace canvora {
 
-// The record: a stamp, then fields with the paths. Fields without a name here are kept as they are.
+// The record: a stamp, then fields with the paths. Fields without a name here are kept as they are. A second one has
+// the folders of libraries.
 static constexpr uint32_t record_type = type_code("SVSF");
+static constexpr int16_t named_folders = 0, folders_of_libraries = 1;
 static constexpr uint8_t stamp[] = {'M', 'M', 'M', 'M'};
 static constexpr size_t slot_count = 14, slot_size = 128;
 static constexpr size_t record_size = sizeof stamp + slot_count * slot_size;
@@ -19,6 +21,9 @@ static constexpr SavedFolder named_slots[] = {SavedFolder::documents, SavedFolde
                                               SavedFolder::scripts,   SavedFolder::movies,       SavedFolder::nozzles};
 
 static std::array<FileSpec, slot_count> folders;
+static std::vector<FileSpec> libraries;
+
+const std::vector<FileSpec>& library_folders() { return libraries; }
 
 FileSpec saved_folder(SavedFolder which)
 {
@@ -28,7 +33,12 @@ FileSpec saved_folder(SavedFolder which)
 
 void set_saved_folder(SavedFolder which, const FileSpec& place)
 {
-    folders[size_t(which)] = {place.volume, place.folder, {}};
+    const FileSpec& folder = folders[size_t(which)] = {place.volume, place.folder, {}};
+    if (which != SavedFolder::libraries)
+        return;
+    std::erase(libraries, folder);
+    libraries.insert(libraries.begin(), folder);
+    libraries.resize(std::min(libraries.size(), slot_count));
 }
 
 // Not what has gone, nor a disk that may be another one by now.
@@ -43,9 +53,9 @@ static FileSpec folder_from_path(const std::string& path)
 }
 
 // The stored record, made new when there is none that can be used.
-static std::vector<uint8_t> stored_record()
+static std::vector<uint8_t> stored_record(int16_t id)
 {
-    Resource* record = mtb_get_resource(record_type, 0);
+    Resource* record = mtb_get_resource(record_type, id);
     if (record && record->data.size() == record_size && std::equal(std::begin(stamp), std::end(stamp), record->data.begin()))
         return record->data;
     mtb_remove_resource(record);
@@ -54,33 +64,50 @@ static std::vector<uint8_t> stored_record()
     return data;
 }
 
+static size_t place_of(size_t slot) { return sizeof stamp + slot * slot_size; }
+
+static FileSpec read_folder(std::span<const uint8_t> record, size_t slot)
+{
+    ByteReader in{record.subspan(place_of(slot), slot_size)};
+    return folder_from_path(read_counted_string(in, slot_size));
+}
+
+static void write_folder(std::vector<uint8_t>& record, size_t slot, const FileSpec& folder)
+{
+    std::string path = folder == FileSpec{} ? std::string() : folder_path(folder.volume, folder.folder);
+    if (path.size() >= slot_size)
+        path.clear();                   // part of a path would be another folder
+    ByteWriter field;
+    write_counted_string(field, path, slot_size);
+    std::ranges::copy(field.bytes, record.begin() + ptrdiff_t(place_of(slot)));
+}
+
 void load_saved_folders()
 {
     ResFileScope preferences(prefs_res_file);
-    const std::vector<uint8_t> record = stored_record();
+    const std::vector<uint8_t> of_libraries = stored_record(folders_of_libraries), record = stored_record(named_folders);
     folders = {};
-    for (const SavedFolder slot : named_slots) {
-        ByteReader in{std::span(record).subspan(sizeof stamp + size_t(slot) * slot_size, slot_size)};
-        folders[size_t(slot)] = folder_from_path(read_counted_string(in, slot_size));
+    libraries.clear();
+    for (size_t slot = 0; slot < slot_count; ++slot) {
+        if (const FileSpec folder = read_folder(of_libraries, slot); folder != FileSpec{})
+            libraries.push_back(folder);
     }
-    if (FileSpec& libraries = folders[size_t(SavedFolder::libraries)]; libraries == FileSpec{})
-        libraries = path_to_spec(user_data_folder());
+    for (const SavedFolder slot : named_slots)
+        folders[size_t(slot)] = read_folder(record, size_t(slot));
+    const FileSpec last = folders[size_t(SavedFolder::libraries)];
+    set_saved_folder(SavedFolder::libraries, last == FileSpec{} ? path_to_spec(user_data_folder()) : last);
 }
 
 void store_saved_folders()
 {
     ResFileScope preferences(prefs_res_file);
-    std::vector<uint8_t> record = stored_record();
-    for (const SavedFolder slot : named_slots) {
-        const FileSpec& folder = folders[size_t(slot)];
-        std::string path = folder == FileSpec{} ? std::string() : folder_path(folder.volume, folder.folder);
-        if (path.size() >= slot_size)
-            path.clear();               // part of a path would be another folder
-        ByteWriter field;
-        write_counted_string(field, path, slot_size);
-        std::ranges::copy(field.bytes, record.begin() + ptrdiff_t(sizeof stamp + size_t(slot) * slot_size));
-    }
-    mtb_add_resource(std::move(record), record_type, 0, "");
+    std::vector<uint8_t> record = stored_record(named_folders), of_libraries = stored_record(folders_of_libraries);
+    for (const SavedFolder slot : named_slots)
+        write_folder(record, size_t(slot), folders[size_t(slot)]);
+    for (size_t slot = 0; slot < slot_count; ++slot)
+        write_folder(of_libraries, slot, slot < libraries.size() ? libraries[slot] : FileSpec{});
+    mtb_add_resource(std::move(record), record_type, named_folders, "");
+    mtb_add_resource(std::move(of_libraries), record_type, folders_of_libraries, "");
 }
 
 }  // namespace canvora

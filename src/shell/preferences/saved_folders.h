@@ -2,6 +2,7 @@
 #include "platform/files/files.h"
 
 #include <cstdint>
+#include <vector>
 
 // The folders where file dialogs start, by what is looked for. Each is where the user last
 // found such a file; they are kept from one run to the next.
@@ -20,6 +21,8 @@ enum class SavedFolder : uint8_t {
 // A place without a name; the default folder while there is none.
 FileSpec saved_folder(SavedFolder which);
 void set_saved_folder(SavedFolder which, const FileSpec& file_or_folder);
+// Where the user chose libraries, the last one first: scripts and looks find them there by their names.
+const std::vector<FileSpec>& library_folders();
 
 void load_saved_folders();
 void store_saved_folders();                     // into the preferences, which are still to be written
