@@ -65,9 +65,10 @@ std::unique_ptr<Pic> read_thumbnail(const FileSpec& file)
 
 PictureInfo read_picture_info(const FileSpec& file)
 {
-    if (const MovieFormat* movie = movie_format_of_file(file))
+    const uint32_t type = type_of_file(file);
+    if (const MovieFormat* movie = movie_format_of_type(type))
         return movie->read_info(file);
-    const FileFormat* format = format_of_file(file);
+    const FileFormat* format = format_of_type(type);
     const std::unique_ptr<OpenFile> open = format ? open_file_pb(file, false) : nullptr;
     const PictureInfo info = open ? format->read_info(open->ref) : PictureInfo{};
     return std::min(info.height, info.width) > 0 ? info : PictureInfo{};
@@ -92,7 +93,8 @@ void draw_thumbnail(Pic* thumbnail_or_null, const Rect& box)
 void draw_file_preview(const FileSpec& file, const Rect& rect)
 {
     constexpr int box_side = thumbnail_side + 2;
-    const int type_text = type_text_of_file(file);
+    const uint32_t type = type_of_file(file);
+    const int type_text = type_text_of_type(type);
     if (type_text == 0)
         return;
     const int left = (rect.left + rect.right - box_side) / 2;
@@ -110,7 +112,7 @@ void draw_file_preview(const FileSpec& file, const Rect& rect)
         fill_format(mtb_get_indexed_string(general_strings, size_text), {std::to_string(height), std::to_string(width)}) + '\n'
         + fill_format(mtb_get_indexed_string(general_strings, memory_text), {std::to_string(kilobytes)}) + '\n'
         + mtb_get_indexed_string(general_strings, type_text);
-    if (movie_format_of_file(file))
+    if (movie_format_of_type(type))
         text += '\n' + fill_format(mtb_get_indexed_string(general_strings, frames_text), {std::to_string(frames)});
     set_fore_color(look::black);
     draw_text_lines(text, make_rect(box.bottom + 6, rect.left, rect.bottom, rect.right), TextAlign::center);

@@ -78,28 +78,6 @@ template <typename Format> const Format* find_format(std::span<const Format> row
     return format == rows.end() ? nullptr : &*format;
 }
 
-// Pictures from the web often have the extension of another kind, so a file's first bytes count before its name.
-// Returns 0 for a kind that Canvora can't read.
-uint32_t type_of_file(const FileSpec& spec)
-{
-    constexpr struct { size_t offset; std::string_view signature; } foreign_kinds[] = {
-        {0, "\x89PNG"}, {8, "WEBP"}, {4, "ftyp"}, {0, "gimp xcf"}, {0, "PK\3\4"}, {0, "%PDF"},
-    };
-    std::array<uint8_t, 12> bytes{};        // too few to take a file without a signature for another kind
-    if (const std::unique_ptr<OpenFile> file = open_file_pb(spec, false))
-        read_file_pb(*file, bytes);
-    const std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-    for (const auto& [offset, signature] : foreign_kinds) {
-        if (start.substr(offset).starts_with(signature))
-            return 0;
-    }
-    if (const uint32_t type = file_type_from_bytes(bytes); format_of_type(type) || movie_format_of_type(type))
-        return type;
-    FileInfo info;
-    mtb_pb_get_file_info(spec, info);
-    return info.type;
-}
-
 // The document whose window shows the file, or null.
 Picture* find_open_document(const FileSpec& spec)
 {
@@ -138,12 +116,31 @@ const FileFormat* format_of_file(const FileSpec& spec) { return format_of_type(t
 const MovieFormat* movie_format_of_type(uint32_t type) { return find_format<MovieFormat>(movie_formats, type); }
 const MovieFormat* movie_format_of_file(const FileSpec& spec) { return movie_format_of_type(type_of_file(spec)); }
 
-int type_text_of_file(const FileSpec& spec)
+int type_text_of_type(uint32_t type)
 {
-    const uint32_t type = type_of_file(spec);
     const FileFormat* format = format_of_type(type);
     const MovieFormat* movie = movie_format_of_type(type);
     return format ? format->type_text : movie ? movie->type_text : 0;
+}
+
+uint32_t type_of_file(const FileSpec& spec)
+{
+    constexpr struct { size_t offset; std::string_view signature; } foreign_kinds[] = {
+        {0, "\x89PNG"}, {8, "WEBP"}, {4, "ftyp"}, {0, "gimp xcf"}, {0, "PK\3\4"}, {0, "%PDF"},
+    };
+    std::array<uint8_t, 12> bytes{};        // too few to take a file without a signature for another kind
+    if (const std::unique_ptr<OpenFile> file = open_file_pb(spec, false))
+        read_file_pb(*file, bytes);
+    const std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    for (const auto& [offset, signature] : foreign_kinds) {
+        if (start.substr(offset).starts_with(signature))
+            return 0;
+    }
+    if (const uint32_t type = file_type_from_bytes(bytes); format_of_type(type) || movie_format_of_type(type))
+        return type;
+    FileInfo info;
+    mtb_pb_get_file_info(spec, info);
+    return info.type;
 }
 
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type)

@@ -42,8 +42,11 @@ struct MovieFormat {
 const MovieFormat* movie_format_of_type(uint32_t type);
 const MovieFormat* movie_format_of_file(const FileSpec& spec);
 
-// The name of a file's format, in string list 1. 0: none that can be read.
-int type_text_of_file(const FileSpec& spec);
+// Pictures from the web often have the extension of another kind, so a file's first bytes count before its name.
+// Returns 0 for some kinds that Canvora can't read.
+uint32_t type_of_file(const FileSpec& spec);
+// The name of the type's format, in string list 1. 0: none that can be read.
+int type_text_of_type(uint32_t type);
 
 // Tries whether the file can be opened, and tells its type. Returns false after a message.
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type);

@@ -56,7 +56,7 @@ BrowserEntries list_pictures(const FileSpec& folder, bool native_only)
 
 void read_browser_entry(BrowserEntry& entry)
 {
-    if (const int type_text = type_text_of_file(entry.file))
+    if (const int type_text = type_text_of_type(type_of_file(entry.file)))
         entry.type_text = type_text;
     entry.description = mtb_get_indexed_string(general_strings, entry.type_text);
     if (const auto [height, width, frames] = read_picture_info(entry.file); height > 0) {

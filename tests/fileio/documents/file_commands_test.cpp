@@ -65,14 +65,14 @@ TEST_F(FileCommands, APreviewAndOpeningGoByTheFirstBytesOfAFile)
     std::ofstream(folder + "web.jpg") << "\x89PNG\r\n";
     for (const auto& [name, original] : {std::pair{"photo.tif", "progressive.jpg"}, {"film.avi", "rgb.bmp"}}) {
         const FileSpec file = path_to_spec(folder + name), same = path_to_spec(folder + original);
-        EXPECT_EQ(type_text_of_file(file), type_text_of_file(same));
+        EXPECT_EQ(type_of_file(file), type_of_file(same));
         const PictureInfo info = read_picture_info(file);
         EXPECT_GT(info.width, 0) << name;
         ASSERT_EQ(open_document_file(file), Opening::opened) << name;
         EXPECT_EQ(std::pair(info.height, info.width), std::pair(current_picture->height, current_picture->width));
     }
     const FileSpec foreign = path_to_spec(folder + "web.jpg");
-    EXPECT_EQ(type_text_of_file(foreign), 0);
+    EXPECT_EQ(type_of_file(foreign), 0);
     EXPECT_EQ(read_picture_info(foreign).width, 0);
     EXPECT_EQ(open_document_file(foreign), Opening::failed);
     EXPECT_EQ(take_messages().size(), 1u);
