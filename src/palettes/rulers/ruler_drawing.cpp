@@ -14,12 +14,13 @@ namespace canvora {
 
 constexpr int16_t corner_picture = 149;
 constexpr int palette_font = 3, label_size = 9, fraction_size = 7;
+constexpr int digit_width = 8, digit_height = 9;        // of the left ruler, which has its digits one below the other
 
-// Of tick `index` within a major interval, from the ruler's inner edge.
+// Of tick `index` within a major interval, from the ruler's inner edge. One with a label crosses the whole ruler.
 static int tick_length(int units, int index, int subdivisions)
 {
     if (index == 0)
-        return ruler_thickness;
+        return 7;
     switch (units) {
     case unit_inches: {
         const int sixteenths = index * 16 / subdivisions;
@@ -39,13 +40,18 @@ static void draw_text(int h, int v, std::string_view text)
 
 static void draw_label(Ruler ruler, const Rect& strip, int tick, const std::string& label)
 {
-    constexpr int digit_height = 8;
     if (ruler == Ruler::top)
         return draw_text(tick + 2, strip.bottom - 6, label);
-    if (label.size() <= 2)
-        return draw_text(strip.left + 1, tick + 9, label);
-    for (size_t i = 0; i < label.size(); ++i)
-        draw_text(strip.left + 2, tick + 9 + int(i) * digit_height, label.substr(i, 1));
+    for (size_t i = 0; i < label.size(); ++i) {
+        const std::string digit = label.substr(i, 1);
+        draw_text(strip.left + 1 + (digit_width - mtb_string_width(digit)) / 2, tick + 1 + int(i + 1) * digit_height, digit);
+    }
+}
+
+// From its tick to where the next label may begin.
+static int label_length(Ruler ruler, const std::string& label)
+{
+    return ruler == Ruler::top ? mtb_string_width(label) + 4 : int(label.size()) * digit_height + 2;
 }
 
 static void draw_tick_fraction(Ruler ruler, const Rect& strip, int tick)
@@ -70,14 +76,20 @@ static void draw_ruler_ticks(const Picture& document, Ruler ruler, const Rect& s
     // Halves are labelled when an inch is so long that the picture could lie between two labels.
     const bool labels_halves = units == unit_inches && scale.major_units == 1 &&
                                step * scale.subdivisions > guide_limit(document, ruler);
-    for (auto k = int64_t(std::floor((start - origin) / step)); origin + double(k) * step < end; ++k) {
+    const auto label_of = [&](int64_t k) {
+        return std::to_string(std::abs(k) / scale.subdivisions * int64_t(scale.major_units));
+    };
+    const auto first = int64_t(std::floor((start - origin) / step)), last = int64_t(std::ceil((end - origin) / step)) - 1;
+    const int longest_label = std::max(label_length(ruler, label_of(first)), label_length(ruler, label_of(last)));
+    const auto labelled = scale.subdivisions * int64_t(std::ceil(longest_label / (step * scale.subdivisions)));
+    for (int64_t k = first; k <= last; ++k) {
         const int tick = window_pixel(origin + double(k) * step), index = int(std::abs(k) % scale.subdivisions);
-        const int length = tick_length(units, index, scale.subdivisions);
+        const int length = k % labelled == 0 ? ruler_thickness : tick_length(units, index, scale.subdivisions);
         fill_rect(ruler == Ruler::top ? make_rect(strip.bottom - length, tick, strip.bottom, tick + 1)
                                       : make_rect(tick, strip.right - length, tick + 1, strip.right),
                   look::edge);
-        if (index == 0)
-            draw_label(ruler, strip, tick, std::to_string(std::abs(k) / scale.subdivisions * int64_t(scale.major_units)));
+        if (k % labelled == 0)
+            draw_label(ruler, strip, tick, label_of(k));
         else if (labels_halves && 2 * index == scale.subdivisions)
             draw_tick_fraction(ruler, strip, tick);
     }

@@ -5,6 +5,7 @@
 #include "picture/document/object_list.h"
 #include "picture/undo/undo.h"
 #include "picture/view/canvas_overlays.h"
+#include "platform/controls/look.h"
 #include "platform/host/host.h"
 #include "selection/tools/rectangle_selection.h"
 #include "shapes/paths/shape.h"
@@ -93,6 +94,34 @@ TEST_F(Rulers, IntervalsFollowUnitZoomAndResolution)
         document.view.zoom_index = c.zoom;
         const RulerScale scale = ruler_scale(document);
         EXPECT_EQ(std::pair(scale.major_units, scale.subdivisions), std::pair(c.major, c.subdivisions)) << &c - cases;
+    }
+}
+
+TEST_F(Rulers, NumbersOfTheLeftRulerLeaveRoomForTicksAndForEachOther)
+{
+    run("Toggle Rulers");
+    const struct { int units, zoom, origin; std::vector<int> labelled; } cases[] = {    // rows from the first one on
+        {unit_pixels, 0, 0, {50, 100}}, {unit_pixels, -1, -1000, {50, 100}}, {unit_picas, 0, -200, {71, 143}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        document.rulers.units = int16_t(c.units);
+        document.rulers.origin_y = c.origin * fixed_one;
+        zoom(c.zoom);
+        invalidate_window(document.window);
+        handle_events();
+        const Rect strip = ruler_rect(document, Ruler::left);
+        const auto seen = [&](int y, int column) {
+            return Desktop::pixel(document.window->origin.h + strip.left + column, document.window->origin.v + y) & 0xFFFFFF;
+        };
+        std::vector<int> crossing;
+        for (int y = strip.top; y < strip.bottom; ++y) {
+            if (seen(y, 0) == look::edge)
+                crossing.push_back(y);
+            EXPECT_TRUE(seen(y, 9) == look::raised || seen(y, 9) == look::edge) << y;       // a tick may be there, but no digit
+        }
+        ASSERT_GE(crossing.size(), 3u);
+        EXPECT_EQ(std::vector({crossing[1] - crossing[0], crossing[2] - crossing[0]}), c.labelled);
     }
 }
 
