@@ -67,6 +67,15 @@ static bool fits_on_disk(const NewMovie& movie, int height, int width, int frame
     return movie_fits({.frames = frames, .height = height, .width = width, .depth = movie.depth}, movie.file.volume);
 }
 
+static bool new_document_for(const FileSpec& movie_file, const NewDocument& wanted)
+{
+    if (!new_untitled_document(wanted))
+        return false;
+    current_picture->file.spec = movie_file;
+    current_picture->name = cut_text(movie_file.name, max_object_name);
+    return true;
+}
+
 static FrameStack* give_document_a_movie(const NewMovie& movie)
 {
     if (!create_frame_stack_file(movie.file, current_picture->height, current_picture->width, movie.depth))
@@ -77,7 +86,7 @@ static FrameStack* give_document_a_movie(const NewMovie& movie)
 
 FrameStack* begin_movie_document(const NewMovie& movie, const NewDocument& wanted, int frames)
 {
-    if (!fits_on_disk(movie, wanted.height, wanted.width, frames) || !new_untitled_document(wanted))
+    if (!fits_on_disk(movie, wanted.height, wanted.width, frames) || !new_document_for(movie.file, wanted))
         return nullptr;
     FrameStack* stack = give_document_a_movie(movie);
     if (!stack)
@@ -152,10 +161,8 @@ bool open_frame_stack_document(const FileSpec& spec)
     }
     NewMovie movie;
     std::unique_ptr<FrameStack> opened = movie_options_dialog(true, movie) ? open_frame_stack(spec, movie.layer_count) : nullptr;
-    if (!opened || !new_untitled_document({.width = opened->header.width, .height = opened->header.height}))
+    if (!opened || !new_document_for(spec, {.width = opened->header.width, .height = opened->header.height}))
         return false;
-    current_picture->file.spec = spec;
-    current_picture->name = cut_text(spec.name, max_object_name);
     if (!show_frame(attach_frame_stack(std::move(opened)), 0)) {
         close_document();
         return false;

@@ -76,6 +76,7 @@ TEST_F(MovieImport, AviFramesComeUprightAndInTheirPlaces)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         ASSERT_EQ(import(sample(c.name)), Opening::opened_movie);
+        EXPECT_EQ(current_picture->file.spec, file("a.frm"));
         const Colors upper = stored("a.frm", 3, 1), lower = stored("a.frm", 3, 14);
         ASSERT_EQ(upper.size(), 6u);
         for (size_t i = 0; i < upper.size(); ++i) {
