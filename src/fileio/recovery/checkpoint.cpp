@@ -17,6 +17,7 @@
 #include "script/recorder/recording.h"
 #include "script/recorder/resuming.h"
 #include "script/sessions/session_file.h"
+#include "selection/wand/magic_wand.h"
 #include "shell/documents/documents.h"
 #include "shell/events/event_loop.h"
 #include "shell/events/idle_steps.h"
@@ -203,6 +204,7 @@ Checkpoint describe_all(int64_t position)
     put_initial_state(*settings);
     checkpoint.settings = settings->tokens;
     checkpoint.clipboard = state.clipboard;
+    checkpoint.wand_run = store_wand_run();
     return checkpoint;
 }
 

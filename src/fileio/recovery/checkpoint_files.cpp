@@ -12,7 +12,7 @@ namespace canvora {
 
 namespace {
 
-constexpr uint32_t list_mark = type_code("CHK2");
+constexpr uint32_t list_mark = type_code("CHK3");
 constexpr std::string_view list_name = "List ";
 
 void write_part(ByteWriter& out, std::span<const uint8_t> bytes)
@@ -98,6 +98,7 @@ bool write_checkpoint(const std::string& folder, uint32_t number, const Checkpoi
         write_picture(out, picture);
     write_part(out, checkpoint.settings);
     write_u32(out, checkpoint.clipboard);
+    write_part(out, checkpoint.wand_run);
     write_u32(out, check_value(out.bytes));
     const FileSpec spec = path_to_spec(list_path(folder, number));
     if (mtb_pb_create(spec, true) != file_good)
@@ -128,6 +129,7 @@ std::optional<Checkpoint> read_checkpoint(const std::string& folder, uint32_t nu
         checkpoint.pictures.push_back(read_picture(in));
     checkpoint.settings = read_part(in);
     checkpoint.clipboard = read_u32(in);
+    checkpoint.wand_run = read_part(in);
     const size_t count = checkpoint.pictures.size();
     const bool whole = !in.failed && is_index(checkpoint.current, count) && is_index(checkpoint.clone_source, count);
     return whole ? std::optional(std::move(checkpoint)) : std::nullopt;

@@ -36,6 +36,7 @@ struct Checkpoint {
     std::vector<StoredPicture> pictures;        // in the order in which they were opened
     std::vector<uint8_t> settings;      // tokens that choose brush, colors and so on
     uint32_t clipboard = 0;             // its copy; 0: it was empty
+    std::vector<uint8_t> wand_run;      // see magic_wand.h
 };
 
 // All folders end in '/'.

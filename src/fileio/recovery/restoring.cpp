@@ -14,6 +14,7 @@
 #include "script/recorder/recording.h"
 #include "script/recorder/resuming.h"
 #include "script/sessions/session_file.h"
+#include "selection/wand/magic_wand.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/zoom.h"
 #include "shell/tools/clone_source.h"
@@ -166,6 +167,7 @@ bool restore_checkpoint(PlaybackState& playback)
     }
     if (current)
         read_state(*current, checkpoint->pictures[size_t(checkpoint->current)]);
+    resume_wand_run(checkpoint->wand_run);
 
     playback.after_checkpoint = true;
     playback.script_version = current_script_version;

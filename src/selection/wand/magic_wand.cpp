@@ -8,7 +8,6 @@
 #include "platform/files/resources.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/recording.h"
-#include "script/recorder/resuming.h"
 #include "selection/state/selection_changes.h"
 #include "selection/wand/wand_selection.h"
 #include "shell/commands/announcements.h"
@@ -209,7 +208,6 @@ bool set_wand_options(const WandSettings& settings)
         wand.has_result = false;
     store_settings(settings);
     record_in_each(put_wand_options);
-    checkpoint_wanted |= selects_anew;      // as after a click that adds
     return !selects_anew || apply_magic_wand();
 }
 
@@ -232,7 +230,6 @@ bool take_wand_click(const WandClick& click, const WandSettings& settings)
     if (!wand_run_goes_on())
         reset_magic_wand();
     wand.picked = click.additive ? colors_of_all_clicks() : ColorCube{};
-    checkpoint_wanted |= click.additive;    // a replay needs all clicks of the run
     wand.click = click;
     wand.document = current_picture;
     store_settings({settings.tolerance, settings.feather, settings.antialias, wand_settings.destination});
@@ -243,5 +240,29 @@ bool take_wand_click(const WandClick& click, const WandSettings& settings)
 const WandClick* last_wand_click() { return result_is_shown() ? &wand.click : nullptr; }
 
 void reset_magic_wand() { wand = {}; }
+
+std::vector<uint8_t> store_wand_run()
+{
+    if (!wand_run_goes_on())
+        return {};
+    const std::vector<uint8_t> picked = pack_color_cube_cells(wand.picked);
+    ByteWriter out;
+    write_u32(out, uint32_t(picked.size()));
+    write_bytes(out, picked);
+    write_bytes(out, pack_wand_click(wand.click, wand_settings));
+    return out.bytes;
+}
+
+void resume_wand_run(std::span<const uint8_t> stored)
+{
+    reset_magic_wand();
+    ByteReader in{stored};
+    const uint32_t size = read_u32(in);
+    const std::optional<ColorCube> picked = unpack_color_cube_cells(read_bytes(in, size));
+    WandClick click;
+    WandSettings settings;              // they came back with the brush
+    if (!in.failed && picked && unpack_wand_click(in.rest, click, settings))
+        wand = {.document = current_picture, .step = undo_step_serial, .picked = *picked, .click = click, .result_rect = {}};
+}
 
 }  // namespace canvora

@@ -44,8 +44,14 @@ bool wand_run_goes_on();
 // The click before, which the next one may build on; null when its result is no longer shown.
 const WandClick* last_wand_click();
 void reset_magic_wand();
+// For a checkpoint in the middle of a run: what the next click builds on. Empty when no run goes on.
+std::vector<uint8_t> store_wand_run();
+void resume_wand_run(std::span<const uint8_t> stored);      // in the current document
 
 void record_wand_down(const WandClick& click);
+// As scripts hold it. Returns false for damaged bytes.
+std::vector<uint8_t> pack_wand_click(const WandClick& click, const WandSettings& settings);
+bool unpack_wand_click(std::span<const uint8_t> packed, WandClick& click, WandSettings& settings);
 void register_wand_scripts();
 // The tool, its commands and its script commands.
 void register_magic_wand();

@@ -20,7 +20,9 @@ constexpr int16_t add_mode = 1, subtract_mode = 2;
 constexpr int16_t cube_bits[] = {6, 6, 5};      // of red, green and blue
 constexpr TokenName wand_down = "magic_wand_down";
 
-std::vector<uint8_t> pack_wand_blob(const WandClick& click, const WandSettings& settings)
+}  // namespace
+
+std::vector<uint8_t> pack_wand_click(const WandClick& click, const WandSettings& settings)
 {
     ByteWriter out;
     write_i16(out, click.subtract ? subtract_mode : add_mode);
@@ -39,7 +41,7 @@ std::vector<uint8_t> pack_wand_blob(const WandClick& click, const WandSettings& 
     return out.bytes;
 }
 
-bool unpack_wand_blob(std::span<const uint8_t> blob, WandClick& click, WandSettings& settings)
+bool unpack_wand_click(std::span<const uint8_t> blob, WandClick& click, WandSettings& settings)
 {
     ByteReader in{blob};
     const auto word = [&] { return int16_t(read_u16(in)); };
@@ -62,6 +64,8 @@ bool unpack_wand_blob(std::span<const uint8_t> blob, WandClick& click, WandSetti
     return colors.has_value();
 }
 
+namespace {
+
 std::vector<uint8_t> body_of(std::span<const uint8_t> blob)
 {
     ByteWriter out;
@@ -82,7 +86,7 @@ bool play_wand_down(const PlayedToken& token)
     WandClick click;
     WandSettings settings;
     const auto blob = blob_of(token);
-    if (!blob || !unpack_wand_blob(*blob, click, settings)) {
+    if (!blob || !unpack_wand_click(*blob, click, settings)) {
         show_message(damaged_blob);
         return false;
     }
@@ -112,7 +116,7 @@ bool write_wand_down(const Token& token, std::string& lines)
     return true;
 }
 
-// In the order of pack_wand_blob.
+// In the order of pack_wand_click.
 bool describe_wand_down(const Token&, DescribeRows& rows)
 {
     constexpr FieldType word = FieldType::word, whole = FieldType::whole, fixed = FieldType::fixed;
@@ -138,7 +142,7 @@ bool play_wand_options(const PlayedToken& token)
 
 void record_wand_down(const WandClick& click)
 {
-    record_token({wand_down.code, 0, body_of(pack_wand_blob(click, wand_settings))});
+    record_token({wand_down.code, 0, body_of(pack_wand_click(click, wand_settings))});
 }
 
 void register_wand_scripts()

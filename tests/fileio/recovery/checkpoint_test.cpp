@@ -195,7 +195,9 @@ TEST_P(ContinuedStep, ComesBackAfterACrash)
 INSTANTIATE_TEST_SUITE_P(Crash, ContinuedStep, testing::ValuesIn(std::vector<Continued>{
     {"an effect that is faded", [] { paint_a_box(); play_lines("negative"); }, [] { play_lines("fade 50"); }},
     {"a color that the wand adds", [] { paint_a_box(); click_with(magic_wand_tool, {10, 10}); },
-     [] { click_with(magic_wand_tool, {50, 50}, host::shift); }},
+     [] { WholeProgram::click({50, 50}, host::shift); }},
+    {"another tolerance of the wand", [] { paint_a_box(); click_with(magic_wand_tool, {10, 10}); },
+     [] { play_lines("magic_wand_options tolerance 64 feather 0 antialias 1 destination 0"); }},
     {"the wand's own mask", [] { play_lines("magic_wand_options tolerance 8 feather 0 antialias 0 destination 1"); },
      [] { click_with(magic_wand_tool, {10, 10}); }},
     {"a recorded stroke", [] { play_lines("stroke_record\n" + stroke); }, [] { play_lines("stroke_playback x 30 y 30"); }},
