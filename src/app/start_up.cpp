@@ -291,6 +291,9 @@ int app_main(const std::vector<std::string>& documents)
         return claim == Claim::handed_over ? 0 : 1;
     const bool ready = start_with_memory_left();
     if (ready) {
+        // The desktop has found room for the frame's title by now; documents take the size that is left.
+        Event event;
+        mtb_get_next_event(0, event);
         run_guarded([&] { open_documents(documents); });
         run_event_loop();
     }
