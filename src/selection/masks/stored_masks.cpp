@@ -147,8 +147,11 @@ bool copy_mask_to_floater()
 {
     Picture& document = *current_picture;
     const Mask* target = find_mask_by_kind_index(document, MaskKind::floater, 1);
-    target = target ? commit_owner_of_mask(document, *target) : nullptr;
     const Mask* source = get_current_mask(&document);
+    if (!source || !source->plane || !target)
+        return false;
+    target = commit_owner_of_mask(document, *target);
+    source = get_current_mask(&document);       // the commit may have made the list anew
     if (!source || !source->plane || !target || !begin_mask_step(document, *target, copy_to_floater_step))
         return false;
     copy_mask_area(document, *source, *target, target->floater->bounds);

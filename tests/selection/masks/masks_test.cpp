@@ -115,6 +115,7 @@ TEST_F(Masks, OfAFloaterHaveItsSizeAndPlace)
     select({0, 0, 150, 190});
     EXPECT_TRUE(play("save_selection mask_type 2 index 0 op 0\nsel_none\ncreate_floater x 180 y 20 width 40 height 30"));
     Picture& floater = *image_of(document.current_cruiser);
+    EXPECT_FALSE(is_enabled("Copy To Floater Mask"));       // no stored mask is current
     step("proc_copy_mask src_mask_type 2 index 1 dest_mask_type 1 index 1");
     EXPECT_EQ(top_byte(floater, 9, 0), 0);
     EXPECT_EQ(top_byte(floater, 10, 0), 255);
@@ -130,6 +131,7 @@ TEST_F(Masks, OfAFloaterHaveItsSizeAndPlace)
     EXPECT_EQ(byte_of(document.masks.planes.front(), 195, 20), 0);
     EXPECT_EQ(byte_of(document.masks.planes.front(), 195, 19), 255);
     step("clear_the_mask");
+    EXPECT_TRUE(is_enabled("Copy To Floater Mask"));
     expect_one_step([] { run("Copy To Floater Mask"); });
     EXPECT_EQ(top_byte(floater, 39, 29), 255);
     step("generate_mask 4 inverted");
