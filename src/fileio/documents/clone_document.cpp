@@ -3,9 +3,8 @@
 #include "brush/settings/method_choice.h"
 #include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
-#include "floaters/transforms/final_pixels.h"
+#include "floaters/transforms/flattening.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
@@ -14,8 +13,6 @@
 #include "shell/commands/commands.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/clone_source.h"
-
-#include <vector>
 
 namespace canvora {
 
@@ -27,30 +24,6 @@ static void clone_from(Picture& source)
 {
     const RecordingPause pause;             // what records the clone tells this too
     set_clone_source_image(&source);
-}
-
-// All that the user sees becomes one image without a selection.
-static bool flatten_into(Picture& source, Picture& copy)
-{
-    const FinalPixels final_pixels({&source});
-    bool complete = final_pixels.complete;
-    std::vector<uint32_t> pixels(tile_pixels);
-    begin_progress(mtb_get_indexed_string(texts, clone_progress));
-    visit_tiles(whole_picture(source), [&](int, int, const Rect& part) {
-        if (!complete)
-            return;
-        composite_picture_rect(source, part, pixels.data(), tile_side);
-        for (uint32_t& pixel : pixels)
-            pixel |= 0xFF000000;
-        for (int y = part.top; y < part.bottom; ++y) {
-            const auto row = std::span(pixels).subspan(size_t(y - part.top) * tile_side, size_t(rect_width(part)));
-            complete &= write_tiled_row(copy.image, y, part.left, row);
-        }
-        complete &= !update_progress(part.top * 0xFFFF / source.height);
-    });
-    end_progress();
-    user_abort = false;
-    return complete;
 }
 
 bool clone_document()
@@ -68,7 +41,10 @@ bool clone_document()
     copy->resolution_unit = source.resolution_unit;
     copy->paper_color = source.paper_color;
     copy->view.zoom_index = source.view.zoom_index;
-    if (!flatten_into(source, *copy))
+    begin_progress(mtb_get_indexed_string(texts, clone_progress));
+    const bool complete = flatten_picture(source, *copy, false);
+    end_progress();
+    if (!complete)
         return false;
     clone_from(source);
     if (!open_document_window(copy.release()))

@@ -5,12 +5,14 @@
 #include "floaters/geometry/outline_dialog.h"
 #include "floaters/geometry/planes.h"
 #include "floaters/geometry/selected_floaters.h"
+#include "floaters/transforms/flattening.h"
 #include "floaters/transforms/transform_math.h"
 #include "floaters/transforms/transform_scripts.h"
 #include "floaters/transforms/transform_source.h"
 #include "floaters/transforms/transformed_floater.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/dialog_tools.h"
+#include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
 #include "foundation/files/folder_search.h"
 #include "picture/document/object_list.h"
@@ -30,6 +32,20 @@ namespace canvora {
 namespace {
 
 constexpr int16_t place_dialog = 65;
+
+// Lays wet paint and objects into the canvas. False after a message or a cancel.
+bool make_flat(Picture& document)
+{
+    if (list_is_empty(document.objects) && !document.wet.holds_paint)
+        return true;
+    const Owned<Picture> flat = new_picture(document.height, document.width);
+    if (!flat)
+        show_message(no_memory_for_picture);
+    if (!flat || !flatten_picture(document, *flat, true))
+        return false;
+    document.image = std::move(flat->image);
+    return true;
+}
 
 // The selection of the file is what Retain Mask keeps. Without one, all of it is opaque.
 Owned<Picture> take_canvas(Picture& document)
@@ -61,7 +77,7 @@ std::shared_ptr<TransformSource> read_source(const FileSpec& file)
     if (type == type_code("PYRA"))
         return open_pyramid_file(file);
     const Owned<Picture> document = open_document_by_type(file);
-    return document ? new_transform_source(take_canvas(*document)) : nullptr;
+    return document && make_flat(*document) ? new_transform_source(take_canvas(*document)) : nullptr;
 }
 
 bool place_floater_at(const FileSpec& file, std::shared_ptr<TransformSource> source, const FloaterTransform& transform,

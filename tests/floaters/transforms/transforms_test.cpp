@@ -302,6 +302,19 @@ TEST_F(Transforms, PlaceTheCanvasOfAFile)
     expect_refusal("place \"/nowhere/a.RIF\" 0 0 0 0 1 0\nplace2 0 1 1 0\nplace3 0 1 0 0");
 }
 
+TEST_F(Transforms, PlaceWhatAFileShows)
+{
+    const FileSpec file = path_to_spec(user_data_folder() + "Layered.RIF");
+    float_part();
+    run("Negative");
+    ASSERT_TRUE(save_document_to(*current_picture, file));
+    new_colored_document(300, 260);
+    ASSERT_TRUE(play("place \"" + file_path(file) + "\" 0 0 0 0 1 0\nplace2 0 1 1 0\nplace3 0 1 0 0"));
+    EXPECT_EQ(stored(floater(), 10, 40), color_at(10, 40));
+    EXPECT_EQ(stored(floater(), 30, 40), color_at(30, 40) ^ 0xFFFFFF);      // the floater's
+    EXPECT_EQ(stored(floater(), 299, 259), color_at(299, 259));
+}
+
 TEST_F(Transforms, RenderFromThePyramidLevelOfTheirScale)
 {
     const FileSpec file = write_pyramid();
