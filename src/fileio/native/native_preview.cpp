@@ -2,6 +2,8 @@
 
 #include "fileio/formats/file_contents.h"
 #include "fileio/native/layer_reader.h"
+#include "picture/compositing/compositing.h"
+#include "picture/document/picture.h"
 
 #include <algorithm>
 #include <array>
@@ -19,31 +21,25 @@ PictureInfo read_native_file_info(FileRef file)
     return {header.height, header.width};
 }
 
-// Each pixel is the mean of a square of the canvas.
-std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side)
+// Each pixel is the mean of a square. Null when read_row returns false: it fills a row.
+template <typename ReadRow>
+static std::unique_ptr<Pic> reduce_rows(int height, int full_width, int longest_side, ReadRow&& read_row)
 {
-    constexpr int64_t most_pixels = 50'000'000;         // a quarter of a second
-    BufferedReader reader;
-    begin_buffered_read(reader, file);
-    LayerReader layer;
-    if (!open_layer_header(layer, reader, 0) || !has_pixels(layer.header) || !seek_layer_section(layer, section_image) ||
-        int64_t(layer.rows) * layer.width > most_pixels)
-        return nullptr;
-    const int step = (std::max(layer.rows, layer.width) + longest_side - 1) / longest_side;
-    const int width = (layer.width + step - 1) / step;
-    std::unique_ptr<Pic> pic = new_pic((layer.rows + step - 1) / step, width);
-    std::vector<uint32_t> row(layer.width);
+    const int step = (std::max(height, full_width) + longest_side - 1) / longest_side;
+    const int width = (full_width + step - 1) / step;
+    std::unique_ptr<Pic> pic = new_pic((height + step - 1) / step, width);
+    std::vector<uint32_t> row(full_width);
     std::vector<std::array<uint64_t, 4>> sums(width);   // red, green, blue and how many
-    for (int y = 0; pic && y < layer.rows; ++y) {
-        if (!read_layer_row(layer, row))
+    for (int y = 0; pic && y < height; ++y) {
+        if (!read_row(y, row))
             return nullptr;
-        for (int x = 0; x < layer.width; ++x) {
+        for (int x = 0; x < full_width; ++x) {
             std::array<uint64_t, 4>& sum = sums[x / step];
             for (int channel = 0; channel < 3; ++channel)
                 sum[channel] += row[x] >> (16 - 8 * channel) & 0xFF;
             ++sum[3];
         }
-        if (y % step != step - 1 && y != layer.rows - 1)
+        if (y % step != step - 1 && y != height - 1)
             continue;
         for (int x = 0; x < width; ++x) {
             const auto& [red, green, blue, count] = sums[x];
@@ -52,6 +48,38 @@ std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side)
         std::ranges::fill(sums, std::array<uint64_t, 4>{});
     }
     return pic;
+}
+
+static std::unique_ptr<Pic> preview_of_document(const Picture& document, int longest_side)
+{
+    const int width = document.width;
+    std::vector<uint32_t> band(size_t(tile_side) * width);
+    return reduce_rows(document.height, width, longest_side, [&](int y, std::vector<uint32_t>& row) {
+        const int top = y - y % tile_side;
+        if (y == top)
+            composite_picture_rect(document, {int16_t(top), 0, int16_t(std::min(top + tile_side, document.height)), int16_t(width)},
+                                   band.data(), width);
+        std::copy_n(&band[size_t(y - top) * width], width, row.begin());
+        return true;
+    });
+}
+
+std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side)
+{
+    constexpr int64_t most_pixels = 50'000'000, most_bytes = 50'000'000;    // each a quarter of a second
+    BufferedReader reader;
+    begin_buffered_read(reader, file);
+    LayerReader layer;
+    if (!open_layer_header(layer, reader, 0) || !has_pixels(layer.header) || !seek_layer_section(layer, section_image) ||
+        int64_t(layer.rows) * layer.width > most_pixels)
+        return nullptr;
+    const bool has_wet_paint = layer.header.flags & layer_has_wet_paint && layer.header.wet != Rect{0, 0, 1, 1};
+    if ((layer.header.next_layer != 0 || has_wet_paint) && reader.length <= most_bytes) {
+        if (const Owned<Picture> document = read_native_picture_quietly(file))
+            return preview_of_document(*document, longest_side);
+    }
+    return reduce_rows(layer.rows, layer.width, longest_side,
+                       [&](int, std::vector<uint32_t>& row) { return read_layer_row(layer, row); });
 }
 
 }  // namespace canvora

@@ -1,4 +1,5 @@
 #pragma once
+#include "picture/document/cruiser.h"
 #include "picture/pixels/pic.h"
 #include "platform/files/files.h"
 
@@ -15,10 +16,14 @@ struct PictureInfo;
 // The file stays the caller's.
 FileContents read_native_document(const FileSpec& spec, FileRef file);
 
+// The same without a word, for previews. Null when anything is wrong with the canvas or an object.
+Owned<Picture> read_native_picture_quietly(FileRef file);
+
 // Reads the picture's size from the first header.
 PictureInfo read_native_file_info(FileRef file);
 
-// The canvas alone, reduced. Null when it is damaged, or so large that the user would wait.
+// The picture as it is seen, reduced; of long files the canvas alone. Null when it is damaged, or so large that the
+// user would wait.
 std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side);
 
 }  // namespace canvora

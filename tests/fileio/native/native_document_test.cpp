@@ -111,11 +111,15 @@ TEST_F(NativeDocument, EndsBeforePositionsGetTooLong)
     EXPECT_EQ(write_layer(out, {.height = 500, .width = 800}, {&image, 1}, {}), SaveFailure::too_large);
 }
 
-TEST_F(NativeDocument, PreviewsAreMeansOfTheCanvas)
+TEST_F(NativeDocument, PreviewsAreMeansOfWhatIsSeen)
 {
     const Owned<Picture> document = new_document_picture(90, 250, path_to_spec(path));
     fill_picture_rect(*document, whole_picture(*document), 0xFF804020, true, false);
     fill_picture_rect(*document, {0, 0, 1, 3}, 0xFF000000, true, false);
+    Owned<Picture> floater = new_picture(9, 9);
+    floater->bounds = {30, 60, 39, 69};
+    fill_picture_rect(*floater, whole_picture(*floater), 0x0000FF00, true, false);
+    append_object(*document, std::move(floater));
     ASSERT_TRUE(save(*document));
     FileRef file;
     ASSERT_EQ(open_file(path, false, file), file_good);
@@ -124,6 +128,7 @@ TEST_F(NativeDocument, PreviewsAreMeansOfTheCanvas)
     EXPECT_EQ(pic->bounds, make_rect(0, 0, 30, 84));
     EXPECT_EQ(pic->pixels.front(), 0x552A15u);          // a third of its square is black
     EXPECT_EQ(pic->pixels.back(), 0x804020u);
+    EXPECT_EQ(pic->pixels[11 * 84 + 21], 0x00FF00u);    // the floater
     const PictureInfo info = read_native_file_info(file);
     EXPECT_EQ(std::pair(info.height, info.width), std::pair(90, 250));
     mtb_pb_close(file);
