@@ -11,6 +11,7 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/resuming.h"
 #include "script/sessions/script_library.h"
+#include "script/sessions/session_blocks.h"
 #include "script/sessions/session_file.h"
 
 #include <cstring>
@@ -149,16 +150,18 @@ static void make_session_thumbnail(const Recording& recording, int number, std::
     mtb_update_res_file(recording.library.resources);
 }
 
-// The new one is there before the old one goes. What a full disk cut off has been told.
+// The new one is there before the old one goes, which stays beside one that a full disk has cut.
 static int name_entry(Recording& recording, std::string_view name)
 {
     SessionFile& file = *recording.file;
-    if (!recording.failed && !end_session(file, recording.slot))
+    const bool whole = !recording.failed && end_session(file, recording.slot);
+    if (!recording.failed && !whole)
         show_message(recording_stopped);
     if (!recording.automatic) {
-        if (const int old = find_session_entry(file, name); old != recording.slot)
+        const auto find = [&](std::string_view taken) { return find_session_entry(file, taken); };
+        if (const int old = find(name); whole && old != recording.slot)
             delete_session_entry(file, old);
-        set_session_entry_name(file, recording.slot, name);
+        set_session_entry_name(file, recording.slot, whole ? std::string(name) : unused_session_name(name, find));
     }
     make_session_thumbnail(recording, recording.slot, name);
     flush_session_header(file);

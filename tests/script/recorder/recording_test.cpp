@@ -106,6 +106,21 @@ TEST_F(Scripts, FullDiskIsToldOnceWhenIdle)
     EXPECT_LT(kept, 20'000u);
 }
 
+TEST_F(Scripts, ACutRecordingReplacesNoWholeOne)
+{
+    const int whole = store_recorded_session(start_session_recording(false), "Walk");
+    auto recording = start_session_recording(false);
+    {
+        FullDisk disk(3 * 65536);
+        for (int i = 0; i < 40'000; ++i)
+            record_command("posterize", {i});
+        const int cut = store_recorded_session(std::move(recording), "Walk");
+        EXPECT_EQ(find_script("Walk (2)"), cut);
+    }
+    ASSERT_EQ(find_script("Walk"), whole);
+    EXPECT_EQ(words(*open_session_stream(whole, SessionKind::script)).size(), 4u);
+}
+
 TEST_F(Scripts, IdleTimeStoresWhatWasRecorded)
 {
     auto recording = start_session_recording(false);
