@@ -132,8 +132,10 @@ static void bring_up_to_date(BrushSettings& brush, int version, bool multi)
         method.opacity = method.grain;
         method.opacity_expression = method.grain_expression;
     }
-    if (version < current_version)
+    if (version < current_version) {
         method.stroke_type = derive_stroke_type(brush, multi);
+        method.clone_type = 0;          // there was no other
+    }
     if (brush.dab.bristle_thickness == 0) {
         const BrushDabSettings usual;
         brush.dab.bristle_thickness = usual.bristle_thickness;

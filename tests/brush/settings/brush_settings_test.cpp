@@ -92,9 +92,12 @@ TEST(BrushVariants, OfOlderProgramsAreBroughtUpToDate)
     };
     for (const auto& s : strokes) {
         OldRecord old(4, 2, s.method_flags);
-        old.set(0, int16_t(s.dab_flags)).set(114 + 56, int16_t(s.multi)).set(114 + 110, int16_t(3));
+        old.set(0, int16_t(s.dab_flags)).set(114 + 56, int16_t(s.multi)).set(114 + 92, uint8_t(4)).set(114 + 110, int16_t(3));
         EXPECT_EQ(old.read().method.stroke_type, s.type);
-        EXPECT_EQ(old.set<int16_t>(114, 5).read().method.stroke_type, nozzle_stroke) << "now it is stored";
+        EXPECT_EQ(old.read().method.clone_type, 0);
+        old.set<int16_t>(114, 5);       // now both are stored
+        EXPECT_EQ(old.read().method.stroke_type, nozzle_stroke);
+        EXPECT_EQ(old.read().method.clone_type, 4);
     }
     const BrushVariant bristles = OldRecord(5, 2, 0).read();
     EXPECT_EQ(bristles.dab.bristle_thickness, 0x4000);
