@@ -245,8 +245,7 @@ std::optional<std::string> getpat_reporting(std::string_view text, std::string_v
     if (result.error == none)
         return std::move(result.symbols);
     mtb_set_param_text(mtb_get_indexed_string(general_strings, context),
-                       result.error == illegal_character ? std::string(1, result.illegal_character)
-                                                         : mtb_get_indexed_string(general_strings, int(result.error)));
+                       fill_format(mtb_get_indexed_string(general_strings, int(result.error)), {result.illegal_character}));
     show_stop_alert(pattern_alert);
     return {};
 }

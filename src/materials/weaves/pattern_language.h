@@ -18,7 +18,6 @@ constexpr size_t max_pattern_symbols = 1020;
 // The numbers are those of the messages.
 enum class PatternError : int16_t {
     none = 0,
-    illegal_character = 1,              // has no message; the character is shown
     empty_text = 417, several_expressions = 418, no_operand = 419, no_left_operand = 420,
     empty_group = 421, several_in_group = 422, closed_too_often = 423, group_not_closed = 424,
     equal_ends = 425, bad_block_count = 426, bad_repeat_count = 427, repeat_out_of_range = 428, bad_amount = 429,
@@ -28,13 +27,13 @@ enum class PatternError : int16_t {
     reverse_too_long = 438, rotate_too_long = 439, upward_too_long = 440, downward_too_long = 441,
     interleave_too_long = 442, concat_too_long = 443,
     no_symbols = 807, outside_alphabet = 808,
-    after_last_group = 447, operator_first = 454,
+    illegal_character = 446, after_last_group = 447, operator_first = 454,
 };
 
 struct PatternResult {
     std::string symbols;                // at least one, unless there is an error
     PatternError error = PatternError::none;
-    char illegal_character = 0;
+    std::string illegal_character = {};     // for that error
 };
 PatternResult expand_pattern(std::string_view text, std::string_view alphabet);
 

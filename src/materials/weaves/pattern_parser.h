@@ -28,7 +28,7 @@ struct PatternTree {
 // Thrown by the parser and the operators, and caught in expand_pattern.
 struct PatternFailure {
     PatternError error;
-    char illegal_character = 0;
+    std::string illegal_character = {};
 };
 
 PatternTree bparse(std::string_view text);
