@@ -73,20 +73,10 @@ Owned<Picture> resize_floater_canvas(Picture& floater, const EdgeDeltas& deltas)
     return result;
 }
 
-// All 0 for a floater that is clear everywhere.
-EdgeDeltas clear_margins(Picture& floater)
+// All 0 for a floater of which nothing shows.
+EdgeDeltas clear_margins(const Picture& floater)
 {
-    const uint32_t clear = clear_top_byte(floater);
-    const auto shows = [&](uint32_t pixel) { return (pixel & top_byte_bits) != clear; };
-    std::vector<uint32_t> row(size_t(floater.width));
-    Rect content;
-    for (int y = 0; y < floater.height; ++y) {
-        read_tiled_row(floater.image, y, 0, row);
-        if (const auto first = std::ranges::find_if(row, shows); first != row.end())
-            mtb_union_rect(content,
-                           make_rect(y, first - row.begin(), y + 1, row.rend() - std::find_if(row.rbegin(), row.rend(), shows)),
-                           content);
-    }
+    const Rect content = rect_of_visible_pixels(floater);
     if (mtb_empty_rect(content))
         return {};
     return {-content.top, -content.left, content.bottom - floater.height, content.right - floater.width};

@@ -22,6 +22,23 @@ bool is_hidden(const Picture& picture, uint32_t pixel)
     return hides_pixels(picture) && (pixel & top_byte) == clear_top_byte(picture);
 }
 
+Rect rect_of_visible_pixels(const Picture& picture)
+{
+    if (!hides_pixels(picture))
+        return whole_picture(picture);
+    const auto shows = [clear = clear_top_byte(picture)](uint32_t pixel) { return (pixel & top_byte) != clear; };
+    std::vector<uint32_t> row(size_t(picture.width));
+    Rect rect;
+    for (int y = 0; y < picture.height; ++y) {
+        read_tiled_row(picture.image, y, 0, row);
+        if (const auto first = std::ranges::find_if(row, shows); first != row.end()) {
+            const auto end = std::find_if(row.rbegin(), row.rend(), shows).base();
+            mtb_union_rect(rect, make_rect(y, int(first - row.begin()), y + 1, int(end - row.begin())), rect);
+        }
+    }
+    return rect;
+}
+
 CANVORA_WIDE_LOOPS bool top_bytes_differ(std::span<const uint32_t> pixels)
 {
     uint32_t differences = 0;

@@ -19,6 +19,7 @@ uint32_t clear_top_byte(const Picture& floater);
 // Top bytes hide nothing in a document, or in a floater whose mask is off.
 bool hides_pixels(const Picture& picture);
 bool is_hidden(const Picture& picture, uint32_t pixel);
+Rect rect_of_visible_pixels(const Picture& picture);        // in its own pixels; empty if there are none. May evict
 
 // Whether some of these pixels may be clearer than others.
 bool top_bytes_differ(std::span<const uint32_t> pixels);

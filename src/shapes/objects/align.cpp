@@ -2,6 +2,7 @@
 
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/dialog_tools.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
@@ -18,20 +19,17 @@ namespace canvora {
 constexpr int align_step = 172;
 constexpr int16_t align_dialog = 308, horizontal_label = 591, vertical_label = 592;
 
-Rect opaque_floater_bounds(const Picture& floater)
+// A floater counts as far as it is seen, unless nothing of it shows.
+static FixedRect extent_of(Cruiser& object)
 {
-    const auto shows = [](uint32_t pixel) { return pixel < 0xFF000000; };
-    Rect bounds;
-    std::vector<uint32_t> row(size_t(floater.width));
-    for (int y = 0; y < floater.height; ++y) {
-        read_tiled_row(floater.image, y, 0, row);
-        if (const auto first = std::ranges::find_if(row, shows); first != row.end()) {
-            const auto end = std::find_if(row.rbegin(), row.rend(), shows).base();
-            mtb_union_rect(bounds, make_rect(y, first - row.begin(), y + 1, end - row.begin()), bounds);
-        }
-    }
-    offset_rect(bounds, floater.bounds.left, floater.bounds.top);
-    return bounds;
+    if (const Shape* shape = shape_of(&object))
+        return shape->fixed_bounds;
+    const Picture* floater = image_of(&object);
+    Rect visible = floater ? rect_of_visible_pixels(*floater) : Rect{};
+    if (mtb_empty_rect(visible))
+        return to_fixed_rect(object.bounds);
+    offset_rect(visible, object.bounds.left, object.bounds.top);
+    return to_fixed_rect(visible);
 }
 
 static int64_t distance_to_align(Alignment how, int64_t reference_low, int64_t reference_high, int64_t low, int64_t high)
@@ -50,14 +48,12 @@ void align_selected_objects(Alignment horizontal, Alignment vertical)
     std::vector<std::pair<Cruiser*, FixedRect>> extents;
     FixedRect all;
     for_each_selected_object([&](Cruiser& object) {
-        const Shape* shape = shape_of(&object);
-        const Rect opaque = image_of(&object) ? opaque_floater_bounds(*image_of(&object)) : Rect{};
-        const FixedRect extent = shape ? shape->fixed_bounds : to_fixed_rect(mtb_empty_rect(opaque) ? object.bounds : opaque);
+        const FixedRect extent = extent_of(object);
         if (extent == FixedRect{})
             return;
         extents.emplace_back(&object, extent);
         fixed_rect_union_into(extent, all);
-        if (shape)
+        if (const Shape* shape = shape_of(&object))
             fixed_rect_union_into(control_points_bounds(*shape), all);
     });
     const auto [min, max] = to_fixed_rect(round_outward(all));

@@ -9,9 +9,6 @@ namespace canvora {
 enum class Alignment : int16_t { left_or_top, centers, right_or_bottom, none };
 void align_selected_objects(Alignment horizontal, Alignment vertical);      // one undo step, recorded
 
-// Around the pixels that are not clear, in the document. Empty when there are none. May evict.
-Rect opaque_floater_bounds(const Picture& floater);
-
 void register_align();
 
 }  // namespace canvora

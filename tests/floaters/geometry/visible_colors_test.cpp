@@ -133,6 +133,24 @@ TEST_F(VisibleColors, LeaveWhatIsHiddenForLater)
     EXPECT_EQ(stored(floater, 0, 0), hidden[0]);
 }
 
+TEST_F(VisibleColors, AreWhatTrimAndAlignGoBy)
+{
+    const Rect disc = {44, 44, 147, 147}, whole = {30, 20, 160, 170};
+    const struct { bool masked, inverted; Rect visible; } cases[] = {{true, false, disc}, {true, true, whole}, {false, false, whole}};
+    for (const auto& [masked, inverted, visible] : cases) {
+        SCOPED_TRACE(masked + 2 * inverted);
+        float_disc();
+        floater().look.floater_mask_on = masked;
+        floater().look.floater_mask_inverted = inverted;
+        run("Trim Floater");
+        EXPECT_EQ(floater().bounds, visible);
+        run("Undo");
+        ASSERT_TRUE(play("make_shape type 101 top 200 left 5 bottom 220 right 25 flags 0\n"
+                         "item_selection_path size 8\n  string_data  (0,1#)~~\nalign h_just 0 v_just 3"));
+        EXPECT_EQ(static_cast<Cruiser*>(current_picture->objects.next)->bounds.left, whole.left - (visible.left - 5));
+    }
+}
+
 TEST(SpreadVisibleColors, TakesTheNearest)
 {
     constexpr uint32_t clear = 0xFF000000;
