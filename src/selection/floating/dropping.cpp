@@ -5,6 +5,7 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/object_drawing.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/pixels/color_math.h"
@@ -53,10 +54,12 @@ void lay_into_image(Picture& document, const Picture& floater, const Rect& bound
     invalidate_picture_rect(document, area);
 }
 
-void select_where_opaque(uint32_t* __restrict pixels, const uint32_t* __restrict source, int count)
+// As far as the floater shows there.
+void select_where_seen(const Picture& floater, uint32_t* __restrict pixels, const uint32_t* __restrict source, int count)
 {
+    const uint32_t counted = hides_pixels(floater) ? 0xFF000000 : 0, flip = ~clear_top_byte(floater) & counted;
     for (int i = 0; i < count; ++i)
-        pixels[i] = std::min(pixels[i], (pixels[i] & 0xFFFFFF) | (source[i] & 0xFF000000));
+        pixels[i] = std::min(pixels[i], (pixels[i] & 0xFFFFFF) | ((source[i] ^ flip) & counted));
 }
 
 void composite_image(Picture& document, const Picture& floater, const Rect& bounds, UndoRecord* record,
@@ -68,7 +71,7 @@ void composite_image(Picture& document, const Picture& floater, const Rect& boun
     lay_into_image(document, floater, bounds, record, range, [&](uint32_t* pixels, const uint32_t* source, int count) {
         blend(pixels, source, count);
         if (drop_with_mask)
-            select_where_opaque(pixels, source, count);
+            select_where_seen(floater, pixels, source, count);
     });
 }
 

@@ -1,6 +1,7 @@
 #include "selection/floating/floating.h"
 
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/visible_colors.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -224,10 +225,11 @@ void fill_floater_color(Picture& document, uint32_t color)
 void make_floater_opaque(Picture& document)
 {
     Picture* floater = image_of(document.current_cruiser);
+    const uint32_t opaque = floater ? clear_top_byte(*floater) ^ 0xFF000000 : 0;
     for (int y = 0; floater && y < floater->height; ++y) {
-        change_row(floater->image, y, 0, floater->width, [](uint32_t* pixels, int, int count) {
+        change_row(floater->image, y, 0, floater->width, [&](uint32_t* pixels, int, int count) {
             for (int i = 0; i < count; ++i)
-                pixels[i] &= 0xFFFFFF;
+                pixels[i] = (pixels[i] & 0xFFFFFF) | opaque;
         });
     }
 }

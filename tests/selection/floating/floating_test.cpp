@@ -120,6 +120,24 @@ TEST_F(Floating, DroppingWithMaskReplacesTheSelection)
     EXPECT_TRUE(document.selection.pixel_selection && query_selection(&document));
 }
 
+TEST_F(Floating, AnInvertedMaskCountsAsItShows)
+{
+    const std::vector<uint32_t> clear(10, 0xFF000000);
+    for (const bool clears_mask : {false, true}) {
+        SCOPED_TRACE(clears_mask);
+        Picture& document = new_colored_document(300, 150);
+        Picture& floater = add_floater(10, 10);
+        for (int y = 0; y < 20; ++y)
+            write_tiled_row(floater.image, y, 0, clear);        // the left half
+        floater.look.floater_mask_on = floater.look.floater_mask_inverted = true;
+        EXPECT_TRUE(!clears_mask || play("select_mask mask_type 1 index 1\nclear_the_mask"));
+        drop_with_mask = true;
+        drop_all_objects(document);
+        EXPECT_EQ(top_byte(document, 15, 15), 0);
+        EXPECT_EQ(top_byte(document, 25, 15), clears_mask ? 0 : 255);
+    }
+}
+
 TEST_F(Floating, ShapesAreSelectedWithTheirPointsAndDropped)
 {
     Picture& document = new_colored_document();
