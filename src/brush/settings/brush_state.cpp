@@ -182,7 +182,7 @@ static void put_state(Recording& recording, bool with_fill_materials)
     put_command(recording, "new_tool", {current_tool});
     if (with_fill_materials && gradation_library.file != no_res_file)
         put_gradation_options(recording);
-    if (with_fill_materials)
+    if (with_fill_materials && weave_library.file != no_res_file)
         put_weave_changes(recording);
     if (with_fill_materials && with_pattern)
         put_pattern_options(recording);
