@@ -43,9 +43,7 @@ static void compose_run(const Picture& picture, const Rect& run, std::span<uint3
 
 void composite_picture_row(const Picture& picture, int row, int column, std::span<uint32_t> out)
 {
-    ObjectRules rules;
-    rules.shapes = ObjectRules::Shapes::marked;
-    compose_run(picture, make_rect(row, column, row + 1, column + int(out.size())), out, rules);
+    compose_run(picture, make_rect(row, column, row + 1, column + int(out.size())), out, {});
 }
 
 static ObjectRules rules_below(const Cruiser& object)

@@ -12,8 +12,7 @@
 
 namespace canvora {
 
-// A run must lie inside the picture. Of the shapes only those marked drawn_as_pixels are
-// laid; surround a picture's rows with build_shape_render_caches and drop_shape_render_caches.
+// A run must lie inside the picture.
 void composite_picture_row(const Picture& picture, int row, int column, std::span<uint32_t> out);
 
 // For objects that change what lies beneath them, as a lens does: only what is behind `object`.
@@ -24,7 +23,7 @@ void composite_picture_column_below(const Picture& picture, const Cruiser& objec
 // Shapes that there is no room to render are left out.
 BilinearNeighbours sample_composite_bilinear_below(Picture& picture, const Cruiser& object, Fixed x, Fixed y);
 
-// Rows of `row_width` pixels that begin at `pixels`; all shapes. `rect` must lie inside the picture.
+// Rows of `row_width` pixels that begin at `pixels`. `rect` must lie inside the picture.
 void composite_picture_rect(const Picture& picture, const Rect& rect, uint32_t* pixels, int row_width);
 // The same for one pixel, which may lie outside. Unlike get_composite_pixel() it has the wet paint too.
 uint32_t get_visible_pixel(const Picture& picture, int x, int y);

@@ -180,8 +180,6 @@ static void lay_floater(const Cruiser& object, const Picture& floater, const Rec
 static void lay_shape(const DrawnShape& shape, const Rect& part, const PixelGrid& grid, ObjectRules::Shapes rule)
 {
     const bool marked = shape.flags & drawn_as_pixels;
-    if (rule == ObjectRules::Shapes::marked && !marked)
-        return;
     // Whole blocks: a reduced shape is drawn as one that is smaller, not with pixels left out.
     Rect blocks = on_grid(grid, make_rect(part.top - grid.step + 1, part.left - grid.step + 1, part.bottom, part.right));
     for (const ShapePart what : {ShapePart::fill, ShapePart::stroke}) {

@@ -29,7 +29,6 @@ void copy_canvas_rows(CanvasRows& canvas, const PixelGrid& grid, int rows);     
 struct ObjectRules {
     enum class Shapes {
         all,
-        marked,             // those drawn_as_pixels, from their renders as far as they have them
         marked_rendered,    // all, but those drawn_as_pixels only from their renders
     };
     Shapes shapes = Shapes::all;

@@ -1,5 +1,6 @@
 #include "picture/view/canvas_tiles.h"
 
+#include "picture/compositing/compositing.h"
 #include "picture/compositing/object_layers.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
@@ -169,6 +170,21 @@ static void subsample_tile(const uint32_t* tile, const PixelGrid& grid)
     }
 }
 
+// What a brush would copy from the clone source: its wet paint and objects, too.
+static const uint32_t* read_shining(const Picture& picture, const Tile* tile, const Rect& part)
+{
+    alignas(64) static TilePixels flattened;
+    Rect inside;
+    const uint32_t* pixels = (tile ? tile : &empty_tile)->pixels;
+    const bool flat = list_is_empty(picture.objects) && !has_wet_paint(picture, part);
+    if (flat || !mtb_intersect_rect(part, whole_picture(picture), inside))
+        return pixels;
+    std::memcpy(flattened.data(), pixels, sizeof flattened);
+    const int first = inside.top % tile_side * tile_side + inside.left % tile_side;
+    composite_picture_rect(picture, inside, &flattened[size_t(first)], tile_side);
+    return flattened.data();
+}
+
 static void combine(const CanvasPlan& plan, const uint32_t* canvas_pixels, int column, int row, const Rect& part)
 {
     const Rect in_tile = make_rect(part.top - row * tile_side, part.left - column * tile_side,
@@ -177,8 +193,8 @@ static void combine(const CanvasPlan& plan, const uint32_t* canvas_pixels, int c
     std::vector<TilePin> pins;
     for (int i = 0; i < 4 && plan.shining[i]; ++i) {
         const Tile* tile = load_tile(plan.shining[i]->image, column, row);
-        tiles[i + 1] = (tile ? tile : &empty_tile)->pixels;
         pins.emplace_back(tile);
+        tiles[i + 1] = read_shining(*plan.shining[i], tile, part);
     }
     plan.combine(tiles, composed.data(), tile_side / plan.step, plan.step, in_tile);
 }

@@ -1,6 +1,7 @@
 #include "brush/cloning/clone_mapping.h"
 
 #include "brush/cloning/clone_rows.h"
+#include "brush/dabs/captured_dab.h"
 #include "brush/dabs/dab.h"
 #include "brush/looks/look_sample.h"
 #include "brush/spans/span_set.h"
@@ -234,6 +235,27 @@ TEST_F(Cloning, ATransformedFloaterLendsItsFinalPixels)
     switch_to_document(source);
     EXPECT_TRUE(pixels() == preview) << "it is still being transformed";
     switch_to_document(document);
+}
+
+TEST_F(Cloning, ShapesAreCopiedAsTheyAreSeen)
+{
+    Picture& source = new_source(200, 200);
+    ASSERT_TRUE(play("rectangle_selection top 40 left 40 bottom 160 right 160"));
+    run("Convert Selection to Shape");
+    const uint32_t color = pixel(100, 100);
+    ASSERT_NE(color, at(100, 100));
+    run("Select All");
+    use_brush(cover_flat_method, 4);
+    run("Capture Brush");
+    EXPECT_GT(captured_dab.data.at(100 * 200 + 100), 250) << "a tip may be drawn as a shape";
+
+    new_document(200, 200);
+    clone_source_picture = &source;
+    use_clone_type(clone_normal);
+    use_brush(clone_flat_method, 20);
+    ASSERT_TRUE(play(line(40, 100, 45, 100)));
+    EXPECT_EQ(pixel(50, 100), color);
+    EXPECT_EQ(pixel(35, 100), at(35, 100));
 }
 
 TEST_F(Cloning, AClickInTheSourceWaitsForTheNextStroke)

@@ -57,7 +57,7 @@ TEST_F(Compositing, EqualsTheFormulaOfEachPixel)
         const std::span<uint32_t> part(run.data(), size_t(count));
         composite_picture_row(*document, y, left, part);
         for (int i = 0; i < count; ++i)
-            ASSERT_EQ(run[size_t(i)], flattened(left + i, y, no_shapes)) << left + i << ", " << y;
+            ASSERT_EQ(run[size_t(i)], flattened(left + i, y, all)) << left + i << ", " << y;
         composite_picture_row_below(*document, above, y, left, part);
         for (int i = 0; i < count; ++i)
             ASSERT_EQ(run[size_t(i)], flattened(left + i, y, all, &above)) << left + i << ", " << y;
@@ -161,11 +161,10 @@ TEST_F(Compositing, RendersShapesThatBlend)
     EXPECT_EQ(render_shape_caches(*document, true), 2);
     EXPECT_EQ(build_shape_render_caches(*document), 2);
     uint32_t pixel = 0;
-    composite_picture_row(*document, 70, 70, {&pixel, 1});
+    composite_picture_row_below(*document, hidden, 70, 70, {&pixel, 1});
     const uint32_t rendered = get_picture_pixel(*over_veiled.fill_render, 15, 15);
     uint32_t expected = get_picture_pixel(*document, 70, 70);
-    select_composite_method({})(&expected, &rendered, 1);
-    draw_shape_pixel(over_veiled, ShapePart::stroke, 70, expected);     // has no render
+    select_composite_method({})(&expected, &rendered, 1);               // the stroke has no render
     EXPECT_EQ(pixel, expected);
     drop_shape_render_caches(*document);
     EXPECT_FALSE(over_veiled.fill_render);

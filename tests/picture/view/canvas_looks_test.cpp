@@ -62,6 +62,7 @@ struct CanvasLooks : DocumentWindow {
         document->masks.overlay = overlay;
         document->masks.image_hidden = !overlay;
     }
+    static uint32_t half_of(uint32_t color) { return color >> 1 & 0x7F7F7F; }
     static void cover_with_lines(const Rect& rect, int step, uint32_t* pixels, int row_width)
     {
         for (int y = 0; y < rect_height(rect) / step; ++y)
@@ -91,7 +92,16 @@ TEST_F(CanvasLooks, ShowWhatFeaturesSwitchOn)
              tracing_paper_on = true;
              clone_source_picture = source.get();
          }, 0x408080, floater},
-        {"... but not a transformed one", [] { clone_source_in_place = false; }, canvas, floater},
+        {"... with its objects", [&] {
+             Owned<Picture> above = plain_picture(30, 30, floater);
+             above->bounds = make_rect(60, 60, 90, 90);
+             append_object(*source, std::move(above));
+         }, half_of(canvas) + half_of(floater), floater},
+        {"... but not a transformed one", [&] {
+             clone_source_in_place = false;
+             source = plain_picture(height, width, other);
+             clone_source_picture = source.get();
+         }, canvas, floater},
         {"other frames", [] {
              movie_hooks.frames_to_trace = [](const Picture&, const Picture* frames[4]) {
                  frames[0] = frames[1] = clone_source_picture;
