@@ -4,7 +4,11 @@
 #include "brush/dabs/dab.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/strokes/stroke.h"
+#include "floaters/transforms/transform_math.h"
+#include "floaters/transforms/transformed_floater.h"
 #include "palettes/rulers/grid.h"
+#include "picture/document/object_list.h"
+#include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/feature_hooks.h"
 #include "picture/tiles/tile_ring.h"
@@ -145,6 +149,39 @@ static bool open_program()
     return new_untitled_document({.width = 2400, .height = 2400});
 }
 
+// Over a source with six floaters that are still being turned.
+static bool open_turned_source()
+{
+    if (!start_whole_program() || !new_untitled_document({.width = 2600, .height = 1800}))
+        return false;
+    for (int i = 0; i < 6; ++i) {
+        Picture* floater = new_image_floater(*current_picture, 100, 100, 1600, 2400);
+        if (!floater)
+            return false;
+        fill_all_tiles(*floater, 0x00406080);
+        target_object(*current_picture, floater);
+        TransformSettings settings = transform_settings_of(*floater);
+        compose_transform({.rotation = Fixed((5 + i) * radians_per_degree * fixed_one)}, settings.transform);
+        if (!start_free_transform() || !update_transformed_floater(*current_picture->current_cruiser, settings, rotate_drag_step))
+            return false;
+    }
+    Picture& source = *current_picture;
+    if (!new_untitled_document({.width = 2600, .height = 1800}))
+        return false;
+    clone_source_picture = &source;
+    return choose_brush_in_drawer(20);
+}
+
+// From the touch of the pen to the first dab.
+static double begin_clone_of_floaters()
+{
+    current_brush.method.method = clone_soft_method;
+    const StrokePoint point{1000 * fixed_one, 1000 * fixed_one, 0, fixed_one};
+    const double seconds = seconds_of([&] { begin_stroke(point); });
+    end_stroke();
+    return 1000 * seconds;
+}
+
 static double rake_stroke_speed() { return take_variant("Oils", "Bristle Brush") ? shade(150) : 0; }
 
 static double swirlen_seconds()
@@ -223,6 +260,7 @@ std::span<const Workload> paint_workloads()
         {"paint.clone.r20", "dabs/s", clone_stroke<clone_offset>, open_canvas, close_canvas},
         {"paint.clone.turned.r20", "dabs/s", clone_stroke<clone_turn>, open_canvas, close_canvas},
         {"paint.clone.perspective.r20", "dabs/s", clone_stroke<clone_perspective>, open_canvas, close_canvas},
+        {"paint.clone.floaters", "ms", begin_clone_of_floaters, open_turned_source, end_whole_program},
         {"paint.rake", "dabs/s", rake_stroke_speed, open_program, end_whole_program},
         {"auto.swirlen", "s", swirlen_seconds, open_documents, end_whole_program},
         {"paint.latency", "ms", slowest_point, open_window, close_window},

@@ -1,5 +1,6 @@
 #include "brush/cloning/clone_commands.h"
 
+#include "brush/cloning/clone_dabs.h"
 #include "brush/cloning/clone_mapping.h"
 #include "brush/looks/look_library.h"
 #include "brush/settings/brush_controls.h"
@@ -228,6 +229,7 @@ void register_clone_commands()
     brush_hooks.clone_source_was_chosen = [] {
         ++clone_state.source_changes;
         reset_clone_points();
+        forget_source_renderings();
     };
 }
 

@@ -28,17 +28,34 @@ DabPlace place_for_cloning(DabPlace in_target)
     return {in_target.row + (stroke.origin.y >> 16), in_target.column + (stroke.origin.x >> 16)};
 }
 
+// Of the source's transformed floaters, from stroke to stroke. A floater whose transform changes gets a new identity.
+static std::shared_ptr<FinalRenderings> kept_renderings;
+
+void forget_source_renderings() { kept_renderings = nullptr; }
+
+static void render_source_floaters()
+{
+    stroke.source_floaters = kept_renderings ? kept_renderings : std::make_shared<FinalRenderings>();
+    auto& renderings = stroke.source_floaters->of;
+    const size_t known = renderings.size();
+    FinalPixels pixels({clone_source_picture}, stroke.source_floaters.get());
+    // Rendering has shown the busy cursor, and nothing else changes it while the pen is down.
+    if (renderings.size() > known && stroke.is_open && !token_is_being_played())
+        mtb_set_cursor(get_cursor(brush_cursor_id(general_prefs.brush_cursor)));
+    pixels.forget_others();
+    int64_t tiles = 0;
+    for (const auto& [identity, rendering] : renderings)
+        tiles += rendering ? int64_t(rendering->image.columns) * rendering->image.rows : 0;
+    const bool leaves_room = tiles <= tile_pool_limit / 4;
+    kept_renderings = pixels.complete && leaves_room ? stroke.source_floaters : nullptr;
+}
+
 FinalPixels final_clone_source()
 {
     if (!clone_source_picture || list_is_empty(clone_source_picture->objects))
         return FinalPixels({});
-    if (!stroke.source_floaters) {
-        stroke.source_floaters = std::make_shared<FinalRenderings>();
-        const FinalPixels first({clone_source_picture}, stroke.source_floaters.get());
-        // Rendering has shown the busy cursor, and nothing else changes it while the pen is down.
-        if (!stroke.source_floaters->of.empty() && stroke.is_open && !token_is_being_played())
-            mtb_set_cursor(get_cursor(brush_cursor_id(general_prefs.brush_cursor)));
-    }
+    if (!stroke.source_floaters)
+        render_source_floaters();
     return FinalPixels({clone_source_picture}, stroke.source_floaters.get());
 }
 

@@ -15,8 +15,9 @@ RowDriver drive_rows_clone, drive_rows_clone_grain, drive_rows_none;
 // Strokes know places in their target, and the clone mapping takes places in the document. A pattern lies nowhere in it.
 DabPlace place_for_cloning(DabPlace in_target);
 
-// Hold it while you read the clone source with its floaters. A stroke renders each of them once.
+// Hold it while you read the clone source with its floaters. Each is rendered once, and again only when it has changed.
 FinalPixels final_clone_source();
+void forget_source_renderings();        // when they are no longer needed
 
 // Call where a stroke begins. If a single source point waits for its partner, this becomes it.
 void begin_clone_stroke(FixedPoint point);

@@ -4,6 +4,7 @@
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace canvora {
@@ -41,6 +42,13 @@ void FinalPixels::add(Picture& floater)
     }
     floater.look.show_mask = false;
     previews.push_back(preview);
+}
+
+void FinalPixels::forget_others()
+{
+    std::erase_if(renderings.of, [&](const auto& kept) {
+        return !std::ranges::count(previews, kept.second.get(), &Preview::rendering);
+    });
 }
 
 FinalPixels::~FinalPixels()

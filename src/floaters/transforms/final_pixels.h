@@ -33,6 +33,7 @@ struct FinalPixels {
     FinalPixels& operator=(const FinalPixels&) = delete;
 
     bool complete = true;
+    void forget_others();           // the kept renderings of floaters that aren't among the objects
 
 private:
     struct Preview {

@@ -211,30 +211,34 @@ TEST_F(Cloning, AFloaterTakesWhatLiesAtItsPlaceInThePicture)
 TEST_F(Cloning, ATransformedFloaterLendsItsFinalPixels)
 {
     Picture& source = new_source(200, 200);
+    Picture& document = new_document(200, 200);
+    switch_to_document(source);
     ASSERT_TRUE(play("rectangle_selection top 40 left 40 bottom 160 right 160"));
     run("Float");
-    ASSERT_TRUE(play("free_transform\nset_transform 0 0 0 0 0.8 -0.6\nsettransform2 0.6 0.8 0.8 0.6\n"
-                     "settransform3 -0.6 0.8 90 20"));
-    const Pixels preview = pixels();
-    run("Commit Transform");
-    const Pixels smooth = pixels();
-    run("Undo");
-    ASSERT_NE(pixel(100, 100), smooth[100 * 200 + 100]);
+    ASSERT_TRUE(play("free_transform"));
+    for (const char* place : {"90 20", "94 25"}) {       // the second time, another rendering is at hand
+        ASSERT_TRUE(play("set_transform 0 0 0 0 0.8 -0.6\nsettransform2 0.6 0.8 0.8 0.6\nsettransform3 -0.6 0.8 " +
+                         std::string(place)));
+        const Pixels preview = pixels();
+        run("Commit Transform");
+        const Pixels smooth = pixels();
+        run("Undo");
+        ASSERT_FALSE(preview == smooth);
 
-    Picture& document = new_document(200, 200);
-    clone_source_picture = &source;
-    use_clone_type(clone_normal);
-    use_brush(clone_flat_method, 50);
-    ASSERT_TRUE(play(line(90, 100, 110, 100)));
-    for (int y = 60; y < 140; ++y)
-        for (int x = 90; x < 110; ++x)
-            ASSERT_EQ(pixel(x, y), smooth[size_t(y * 200 + x)]) << x << ' ' << y;
-    use_brush(cover_flat_method, 1).use_clone_color = true;
-    ASSERT_TRUE(play(line(10, 100, 10, 100) + line(100, 100, 100, 100)));
-    EXPECT_EQ(pixel(100, 100), smooth[100 * 200 + 100]);
-    switch_to_document(source);
-    EXPECT_TRUE(pixels() == preview) << "it is still being transformed";
-    switch_to_document(document);
+        switch_to_document(document);
+        clone_source_picture = &source;
+        use_clone_type(clone_normal);
+        use_brush(clone_flat_method, 50);
+        ASSERT_TRUE(play(line(90, 100, 110, 100)));
+        for (int y = 60; y < 140; ++y)
+            for (int x = 90; x < 110; ++x)
+                ASSERT_EQ(pixel(x, y), smooth[size_t(y * 200 + x)]) << x << ' ' << y;
+        use_brush(cover_flat_method, 1).use_clone_color = true;
+        ASSERT_TRUE(play(line(10, 100, 10, 100) + line(100, 100, 100, 100)));
+        EXPECT_EQ(pixel(100, 100), smooth[100 * 200 + 100]);
+        switch_to_document(source);
+        EXPECT_TRUE(pixels() == preview) << "it is still being transformed";
+    }
 }
 
 TEST_F(Cloning, ShapesAreCopiedAsTheyAreSeen)
