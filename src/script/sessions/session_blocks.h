@@ -3,7 +3,7 @@
 
 #include <functional>
 
-// How the store itself takes and gives back blocks.
+// What the store itself knows of its blocks and its header.
 
 namespace canvora {
 
@@ -21,8 +21,12 @@ inline uint32_t first_free_thumbnail(const SessionFile& file)
 {
     return file.free_thumbnails.empty() ? 0 : file.free_thumbnails.back();
 }
+
 int read_session_header(SessionFile& file);         // 0, or the fault
 bool write_session_header(SessionFile& file);       // shows no message on failure
+std::vector<uint8_t> stored_session_header(const SessionFile& file);
+uint32_t session_clock();                           // seconds since 1904 for SessionEntry::created, never 0
+
 // Call before looking up what is to be changed. If another program has replaced, deleted or changed the file, what both
 // have comes together again; only recordings that were written over have ended. False: nothing may be written.
 bool renew_session_file(SessionFile& file);
