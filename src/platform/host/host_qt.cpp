@@ -10,23 +10,18 @@
 #include <QIcon>
 #include <QMimeData>
 #include <QPainter>
-#include <QProcess>
 #include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
 #include <QTimer>
-#include <QUrl>
 #include <QWindow>
 
 #include <clocale>
 #include <cmath>
-#include <cstdio>
-#include <cstdlib>
 #include <map>
 #include <span>
 #include <sys/mman.h>
 #include <thread>
-#include <unistd.h>
 #include <utility>
 
 namespace canvora::host {
@@ -479,48 +474,6 @@ void set_cursor(const Image& argb, int hot_x, int hot_y)
     QPixmap pixmap = QPixmap::fromImage(image);
     pixmap.setDevicePixelRatio(ratio);
     window->setCursor(QCursor(pixmap, int(hot_x / ratio), int(hot_y / ratio)));
-}
-
-// Some desktops keep xdg-open as long as the browser, so nobody waits for its end.
-static void open_in_browser(const QString& page)
-{
-    static std::vector<QProcess*>& running = *new std::vector<QProcess*>;       // deleting one would end its browser
-    QProcess* opener = running.emplace_back(new QProcess);
-    opener->setProcessChannelMode(QProcess::ForwardedChannels);
-    opener->setStandardInputFile(QProcess::nullDevice());
-    opener->setChildProcessModifier([] { setsid(); });      // it stays when the program's terminal is closed
-    QObject::connect(opener, &QProcess::stateChanged, [opener, page](QProcess::ProcessState state) {
-        if (state != QProcess::NotRunning)
-            return;
-        if (opener->error() == QProcess::FailedToStart || opener->exitStatus() != QProcess::NormalExit || opener->exitCode() != 0) {
-            Event event;
-            event.kind = Kind::no_browser;
-            event.ms = steady_ms();
-            event.paths = {page.toStdString()};
-            append_event(std::move(event));
-        }
-        std::erase(running, opener);
-        opener->deleteLater();
-    });
-    opener->start("xdg-open", {page});
-}
-
-bool open_address(const std::string& address)
-{
-    const QUrl url(QString::fromStdString(address), QUrl::StrictMode);
-    if (!url.isValid() || url.host().isEmpty() || (url.scheme() != "http" && url.scheme() != "https"))
-        return false;
-    open_in_browser(QString::fromLatin1(url.toEncoded()));
-    return true;
-}
-
-bool open_page(const std::string& path)
-{
-    const QFileInfo page(QString::fromStdString(path));
-    if (!page.isFile() || page.suffix() != "html")
-        return false;
-    open_in_browser(page.canonicalFilePath());
-    return true;
 }
 
 }  // namespace canvora::host
