@@ -7,6 +7,7 @@
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/revert_document.h"
 #include "fileio/documents/save_document.h"
+#include "fileio/documents/save_scripts.h"
 #include "fileio/movies/movie_commands.h"
 #include "fileio/recovery/checkpoint.h"
 #include "picture/document/picture.h"
@@ -43,6 +44,7 @@ void register_file_commands()
     file_hooks.open = open_given_file;
     register_commands(commands);
     register_file_scripts();
+    register_save_scripts();
     register_clipboard_commands();
     register_movie_commands();
     register_checkpoints();

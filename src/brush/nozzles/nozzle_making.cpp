@@ -2,7 +2,7 @@
 
 #include "brush/nozzles/nozzle.h"
 #include "brush/nozzles/nozzle_commands.h"
-#include "fileio/documents/file_scripts.h"
+#include "fileio/documents/save_scripts.h"
 #include "floaters/canvas/resize.h"
 #include "floaters/geometry/selected_floaters.h"
 #include "floaters/transforms/final_pixels.h"

@@ -1,7 +1,7 @@
 #include "fileio/clipboard/clipboard.h"
 
 #include "brush/settings/method_choice.h"
-#include "fileio/documents/file_scripts.h"
+#include "fileio/documents/save_scripts.h"
 #include "floaters/transforms/final_pixels.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"

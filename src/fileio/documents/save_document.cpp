@@ -1,7 +1,7 @@
 #include "fileio/documents/save_document.h"
 
-#include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
+#include "fileio/documents/save_scripts.h"
 #include "fileio/formats/bmp_writer.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/native/native_writer.h"

@@ -2,6 +2,7 @@
 #include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
+#include "fileio/documents/save_scripts.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/native/native_writer.h"
 #include "fileio/recovery/checkpoint.h"

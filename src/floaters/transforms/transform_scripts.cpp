@@ -1,6 +1,6 @@
 #include "floaters/transforms/transform_scripts.h"
 
-#include "fileio/documents/file_scripts.h"
+#include "fileio/documents/path_tokens.h"
 #include "floaters/geometry/replacing.h"
 #include "floaters/transforms/place_file.h"
 #include "floaters/transforms/transform_math.h"

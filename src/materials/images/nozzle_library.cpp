@@ -2,7 +2,7 @@
 
 #include "brush/nozzles/nozzle.h"
 #include "brush/nozzles/nozzle_commands.h"
-#include "fileio/documents/file_scripts.h"
+#include "fileio/documents/save_scripts.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
 #include "materials/libraries/item_library.h"

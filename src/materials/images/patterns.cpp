@@ -3,7 +3,7 @@
 #include "brush/cloning/clone_mapping.h"
 #include "brush/cloning/clone_rows.h"
 #include "color/effects/effect_preview.h"
-#include "fileio/documents/file_scripts.h"
+#include "fileio/documents/save_scripts.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/name_dialog.h"
