@@ -22,8 +22,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int16_t file_names = 3;
-constexpr int untitled_text = 6, library_is_open = 148, could_not_open = 251, library_is_gone = 815;
+constexpr int untitled_text = 6, library_is_open = 148, library_is_gone = 815;
 constexpr int browse_web_text = 38, new_library_text = 40;
 constexpr int16_t missing_item_alert = 152;
 
@@ -65,8 +64,8 @@ std::string other_file_name(std::string_view name, int from, int to)
 {
     for (const auto& rows : renamed_files) {
         for (int row = rows.first; row <= rows.last; row += 2) {
-            if (!name.empty() && mtb_get_indexed_string(file_names, row + from) == name)
-                return mtb_get_indexed_string(file_names, row + to);
+            if (!name.empty() && mtb_get_indexed_string(file_name_strings, row + from) == name)
+                return mtb_get_indexed_string(file_name_strings, row + to);
         }
     }
     return std::string(name);
@@ -116,7 +115,7 @@ bool choose_library_file(LibraryKind kind, std::string_view prompt, FileSpec& ou
     const FileReply reply = mtb_get_file_dialog(options);
     if (reply.button && reply.button == web_button) {
         if (!host::open_address(library_address))
-            show_message_with(could_not_open, library_address);
+            show_message_with(file_not_opened, library_address);
         return false;
     }
     if (reply.button) {
@@ -157,7 +156,7 @@ bool create_library_file(const FileSpec& file, uint32_t type)
         made = create_resource_file(file);
     }
     if (!made)
-        show_message_with(could_not_open, file.name);
+        show_message_with(file_not_opened, file.name);
     return made;
 }
 

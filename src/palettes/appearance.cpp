@@ -23,7 +23,7 @@ Appearance appearance;
 static constexpr uint32_t texture_type = type_code("K3BP"), info_type = type_code("K3IN");
 static constexpr int16_t palette_id = 0, drawer_id = 7, info_id = 0;
 static constexpr size_t texture_header = 14, info_size = 20;
-static constexpr int could_not_open = 251, could_not_save = 623;
+static constexpr int could_not_save = 623;
 
 static Texture gray_texture(std::span<const uint32_t> pixels)
 {
@@ -210,7 +210,7 @@ bool load_interface_file(const FileSpec& spec)
     const bool good = file != no_res_file && read_appearance(read);
     mtb_close_res_file(file);
     if (!good) {
-        show_message_with(could_not_open, spec.name);
+        show_message_with(file_not_opened, spec.name);
         return false;
     }
     appearance = std::move(read);

@@ -283,9 +283,8 @@ void set_grain_inverted(bool inverted)
 
 void open_default_paper_library()
 {
-    constexpr int16_t file_names = 3;
     constexpr int own_library = 4;
-    const std::string own = mtb_get_indexed_string(file_names, own_library);
+    const std::string own = mtb_get_indexed_string(file_name_strings, own_library);
     const bool opened = open_paper_file(file_spec_in_app_folder(general_prefs.paper_library)) ||
                         (general_prefs.paper_library != own && open_paper_file(file_spec_in_app_folder(own))) ||
                         open_paper_file(path_to_spec(program_folder() + own));       // the user's copy is damaged

@@ -237,9 +237,8 @@ bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data)
 
 void open_default_brush_library()
 {
-    constexpr int16_t file_names = 3;
     constexpr int own_library = 2;
-    const std::string own = mtb_get_indexed_string(file_names, own_library);
+    const std::string own = mtb_get_indexed_string(file_name_strings, own_library);
     const bool opened = open_library(file_spec_in_app_folder(general_prefs.brush_library)) ||
                         (general_prefs.brush_library != own && open_library(file_spec_in_app_folder(own))) ||
                         open_library(path_to_spec(program_folder() + own));      // the user's copy is damaged

@@ -16,7 +16,6 @@
 
 namespace canvora {
 
-constexpr int16_t texts = 1;
 constexpr int clone_name = 5, clone_progress = 23;
 constexpr size_t longest_name = 255;
 
@@ -30,7 +29,7 @@ bool clone_document()
 {
     Picture& source = *current_picture;
     FileSpec file = source.file.spec;
-    file.name = cut_text(fill_format(mtb_get_indexed_string(texts, clone_name), {file.name}), longest_name);
+    file.name = cut_text(fill_format(mtb_get_indexed_string(general_strings, clone_name), {file.name}), longest_name);
     Owned<Picture> copy = new_document_picture(source.height, source.width, file);
     if (!copy) {
         show_message(no_memory_for_picture);
@@ -41,7 +40,7 @@ bool clone_document()
     copy->resolution_unit = source.resolution_unit;
     copy->paper_color = source.paper_color;
     copy->view.zoom_index = source.view.zoom_index;
-    begin_progress(mtb_get_indexed_string(texts, clone_progress));
+    begin_progress(mtb_get_indexed_string(general_strings, clone_progress));
     const bool complete = flatten_picture(source, *copy, false);
     end_progress();
     if (!complete)

@@ -28,7 +28,7 @@ enum LeftOut : int16_t {
     damaged_shape_left_out = 549, plugin_floater_left_out = 565, transforms_left_out = 650, settings_left_out = 658,
 };
 
-constexpr int16_t texts = 1, reading_title = 1, object_name = 239;
+constexpr int16_t reading_title = 1, object_name = 239;
 
 struct Reading : FileContents {
     BufferedReader file;
@@ -317,8 +317,8 @@ Failure read_object_layer(Reading& reading)
     Owned<Cruiser> object = make_object(reading, failure);
     if (!object)
         return failure;
-    object->name = cut_text(fill_format(mtb_get_indexed_string(texts, object_name), {std::to_string(reading.object_number++)}),
-                            max_object_name);
+    object->name = cut_text(fill_format(mtb_get_indexed_string(general_strings, object_name),
+                                        {std::to_string(reading.object_number++)}), max_object_name);
     Picture* floater = image_of(object.get());
     if (floater) {
         failure = read_floater_pixels(reading, *floater);
@@ -397,7 +397,7 @@ FileContents read_native_document(const FileSpec& spec, FileRef file)
 {
     Reading reading;
     begin_buffered_read(reading.file, file);
-    begin_progress(mtb_get_indexed_string(texts, reading_title));
+    begin_progress(mtb_get_indexed_string(general_strings, reading_title));
     Failure failure = read_document_layer(reading, spec);
     if (failure == none)
         failure = read_objects(reading);

@@ -2,6 +2,7 @@
 
 #include "foundation/basics/fixed_math.h"
 #include "foundation/basics/text.h"
+#include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
 #include "platform/files/resources.h"
 
@@ -33,12 +34,11 @@ std::string integer_readout(Fixed value, bool) { return std::to_string(int16_t((
 
 std::string format_angle_degrees(Fixed radians, bool with_unit)
 {
-    constexpr int16_t texts = 1;
     constexpr int degrees_format = 373;         // "%3d°"
     constexpr Fixed pi = 0x32440;
     const Fixed degrees = mtb_fixed_mul(radians, mtb_fixed_div(180 * fixed_one, pi));
     const std::string number = format_short_number(round_fixed(degrees));
-    std::string text = with_unit ? mtb_get_indexed_string(texts, degrees_format) : std::string();
+    std::string text = with_unit ? mtb_get_indexed_string(general_strings, degrees_format) : std::string();
     const size_t place = text.find("%3d");
     return place == text.npos ? number : text.replace(place, 3, number);
 }

@@ -141,9 +141,8 @@ void clear_palette_file(ResFile file, bool keep_layout)
 
 std::string custom_palette_path()
 {
-    constexpr int16_t file_names = 3;
     constexpr int custom_palette_file = 45;
-    return user_data_folder() + mtb_get_indexed_string(file_names, custom_palette_file);
+    return user_data_folder() + mtb_get_indexed_string(file_name_strings, custom_palette_file);
 }
 
 bool save_custom_palettes()

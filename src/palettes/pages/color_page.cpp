@@ -4,6 +4,7 @@
 #include "color/color_commands.h"
 #include "foundation/basics/random.h"
 #include "foundation/basics/text.h"
+#include "foundation/dialogs/messages.h"
 #include "foundation/sliders/palette_font.h"
 #include "palettes/kit/control_procs.h"
 #include "palettes/windows/palette_window.h"
@@ -62,14 +63,13 @@ static void render_variable_color_swatch(PaletteObject&, Pic& picture) { fill_wi
 
 static void render_hsv_square(PaletteObject& area)
 {
-    constexpr int16_t texts = 1;
     constexpr int first_hsv_letter = 160, first_rgb_letter = 255;
     const bool rgb = color_palette_shows_rgb;
     const std::array<int, 3> numbers = rgb ? active_color_channels() : active_color_percents();
     set_readout_font();
     set_fore_color(look::black);
     for (int i = 0; i < 3; ++i) {
-        const std::string letter = mtb_get_indexed_string(texts, (rgb ? first_rgb_letter : first_hsv_letter) + i);
+        const std::string letter = mtb_get_indexed_string(general_strings, (rgb ? first_rgb_letter : first_hsv_letter) + i);
         mtb_move_to(area.bounds.left + 2, area.bounds.top + 10 + 9 * i);
         mtb_draw_string(letter + ':' + format_short_number(numbers[size_t(i)], !rgb));
     }

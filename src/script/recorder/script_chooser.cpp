@@ -18,7 +18,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int16_t chooser_dialog = 57, texts = 1;
+constexpr int16_t chooser_dialog = 57;
 constexpr int untitled_text = 6, live_session_text = 533, crashed_session_text = 768;
 constexpr int library_prompt = 179, export_prompt = 231, import_prompt = 240;
 constexpr uint32_t text_type = type_code("TEXT");
@@ -80,9 +80,9 @@ void show_library(Chooser& chooser)
     chooser.scripts = script_names();
     for (ScriptName& script : chooser.scripts) {
         if (is_live_session(script.number))
-            script.name = mtb_get_indexed_string(texts, live_session_text);
+            script.name = mtb_get_indexed_string(general_strings, live_session_text);
         else if (ended_by_crash(script.number))
-            script.name = fill_format(mtb_get_indexed_string(texts, crashed_session_text), {script.name});
+            script.name = fill_format(mtb_get_indexed_string(general_strings, crashed_session_text), {script.name});
     }
     std::stable_sort(chooser.scripts.begin(), chooser.scripts.end(), name_comes_before);
     ListBox& list = *dialog_item(chooser.dialog, list_item).list;
@@ -110,7 +110,7 @@ void delete_chosen_script(const Chooser& chooser)
 bool import_text()
 {
     FileSpec file;
-    if (!ask_open_file(mtb_get_indexed_string(texts, import_prompt), {text_type}, file))
+    if (!ask_open_file(mtb_get_indexed_string(general_strings, import_prompt), {text_type}, file))
         return true;
     std::string name;
     if (!ask_session_name(name))
@@ -128,8 +128,8 @@ bool import_text()
 void export_text(const Chooser& chooser)
 {
     FileSpec file;
-    if (ask_save_file(mtb_get_indexed_string(texts, export_prompt), mtb_get_indexed_string(texts, untitled_text),
-                      text_type, file))
+    if (ask_save_file(mtb_get_indexed_string(general_strings, export_prompt),
+                      mtb_get_indexed_string(general_strings, untitled_text), text_type, file))
         export_session_text(chosen_script(chooser)->number, SessionKind::script, file);
 }
 
@@ -184,7 +184,7 @@ bool ask_for_script_library(bool also_older)
     FileSpec file = saved_folder(SavedFolder::scripts);
     mtb_pb_set_default_dir(file.volume, file.folder);
     file = {};
-    if (!choose_or_create_file(mtb_get_indexed_string(texts, library_prompt), types, file, create_script_library))
+    if (!choose_or_create_file(mtb_get_indexed_string(general_strings, library_prompt), types, file, create_script_library))
         return false;
     set_saved_folder(SavedFolder::scripts, file);
     return open_script_library_file(file);
@@ -214,7 +214,7 @@ int script_chooser_dialog(int title)
         return -1;
     }
     if (chooser.for_editing)
-        set_control_title(dialog_item(chooser.dialog, choose_item).control, mtb_get_indexed_string(texts, title));
+        set_control_title(dialog_item(chooser.dialog, choose_item).control, mtb_get_indexed_string(general_strings, title));
     show_library(chooser);
     mtb_show_window(chooser.dialog);
     std::optional<int> chosen;

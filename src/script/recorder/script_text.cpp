@@ -13,9 +13,9 @@
 
 namespace canvora {
 
-static constexpr int16_t texts = 1, line_errors = 10, line_alert = 129;
+static constexpr int16_t line_errors = 10, line_alert = 129;
 static constexpr int writing_title = 241, reading_title = 242;
-static constexpr int could_not_open = 251, read_incomplete = 605, write_failed = 606, script_damaged = 607, steps_left_out = 608;
+static constexpr int read_incomplete = 605, write_failed = 606, script_damaged = 607, steps_left_out = 608;
 static constexpr int tokens_between_looks = 64;     // how often the cancel key is checked
 
 // Progress by bytes; one of an empty script is at its end.
@@ -25,7 +25,7 @@ struct ScriptProgress {
 
     ScriptProgress(int title, int64_t whole_length) : length(whole_length)
     {
-        begin_progress(mtb_get_indexed_string(texts, title));
+        begin_progress(mtb_get_indexed_string(general_strings, title));
     }
     ~ScriptProgress() { end_progress(); }
 
@@ -112,7 +112,7 @@ bool play_text_script(const FileSpec& spec, Recording& out)
         ~OpenFile() { if (reference != 0) mtb_pb_close(reference); }
     } file;
     if (mtb_pb_open(spec, false, file.reference) != file_good) {
-        show_message_with(could_not_open, spec.name);
+        show_message_with(file_not_opened, spec.name);
         return false;
     }
     BufferedReader reader;

@@ -34,7 +34,7 @@ namespace {
 
 constexpr int16_t name_dialog = 24, replace_alert = 25;
 constexpr int16_t x_label = 188, y_label = 189, library_label = 225, path_label = 375;
-constexpr int untitled_text = 6, open_prompt = 131, could_not_open = 251, path_damaged = 731;
+constexpr int untitled_text = 6, open_prompt = 131, path_damaged = 731;
 constexpr int place_path_undo_name = 233;
 constexpr TokenName path_body = "path_body";
 
@@ -45,7 +45,7 @@ bool open_and_record(const FileSpec& file)
 {
     if (!open_path_library_file(file)) {
         if (!path_library.file.name.empty())    // else it has told the user
-            show_message_with(could_not_open, file.name);
+            show_message_with(file_not_opened, file.name);
         return false;
     }
     record_path_library_change();

@@ -120,9 +120,8 @@ bool open_path_library_file(const FileSpec& file)
 
 void open_default_path_library()
 {
-    constexpr int16_t file_names = 3;
     constexpr int own_library = 6;
-    for (const std::string& name : {general_prefs.path_library, mtb_get_indexed_string(file_names, own_library)}) {
+    for (const std::string& name : {general_prefs.path_library, mtb_get_indexed_string(file_name_strings, own_library)}) {
         const FileSpec file = file_spec_in_app_folder(name);
         FileInfo info;
         if (!name.empty() && mtb_pb_get_file_info(path_to_spec(file_path(file)), info) && open_path_library_file(file))
