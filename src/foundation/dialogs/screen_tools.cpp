@@ -11,14 +11,15 @@ static int way_inside(int from, int to, int inside_from, int inside_to)
     return std::max(std::min(0, inside_to - to), inside_from - from);
 }
 
-Rect place_on_desktop(const Rect& rect)
+Rect place_in_room(const Rect& rect, const Rect& room)
 {
-    const Rect desktop = mtb_get_desktop_region().bounds;
     Rect placed = rect;
-    offset_rect(placed, way_inside(rect.left, rect.right, desktop.left, desktop.right),
-                way_inside(rect.top, rect.bottom, desktop.top, desktop.bottom));
+    offset_rect(placed, way_inside(rect.left, rect.right, room.left, room.right),
+                way_inside(rect.top, rect.bottom, room.top, room.bottom));
     return placed;
 }
+
+Rect place_on_desktop(const Rect& rect) { return place_in_room(rect, mtb_get_desktop_region().bounds); }
 
 void invert_rect_frame(const Rect& r)
 {

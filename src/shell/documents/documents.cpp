@@ -120,8 +120,7 @@ static void leave_room_for(const Rect& palette, const Rect& desktop, Rect& room)
     }
 }
 
-// The desktop without the palettes at its edges.
-static Rect room_for_documents()
+Rect room_for_documents()
 {
     const Rect desktop = mtb_get_desktop_region().bounds;
     Rect room = desktop;

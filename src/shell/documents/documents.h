@@ -1,4 +1,6 @@
 #pragma once
+#include "platform/base/geometry.h"
+
 #include <cstdint>
 #include <string>
 
@@ -36,6 +38,7 @@ void switch_to_document(Picture& document);         // the same, but not recorde
 void refresh_current_document();                    // call after its contents were replaced
 
 Picture* document_of(const Window* window);         // null for other windows
+Rect room_for_documents();                          // the desktop without the palettes at its edges
 void invalidate_document_windows();
 void highlight_front_document(bool on);             // also its scroll bars and cells
 
