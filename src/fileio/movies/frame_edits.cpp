@@ -5,6 +5,7 @@
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "platform/windows/cursors.h"
+#include "script/recorder/resuming.h"
 
 #include <algorithm>
 
@@ -28,6 +29,7 @@ static bool end_edit(FrameStack& stack, bool another_frame)
         return show_frame(stack, stack.current);
     refresh_layer_slots(stack);
     adjust_menus();
+    checkpoint_wanted = true;           // after a crash, a file that is newer than the last one would count
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "fileio/clipboard/clipboard.h"
 #include "fileio/documents/save_document.h"
+#include "fileio/movies/frame_edits.h"
 #include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
@@ -259,9 +260,14 @@ TEST(Crash, GivesBackAMovieAtTheFrameThatWasShown)
     ASSERT_TRUE(crash_after([&] {
         ASSERT_TRUE(begin_movie_document({file, 2}, {.width = 60, .height = 50}, 3));
         record_stand_in();
-        go_to_frame(*current_frame_stack(), 1, true);
+        for (const int frame : {1, 2, 1})
+            go_to_frame(*current_frame_stack(), frame, true);
         ASSERT_TRUE(WholeProgram::play(stroke));
         ASSERT_TRUE(make_checkpoint());
+        // The file is newer now, but lacks the stroke.
+        ASSERT_TRUE(add_frames(*current_frame_stack(), 2, 2));
+        std::filesystem::last_write_time(file_path(file), std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+        store_steps();
         note_documents();
     }));
     const Program next;
