@@ -2,6 +2,7 @@
 #include "foundation/sliders/palette_font.h"
 #include "palettes/controls/control_drawing.h"
 #include "palettes/kit/palette.h"
+#include "palettes/kit/readout_text.h"
 #include "platform/controls/menus.h"
 #include "support/whole_program.h"
 
@@ -29,11 +30,11 @@ static void for_each_control(const std::function<void(const PageContent&, const 
     }
 }
 
-// Where its own text lies, in the real font.
+// Where its own text lies, in the real font. A number may have five digits.
 static Rect text_rect(const PaletteObject& control)
 {
     const Rect& r = control.bounds;
-    const int width = mtb_string_width(control.label);
+    const int width = mtb_string_width(control.format.empty() ? control.label : readout_text(control.format, 20480));
     switch (control.kind) {
     case Kind::slider: case Kind::popup: case Kind::numeric_field:
         return make_rect(r.top, r.left - 4 - width, r.bottom, r.left - 4);
