@@ -23,8 +23,8 @@ constexpr uint32_t palette_file_type = type_code("PALF");
 constexpr int16_t organizer_dialog = 159, prompts = 50;
 enum Item { done = 1, palette_list = 4, rename_button, delete_button, import_button, export_button };
 constexpr int export_prompt = 3, import_prompt = 4;
-constexpr int untitled_text = 6, file_not_readable = 19, own_file_not_imported = 571, own_file_not_replaced = 572,
-              name_is_taken = 594, not_exported = 685;
+constexpr int untitled_text = 6, own_file_not_imported = 571, own_file_not_replaced = 572, name_is_taken = 594,
+              not_exported = 685, is_no_palette = 691;
 
 FileSpec last_file;                     // that was exported or imported; file dialogs begin in its folder
 
@@ -137,7 +137,7 @@ PaletteRecord* import_custom_palette(const FileSpec& spec)
     const ResFileScope scope(mtb_current_res_file());
     const ResFile file = mtb_open_res_file(file_path(spec), false);
     if (file == no_res_file) {
-        show_message(file_not_readable);
+        show_message_with(is_no_palette, spec.name);
         return nullptr;
     }
     std::optional<PaletteDefinition> definition = read_custom_palette(file, 1);

@@ -245,10 +245,11 @@ TEST_F(CustomPalettes, TravelInFilesOfTheirOwn)
     const FileSpec file = cache_file("Mine.PAL"), own = path_to_spec(user_data_folder() + "palettes.pal");
     std::ofstream(file_path(file)) << "no palette";
     EXPECT_FALSE(import_custom_palette(file));
+    EXPECT_EQ(take_messages(), Texts{"“Mine.PAL” can't be read as a palette. Choose one that was exported."});
     EXPECT_FALSE(import_custom_palette(own));
     EXPECT_FALSE(export_custom_palette(palette, own));
     EXPECT_FALSE(export_custom_palette(palette, cache_file("missing/Mine.PAL")));
-    EXPECT_EQ(take_messages().size(), 4u);
+    EXPECT_EQ(take_messages().size(), 3u);
 
     ControlDefinition foreign;
     foreign.kind = ControlKind::check_box;
