@@ -16,10 +16,20 @@ static int32_t to_fixed(double value)
     return int32_t(std::clamp(std::floor(value * fixed_one + 0.5), double(INT32_MIN), double(INT32_MAX)));
 }
 
+// A read-out shows its unit, so that may be typed too.
+static std::string_view without_unit(std::string_view text, SliderDisplay display)
+{
+    const bool is_percent = display == SliderDisplay::percent || display == SliderDisplay::percent_above_one;
+    const std::string_view unit = is_percent ? "%" : display == SliderDisplay::degrees ? "°" : "";
+    if (text.ends_with(unit))
+        text.remove_suffix(unit.size());
+    return text.substr(0, text.find_last_not_of(' ') + 1);
+}
+
 std::optional<int32_t> slider_value_from_text(std::string_view text, SliderDisplay display)
 {
     double x = 0;
-    if (!parse_real_in_range(text, x))
+    if (!parse_real_in_range(without_unit(text, display), x))
         return std::nullopt;
     switch (display) {
     case SliderDisplay::none:

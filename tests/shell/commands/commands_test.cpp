@@ -206,7 +206,10 @@ TEST(CommandControl, TakesWhatWasTyped)
         {"2.5", SliderDisplay::one_decimal, 163840},
         {"7.9", SliderDisplay::whole, 7 * fixed_one},
         {"50", SliderDisplay::percent, fixed_one / 2},
+        {"50 %", SliderDisplay::percent, fixed_one / 2},
         {"20", SliderDisplay::percent_above_one, 78643},
+        {"90°", SliderDisplay::degrees, 102944},
+        {"50%", SliderDisplay::radius_as_size, std::nullopt},   // of what?
         {"1", SliderDisplay::exponential, 0},
         {"2", SliderDisplay::radius_as_size, 0},
         {"0", SliderDisplay::exponential, std::nullopt},        // has no logarithm
