@@ -10,6 +10,7 @@
 #include "foundation/sliders/readouts.h"
 #include "picture/document/picture.h"
 #include "picture/document/selection_state.h"
+#include "picture/document/wet_paint.h"
 #include "platform/files/resources.h"
 #include "shell/commands/commands.h"
 
@@ -102,11 +103,12 @@ static bool ask_capture_texture(std::string& name)
 static std::optional<PaperGrainBytes> capture_paper_texture(const Picture& picture, const Rect& rect, int cross_fade)
 {
     PaperGrainBytes grain{rect.right - rect.left, rect.bottom - rect.top, {}};
-    if (!make_room_for(3 * int64_t(grain.width) * grain.height))
+    const Owned<Picture> seen = copy_with_wet_paint(picture, rect);
+    if (!seen || !make_room_for(3 * int64_t(grain.width) * grain.height))
         return {};
     std::vector<uint32_t> row(size_t(grain.width), 0);
-    for (int y = rect.top; y < rect.bottom; ++y) {
-        read_tiled_row(picture.image, y, rect.left, row);
+    for (int y = 0; y < grain.height; ++y) {
+        read_tiled_row(seen->image, y, 0, row);
         for (const uint32_t pixel : row)
             grain.bytes.push_back(uint8_t((30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255) + 50) / 100));
     }

@@ -11,6 +11,7 @@
 #include "materials/gradations/gradation_page.h"
 #include "materials/recoloring.h"
 #include "picture/document/picture.h"
+#include "picture/document/wet_paint.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/resuming.h"
@@ -95,14 +96,18 @@ void save_grad_command(const CommandArgs&)
         (void)save_library_item(gradation_library, name, write_gradation(current_gradation));
 }
 
-// The top row of a wide target, else its left column.
+// The top row of a wide target, else its left column. Empty when there is no room.
 std::vector<uint32_t> colors_to_capture(Picture& document)
 {
     Rect rect;
     (void)mtb_intersect_rect(get_effect_target(document).rect, whole_picture(document), rect);
     const bool wide = rect_width(rect) > rect_height(rect);
+    (wide ? rect.bottom : rect.right) = int16_t((wide ? rect.top : rect.left) + 1);
     std::vector<uint32_t> colors(size_t(wide ? rect_width(rect) : rect_height(rect)));
-    (wide ? read_tiled_row : read_tiled_column)(document.image, rect.top, rect.left, colors);
+    const Owned<Picture> seen = copy_with_wet_paint(document, rect);
+    if (!seen)
+        return {};
+    (wide ? read_tiled_row : read_tiled_column)(seen->image, 0, 0, colors);
     for (uint32_t& color : colors)
         color &= 0xFFFFFF;
     return colors;
@@ -110,9 +115,13 @@ std::vector<uint32_t> colors_to_capture(Picture& document)
 
 void capture_gradation(const std::string& name)
 {
+    const std::vector<uint32_t> colors = colors_to_capture(*current_picture);
+    if (colors.empty()) {
+        show_message(not_enough_memory);
+        return;
+    }
     const Gradation& now = current_gradation;
-    const Gradation captured = {GradationKind::captured, now.type, now.order, now.angle, now.spirality,
-                                colors_to_capture(*current_picture), {}, {}};
+    const Gradation captured = {GradationKind::captured, now.type, now.order, now.angle, now.spirality, colors, {}, {}};
     {
         const RecordingPause pause;     // a replay has the item only after the capture
         if (!save_library_item(gradation_library, name, write_gradation(captured)))

@@ -7,7 +7,7 @@
 #include "foundation/sliders/dialog_sliders.h"
 #include "materials/images/patterns.h"
 #include "picture/compositing/sampling.h"
-#include "picture/document/picture_copy.h"
+#include "picture/document/wet_paint.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "selection/fills/fill_source.h"
@@ -46,13 +46,14 @@ Owned<Picture> copy_of_target(Picture& document, bool ask)
     Rect rect = whole_picture(source);
     if (!target.floating && !mtb_intersect_rect(target.rect, whole_picture(source), rect))
         return nullptr;
-    Owned<Picture> copy = new_picture(rect_height(rect), rect_width(rect));
+    Owned<Picture> copy = copy_with_wet_paint(source, rect);
     if (!copy) {
         show_message(not_enough_memory);
         return nullptr;
     }
+    copy->bounds = whole_picture(*copy);
     copy->resolution = document.resolution;
-    return copy_picture_rect(source, rect, *copy, {}) ? std::move(copy) : nullptr;
+    return copy;
 }
 
 void draw_preview(Dialog* dialog, int item)

@@ -7,6 +7,7 @@
 #include "brush/settings/variant_saving.h"
 
 #include "brush/brush_in_hand.h"
+#include "materials/images/patterns.h"
 
 #include <csignal>
 #include <sys/resource.h>
@@ -132,4 +133,16 @@ TEST_F(Libraries, AScriptCapturesOnlyASelectedRectangle)
     use_brush(wet_paint_method, 3);
     ASSERT_TRUE(play(line(25, 10, 25, 39) + "capture_brush"));
     EXPECT_TRUE(std::ranges::any_of(captured_dab.data, [](uint8_t level) { return level > 0; })) << "wet paint is seen too";
+
+    const struct { const char* command; int name_item; } captures[] = {{"Capture Texture", 3}, {"Capture Pattern", 8}};
+    for (const auto& capture : captures) {
+        answer_dialog([item = capture.name_item](Dialog* dialog) {
+            mtb_set_dialog_item_text(dialog, item, "Wet");
+            return 1;
+        });
+        run(capture.command);
+    }
+    const auto paper = std::ranges::find(paper_names(), "Wet") - paper_names().begin();
+    EXPECT_TRUE(std::ranges::any_of(read_library_paper(int(paper))->bytes, [](uint8_t level) { return level < 250; }));
+    EXPECT_NE(get_picture_pixel(*current_pattern.picture, 5, 5) & 0xFFFFFF, 0xFFFFFFu);
 }
