@@ -3,6 +3,7 @@
 #include "brush/settings/brush_settings.h"
 #include "fileio/documents/file_preview.h"
 #include "fileio/documents/file_scripts.h"
+#include "fileio/documents/save_document.h"
 #include "fileio/documents/thumbnail_browser.h"
 #include "fileio/formats/readers.h"
 #include "fileio/movies/avi_import.h"
@@ -11,6 +12,7 @@
 #include "fileio/movies/numbered_files.h"
 #include "fileio/native/native_reader.h"
 #include "fileio/photoshop/photoshop_reader.h"
+#include "fileio/recovery/checkpoint_files.h"
 #include "floaters/transforms/pyramid_document.h"
 #include "floaters/transforms/transform_source.h"
 #include "foundation/basics/text.h"
@@ -84,7 +86,7 @@ Picture* find_open_document(const FileSpec& spec)
     if (const FrameStack* stack = frame_stack_of_file(spec))
         return stack->document;
     for (Picture& document : list_items<Picture>(picture_list)) {
-        if (document.file.on_disk && !frame_stack_of(&document) &&
+        if (document.file.on_disk && !frame_stack_of(&document) && !was_changed_by_others(document.file) &&
             (document.file.spec == spec || same_file(document.file.spec, spec)))
             return &document;
     }
@@ -165,11 +167,13 @@ static FileContents read_file(const FileSpec& spec)
         return {};
     }
     mtb_set_cursor(get_cursor(busy_cursor));
+    const int64_t time = file_time(file_path(spec));
     FileContents contents = format->read(spec, file);
     mtb_pb_close(file);
     if (Picture* document = contents.document.get()) {
         document->file.spec = spec;
         document->file.on_disk = true;
+        document->file.time = time;
         document->file.format = format->number;
         if (format->number != native_format)
             document->paper_color = int32_t(usual_paper_color());

@@ -5,6 +5,7 @@
 #include "fileio/formats/bmp_writer.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/native/native_writer.h"
+#include "fileio/recovery/checkpoint_files.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
 #include "platform/base/bytes.h"
@@ -14,6 +15,8 @@
 #include "script/recorder/resuming.h"
 #include "shell/documents/zoom.h"
 #include "shell/preferences/saved_folders.h"
+
+#include <cstdlib>
 
 namespace canvora {
 
@@ -71,6 +74,13 @@ void rename_document(Picture& document, const FileSpec& spec)
     update_document_title(document);
 }
 
+bool was_changed_by_others(const DocumentFile& file)
+{
+    constexpr int64_t coarsest = 2'000'000'000;     // some disks keep times to 2 seconds
+    const int64_t time = file.on_disk ? file_time(file_path(file.spec)) : 0;
+    return time != 0 && std::abs(time - file.time) > coarsest;
+}
+
 void take_file_from_others(const Picture& document, const FileSpec& spec)
 {
     for (Picture& other : list_items<Picture>(picture_list)) {
@@ -91,6 +101,7 @@ bool save_document_to(Picture& document, const FileSpec& spec)
     rename_document(document, spec);
     DocumentFile& file = document.file;
     file.on_disk = true;
+    file.time = file_time(file_path(spec));
     file.incomplete = false;
     file.format = native_format;
     document.changed = false;
@@ -131,8 +142,11 @@ bool save_document(Picture& document)
     if (is_movie(document))
         return save_current_frame(*frame_stack_of(&document));
     const DocumentFile& file = document.file;
-    return file.on_disk && !file.incomplete && file.format == native_format ? save_document_to(document, file.spec)
-                                                                            : ask_name_and_save(document, {native_type});
+    const bool has_file = file.on_disk && !file.incomplete && file.format == native_format;
+    const bool was_taken = has_file && was_changed_by_others(file);
+    if (was_taken)
+        show_message_with(changed_by_others, file.spec.name);
+    return has_file && !was_taken ? save_document_to(document, file.spec) : ask_name_and_save(document, {native_type});
 }
 
 }  // namespace canvora

@@ -6,6 +6,7 @@
 
 namespace canvora {
 
+struct DocumentFile;
 struct Picture;
 
 // All return false when the user cancelled or the save failed; the error was already shown.
@@ -18,6 +19,9 @@ bool save_document_to(Picture& document, const FileSpec& spec);
 
 // Gives the document the name of a file without saving it. Unless that was its file already, Save then asks for a name.
 void rename_document(Picture& document, const FileSpec& spec);
+constexpr int changed_by_others = 659;          // message
+// Another program has stored something there since it was opened or saved.
+bool was_changed_by_others(const DocumentFile& file);
 // Two documents never share a file: others that had this one count as never saved.
 void take_file_from_others(const Picture& document, const FileSpec& spec);
 

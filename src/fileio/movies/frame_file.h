@@ -50,7 +50,7 @@ struct FrameFile {
 [[nodiscard]] bool flush_frame_file(FrameFile& movie);      // waits until the disk has all that was written
 // False if it was deleted, moved or replaced since it was opened. Its frames can still be read. No message.
 bool is_in_its_place(const FrameFile& movie);
-[[nodiscard]] bool remake_frame_file(FrameFile& movie);     // all of it under its old name, whatever lies there now
+[[nodiscard]] bool remake_frame_file(FrameFile& movie);     // all of it under its present name
 
 // Between the file and its buffer.
 std::span<uint8_t> buffered_frame(FrameFile& movie);

@@ -2,7 +2,9 @@
 
 #include "brush/paper/wet_layer.h"
 #include "brush/strokes/straight_lines.h"
+#include "fileio/documents/save_document.h"
 #include "fileio/movies/frames_window.h"
+#include "fileio/movies/movie_documents.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
@@ -19,6 +21,7 @@
 #include "shell/documents/zoom.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace canvora {
 
@@ -216,12 +219,31 @@ static void remember_saved_frame(FrameStack& stack)
     stack.origin.objects = objects_above(document);
 }
 
+// What another program has put into its place stays there.
+static bool remake_file(FrameStack& stack)
+{
+    FileSpec file = stack.spec;
+    if (FileInfo info; mtb_pb_get_file_info(file, info)) {
+        show_message_with(changed_by_others, file.name);
+        if (!ask_new_movie_file(file))
+            return false;
+    }
+    const FileSpec old = std::exchange(stack.spec, file);
+    if (!remake_frame_file(stack)) {
+        stack.spec = old;
+        return false;
+    }
+    rename_document(*stack.document, file);
+    stack.document->file.on_disk = true;
+    return true;
+}
+
 bool save_current_frame(FrameStack& stack)
 {
     const bool was_changed = stack.document->changed, stores = needs_commit(stack);
     if (!commit_current_frame(stack))
         return false;
-    if (!(is_in_its_place(stack) ? flush_frame_file(stack) : remake_frame_file(stack))) {
+    if (!(is_in_its_place(stack) ? flush_frame_file(stack) : remake_file(stack))) {
         stack.document->changed = was_changed;
         return false;
     }

@@ -173,7 +173,7 @@ StoredPicture describe(Picture& document)
     if (stored.path.empty())
         stored.path = file.spec.name;
     const FrameStack* movie = frame_stack_of(&document);
-    stored.file_time = file.on_disk && !movie ? file_time(stored.path) : 0;
+    stored.file_time = file.on_disk && !movie ? file.time : 0;
     stored.changed = document.changed;
     stored.incomplete = file.incomplete;
     stored.format = file.format;

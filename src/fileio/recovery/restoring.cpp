@@ -76,6 +76,7 @@ void give_back_file(Picture& document, const StoredPicture& stored)
     document.file.on_disk = false;
     rename_document(document, spec);
     document.file.on_disk = unchanged && !taken;
+    document.file.time = stored.file_time;
     document.file.incomplete = stored.incomplete;
     document.file.format = stored.format;
     document.changed = stored.changed || (stored.file_time != 0 && !document.file.on_disk);

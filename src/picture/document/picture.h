@@ -67,6 +67,7 @@ struct StoredChunk {
 struct DocumentFile {
     FileSpec spec;
     bool on_disk = false;           // spec names a file that it was read from or saved to
+    int64_t time = 0;               // when that file was changed last, as far as the document knows
     bool incomplete = false;        // not all of it could be read, or pixels were lost: Save asks for a name
     int16_t format = 1;             // 1 = native
     bool raw_rows = false;          // saves without compression: faster, and larger

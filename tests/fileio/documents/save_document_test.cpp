@@ -4,6 +4,7 @@
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/revert_document.h"
 #include "fileio/native/native_writer.h"
+#include "fileio/recovery/checkpoint_files.h"
 #include "fileio/register_files.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/picture.h"
@@ -87,11 +88,12 @@ TEST_F(DocumentFiles, SaveKeepsTheNameAndAsksOnlyWithoutOne)
         {"only in part", [](DocumentFile& file) { file.incomplete = true; }, true},
         {"of another format", [](DocumentFile& file) { file.format = 10; }, true},
         {"never saved", [](DocumentFile& file) { file.on_disk = false; }, true},
+        {"changed by another program", [](DocumentFile& file) { file.time -= 3'600'000'000'000; }, true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         paint(document, 0x00FF00);
-        document.file = {spec("sea.rif"), true};
+        document.file = {spec("sea.rif"), true, file_time(folder + "sea.rif")};
         c.change(document.file);
         press(U"other\r");
         EXPECT_TRUE(save_document(document));

@@ -241,6 +241,17 @@ TEST_F(Looking, AFileThatWasDeletedIsMadeAnew)
     EXPECT_TRUE(save_document(*current_picture));
     EXPECT_EQ(stored()[1], 0x00007Fu);
 
+    // Another program's file stays there.
+    write("new", "a letter");
+    std::filesystem::rename(path("new"), path("a.frm"));
+    paint(red);
+    answer_file_dialog("c.frm");
+    EXPECT_TRUE(save_document(*current_picture));
+    expect_message("Another program");
+    EXPECT_EQ(bytes_of(path("a.frm")), "a letter");
+    EXPECT_EQ(stored("c.frm")[1], red & 0x7F7F7F);
+    EXPECT_EQ(movie().spec.name, "c.frm");
+
     std::filesystem::create_directory(path("folder"));
     movie_of({red}, "folder/b.frm");
     std::filesystem::remove_all(path("folder"));
