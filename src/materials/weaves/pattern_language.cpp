@@ -2,6 +2,7 @@
 
 #include "foundation/dialogs/messages.h"
 #include "materials/weaves/pattern_parser.h"
+#include "platform/base/bytes.h"
 #include "platform/dialogs/dialogs.h"
 #include "platform/files/resources.h"
 
@@ -232,16 +233,28 @@ PatternResult expand_pattern(std::string_view text, std::string_view alphabet)
     }
 }
 
+// A dash from a text looks much like a minus sign, and would be taken apart into bytes.
+static PatternResult expand_typed_pattern(std::string_view text, std::string_view alphabet)
+{
+    const auto foreign = std::ranges::find_if(text, [](char c) { return uint8_t(c) >= 0x80; });
+    if (foreign == text.end())
+        return expand_pattern(text, alphabet);
+    std::string_view rest(foreign, text.end());
+    PatternResult refused = {{}, illegal_character};
+    append_utf8(refused.illegal_character, next_utf8(rest));
+    return refused;
+}
+
 std::optional<std::string> getpat(std::string_view text, std::string_view alphabet)
 {
-    PatternResult result = expand_pattern(text, alphabet);
+    PatternResult result = expand_typed_pattern(text, alphabet);
     return result.error == none ? std::optional(std::move(result.symbols)) : std::nullopt;
 }
 
 std::optional<std::string> getpat_reporting(std::string_view text, std::string_view alphabet, int context)
 {
     constexpr int16_t pattern_alert = 128;
-    PatternResult result = expand_pattern(text, alphabet);
+    PatternResult result = expand_typed_pattern(text, alphabet);
     if (result.error == none)
         return std::move(result.symbols);
     mtb_set_param_text(mtb_get_indexed_string(general_strings, context),

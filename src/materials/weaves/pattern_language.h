@@ -35,10 +35,11 @@ struct PatternResult {
     PatternError error = PatternError::none;
     std::string illegal_character = {};     // for that error
 };
+// Stored texts may have bytes beyond ASCII, which older programs took for blanks or for letters without their top bit.
 PatternResult expand_pattern(std::string_view text, std::string_view alphabet);
 
-// Both return nothing if the text has a mistake. The second then shows an alert, in which
-// message `context` tells which text is meant.
+// For what the user types: such characters are mistakes. Both return nothing if the text has one. The second then shows
+// an alert, in which message `context` tells which text is meant.
 std::optional<std::string> getpat(std::string_view text, std::string_view alphabet);
 std::optional<std::string> getpat_reporting(std::string_view text, std::string_view alphabet, int context);
 

@@ -1,6 +1,5 @@
 #include "materials/weaves/pattern_parser.h"
 
-#include "platform/base/bytes.h"
 #include "script/tokens/text_line.h"
 
 #include <algorithm>
@@ -64,7 +63,7 @@ PatternToken take_word(std::string_view& text)
 {
     std::string word;
     for (;;) {
-        const char c = first_of(text);
+        const char c = first_of(text) & 0x7F;
         if (c != '{' && !is_word_character(c))
             break;
         text.remove_prefix(1);
@@ -121,20 +120,9 @@ void scan_bracket_list(std::string_view& text, Tokens& tokens)
     tokens.push_back(close);
 }
 
-[[noreturn]] void refuse_character(std::string_view text)
-{
-    std::string character;
-    append_utf8(character, next_utf8(text));
-    throw PatternFailure{illegal_character, character};
-}
-
 Tokens scan_pattern_tokens(const std::string_view whole)
 {
     Tokens tokens;
-    // skip_blanks would take them for blanks, and a dash from a text looks much like a minus sign.
-    const auto foreign = std::ranges::find_if(whole, [](char c) { return uint8_t(c) >= 0x80; });
-    if (foreign != whole.end())
-        refuse_character({foreign, whole.end()});
     std::string_view text = whole;
     for (skip_blanks(text); !text.empty(); skip_blanks(text)) {
         const signed char before = text.size() < whole.size() ? whole[whole.size() - text.size() - 1] : 0;
@@ -155,7 +143,7 @@ Tokens scan_pattern_tokens(const std::string_view whole)
         } else if (text.front() == '{' || is_word_character(text.front())) {
             tokens.push_back(take_word(text));
         } else {
-            refuse_character(text);
+            throw PatternFailure{illegal_character, std::string(1, text.front())};
         }
         if (tokens.size() > max_tokens)
             throw PatternFailure{too_involved};

@@ -32,6 +32,7 @@ TEST(PatternLanguage, TellsWhatIsWrong)
     };
     for (const auto& c : cases)
         EXPECT_EQ(int(expand_pattern(c.text, thread_alphabet).error), c.error) << c.text;
-    for (const char* text : {"1–8", "12–", "[1 –2]"})
-        EXPECT_EQ(expand_pattern(text, thread_alphabet).illegal_character, "–") << text;
+    for (const char* text : {"1–8", "12–", "[1 –2]", "1-8 \xCA"})
+        EXPECT_FALSE(getpat(text, thread_alphabet)) << text;
+    EXPECT_EQ(expand_pattern("1-8 \xCA-> 1\xB2", thread_alphabet).symbols, "123456781234") << "as an older program wove it";
 }

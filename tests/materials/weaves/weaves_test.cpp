@@ -97,9 +97,12 @@ TEST_F(Weaves, EditorChecksColorsInTheirOwnAlphabet)
 
     answer_dialog(13);
     type_colors("1-8");
+    type_colors("K–O");
     type_colors("K-O");
     run("Edit Weave");
-    EXPECT_EQ(take_messages().size(), 1u);
+    const Texts messages = take_messages();
+    ASSERT_EQ(messages.size(), 2u);
+    EXPECT_NE(messages[1].find("“–”"), std::string::npos) << messages[1];
     EXPECT_EQ(current_weave().warp.colors.size(), 4u);
     EXPECT_NE(current_weave().tieup, before);
 }
