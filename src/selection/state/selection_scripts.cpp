@@ -241,13 +241,14 @@ bool handle_incremental_frisket_selection(const PlayedToken& played)
         save_undo_paths(document, selection_step);
     if (user_abort)
         return false;
+    deselect_all_floaters(document);        // as the tools do, within the step: its Undo selects them again
     if (played.playback.maps_coordinates)
         move_to_played_place(played.playback, *frisket);
     const std::vector<uint8_t> body = played.playback.maps_coordinates ? incremental_token_body(int16_t(op), *frisket)
                                                                        : std::vector(played.body.begin(), played.body.end());
     const bool adds = op != CombineMode::replace && op != CombineMode::subtract;
     combine_frisket_with_selection(std::move(*frisket), adds ? CombineMode::add : op, false);
-    set_current_mask(document, &document.masks.list.front());       // as the tools do
+    set_current_mask(document, &document.masks.list.front());
     record_token({one_frisket.code, uint16_t(played.sub_code & ~(token_is_open | token_is_selected)), body});
     return true;
 }

@@ -143,13 +143,10 @@ bool play_quick_curve(const PlayedToken& token)
 // The line that was drawn is the edge, point by point. It closes with a straight one.
 void finish_lasso(Picture& document, std::vector<FixedPoint> line, CombineMode mode)
 {
-    const bool was_floating = query_selection(&document).floating;
     save_undo_paths(document, lasso_step);
     if (std::exchange(user_abort, false))
         return;
-    if (was_floating)
-        deselect_floaters_and_record(document);
-    clear_floater_target(document);
+    deselect_all_floaters(document);
     line.push_back(line.front());
     Frisket outline;
     outline.name = new_frisket_name();
