@@ -55,12 +55,13 @@ static bool keep_known_members(Group& group, const KnownObjects& known)
 
 void keep_known_objects(Picture& document, const KnownObjects& known)
 {
-    if (!keep_known_members(document, known))
-        return;
-    compute_group_bounds(document);
-    document.current_cruiser = nullptr;
+    const bool changed = keep_known_members(document, known);
+    if (changed) {
+        compute_group_bounds(document);
+        document.current_cruiser = nullptr;
+    }
     if (&document == current_picture)
-        make_first_selected_current();
+        changed ? make_first_selected_current() : load_object_settings();       // what was hidden may have marks again
 }
 
 HiddenObjects::HiddenObjects(Picture& document, const KnownObjects& known)
