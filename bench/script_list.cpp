@@ -27,7 +27,7 @@ static bool start_with_long_script()
         put_command(*recording, "color", {i});
         put_command(*recording, "stroke_start");
         for (int block = 0; block < blocks_in_stroke; ++block)
-            put_token(*recording, {TokenName(53).code, 0, points});
+            put_token(*recording, {point_block.code, 0, points});
         put_command(*recording, "stroke_end");
     }
     script = store_recorded_session(std::move(recording), "A long day");

@@ -80,9 +80,7 @@ static void print_conditions()
 template <class Hooks> static void print_hooks(const std::string& record, const Hooks& hooks)
 {
     const struct { const void* row; std::string_view name; } names[] = {
-        {&color_hooks.run_formula_effect, "run_formula_effect"}, {&color_hooks.draw_mosaic_tiles, "draw_mosaic_tiles"},
-        {&color_hooks.draw_tesselation, "draw_tesselation"}, {&net_hooks.poll, "poll"},
-        {&net_hooks.editing_allowed, "editing_allowed"}, {&net_hooks.floor, "floor"},
+        {&net_hooks.poll, "poll"}, {&net_hooks.editing_allowed, "editing_allowed"}, {&net_hooks.floor, "floor"},
         {&net_hooks.chat.active, "chat.active"}, {&net_hooks.chat.add, "chat.add"},
         {&net_hooks.chat.delete_back, "chat.delete_back"}, {&net_hooks.chat.end_line, "chat.end_line"},
         {&plugin_hooks.update_floaters, "update_floaters"}, {&plugin_hooks.render_floaters, "render_floaters"},

@@ -22,7 +22,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int untitled_text = 6, library_is_open = 148, library_is_gone = 815;
+constexpr int library_is_open = 148, library_is_gone = 815;
 constexpr int browse_web_text = 38, new_library_text = 40;
 constexpr int16_t missing_item_alert = 152;
 
@@ -133,7 +133,7 @@ bool ask_new_library_name(LibraryKind kind, uint32_t type, FileSpec& out)
 {
     const FileSpec folder = saved_folder(SavedFolder::libraries);
     mtb_pb_set_default_dir(folder.volume, folder.folder);
-    const std::string name = mtb_get_indexed_string(general_strings, untitled_text) + '.' + extension_of_type(type);
+    const std::string name = untitled_name() + '.' + extension_of_type(type);
     if (!ask_save_file(mtb_get_indexed_string(general_strings, row_of(kind).new_file_prompt), name, type, out))
         return false;
     set_saved_folder(SavedFolder::libraries, out);

@@ -25,7 +25,7 @@ enum Item {
 
 constexpr int16_t interface_dialog = 12;
 constexpr uint32_t interface_type = type_code("QVIZ");
-constexpr int untitled = 6, load_prompt = 624, save_prompt = 625;
+constexpr int load_prompt = 624, save_prompt = 625;
 
 void take_texture(Texture& target, std::optional<Texture> made)
 {
@@ -45,7 +45,7 @@ void load_file()
 void save_file()
 {
     FileSpec file;
-    const std::string name = mtb_get_indexed_string(general_strings, untitled) + ".IFC";
+    const std::string name = untitled_name() + ".IFC";
     if (ask_save_file(mtb_get_indexed_string(general_strings, save_prompt), name, interface_type, file))
         save_interface_file(file);
 }

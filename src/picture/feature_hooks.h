@@ -73,11 +73,6 @@ struct ColorHooks {
     void (*after_dialog_click)() = does_nothing;
     void (*click_in_dialog)(Dialog*, Event&) = does_nothing;                // on none of its items
     bool (*adjust_dialog_cursor)(Dialog*, Event&) = does_nothing;           // true if it set the cursor
-
-    // Effects that Canvora doesn't have.
-    void (*run_formula_effect)() = does_nothing;            // by a key
-    void (*draw_mosaic_tiles)(Picture& document) = does_nothing;
-    void (*draw_tesselation)(Picture& document) = does_nothing;
 };
 extern ColorHooks color_hooks;
 

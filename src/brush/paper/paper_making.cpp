@@ -18,8 +18,6 @@
 
 namespace canvora {
 
-static constexpr int untitled = 6;
-
 static void add_and_choose(const PaperGrainBytes& grain, const std::string& name)
 {
     constexpr int new_paper_not_found = 299;
@@ -75,7 +73,7 @@ static bool ask_make_paper_texture(std::string& name)
 
 static void run_make_paper_texture()
 {
-    std::string name = mtb_get_indexed_string(general_strings, untitled);
+    std::string name = untitled_name();
     if (paper_library_takes_papers() && ask_make_paper_texture(name))
         add_and_choose(make_paper_pattern(kept_pattern), name);
 }
@@ -121,7 +119,7 @@ static void run_capture_texture()
         return;
     const EffectTarget target = get_effect_target(*current_picture);
     const bool empty = target.rect.right <= target.rect.left || target.rect.bottom <= target.rect.top;
-    std::string name = mtb_get_indexed_string(general_strings, untitled);
+    std::string name = untitled_name();
     if (!target.unmasked || target.floating || empty || !paper_library_takes_papers() || !ask_capture_texture(name))
         return;
     if (const std::optional<PaperGrainBytes> grain = capture_paper_texture(*current_picture, target.rect, kept_cross_fade))

@@ -10,7 +10,7 @@ namespace canvora {
 
 enum BlockFlag : uint16_t { long_x = 1, long_y = 2, has_tilt = 4, has_bearing = 8 };
 
-static constexpr TokenName single_point = "pnt", point_block = TokenName(53);
+static constexpr TokenName single_point = "pnt";
 
 static int pressure_byte(Fixed pressure) { return std::clamp(pressure, 0, 0xFFFF) >> 8; }
 static Fixed pressure_of(int byte) { return byte == 255 ? fixed_one : byte << 8; }

@@ -179,7 +179,7 @@ void register_stroke_commands()
         {"stroke_start", rules, "", {}, play_start, parse_start},
         {"pnt", rules, "", {}, play_points, parse_point, write_points, describe_points},
         {"stroke_end", needs_document, "", {}, play_end, parse_end, write_end},
-        {TokenName(53), rules, "", {}, play_points, nullptr, write_points, describe_points},
+        {point_block, rules, "", {}, play_points, nullptr, write_points, describe_points},
     };
     register_script_commands(commands);
     brush_hooks.end_stroke = end_stroke;

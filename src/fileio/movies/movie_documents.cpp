@@ -17,7 +17,7 @@
 
 namespace canvora {
 
-constexpr int untitled_text = 6, movie_is_open = 673;
+constexpr int movie_is_open = 673;
 
 void go_to_movie_folder()
 {
@@ -30,8 +30,7 @@ void go_to_movie_folder()
 bool ask_new_movie_file(FileSpec& out)
 {
     go_to_movie_folder();
-    if (!ask_save_file(mtb_get_indexed_string(general_strings, save_movie_prompt),
-                       mtb_get_indexed_string(general_strings, untitled_text), frame_stack_type, out))
+    if (!ask_save_file(mtb_get_indexed_string(general_strings, save_movie_prompt), untitled_name(), frame_stack_type, out))
         return false;
     set_saved_folder(SavedFolder::movies, out);
     if (!frame_stack_of_file(out))

@@ -4,11 +4,9 @@
 
 namespace canvora {
 
-static Fixed clamp_to_fixed(int64_t value) { return Fixed(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX)); }
-
 static Fixed map(Fixed value, Fixed from, Fixed scale, Fixed to)
 {
-    return clamp_to_fixed(int64_t(mtb_fixed_mul(clamp_to_fixed(int64_t(value) - from), scale)) + to);
+    return fixed_add(mtb_fixed_mul(fixed_add(value, -int64_t(from)), scale), to);
 }
 
 void map_fixed_point(const FrameMapping& mapping, FixedPoint& point)

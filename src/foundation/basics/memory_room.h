@@ -7,7 +7,7 @@ namespace canvora {
 
 struct Resource;
 
-// Set by the tile pool, all that lies so low asks of it; until then there is room.
+// The tile pool lies above and fills this in at the start. Until then there is always room.
 extern bool (*room_maker)(int64_t bytes);
 
 // True when an allocation of that many bytes can be expected to succeed. May evict tiles.

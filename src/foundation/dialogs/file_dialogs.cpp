@@ -6,7 +6,7 @@
 
 namespace canvora {
 
-constexpr int untitled_text = 6, new_file_prompt = 7;
+constexpr int new_file_prompt = 7;
 constexpr int16_t button_texts = 4100, new_button_text = 1;
 
 bool ask_open_file(std::string_view prompt, std::vector<uint32_t> types, FileSpec& out)
@@ -46,8 +46,8 @@ bool choose_or_create_file(std::string_view prompt, const std::vector<uint32_t>&
     // The new file is to lie in the folder that the user was looking at.
     mtb_pb_set_default_dir(reply.file.volume, reply.file.folder);
     FileSpec made;
-    if (!ask_save_file(mtb_get_indexed_string(general_strings, new_file_prompt),
-                       mtb_get_indexed_string(general_strings, untitled_text), types.empty() ? 0 : types.front(), made))
+    if (!ask_save_file(mtb_get_indexed_string(general_strings, new_file_prompt), untitled_name(),
+                       types.empty() ? 0 : types.front(), made))
         return false;
     if (!create(made)) {
         show_message_with(file_not_opened, made.name);

@@ -13,7 +13,7 @@ bool user_abort = false;
 
 namespace {
 
-constexpr int16_t message_list = 1, code_formats = 25, report_formats = 27, fault_list = 32;
+constexpr int16_t code_formats = 25, report_formats = 27, fault_list = 32;
 constexpr int16_t generic_alert = 6;        // "^0"
 constexpr int not_implemented_format = 3;   // index in report_formats
 constexpr int any_fault = 1;                // index in fault_list, for faults without a text of their own
@@ -47,19 +47,25 @@ int show_text(std::string_view text, AlertStyle style)
 
 }  // namespace
 
-int show_message(int message) { return show_text(mtb_get_indexed_string(message_list, message), AlertStyle::stop); }
+std::string untitled_name()
+{
+    constexpr int untitled = 6;
+    return mtb_get_indexed_string(general_strings, untitled);
+}
 
-int show_note_message(int message) { return show_text(mtb_get_indexed_string(message_list, message), AlertStyle::note); }
+int show_message(int message) { return show_text(mtb_get_indexed_string(general_strings, message), AlertStyle::stop); }
+
+int show_note_message(int message) { return show_text(mtb_get_indexed_string(general_strings, message), AlertStyle::note); }
 
 int show_caution_message(int message)
 {
-    return show_text(mtb_get_indexed_string(message_list, message), AlertStyle::caution);
+    return show_text(mtb_get_indexed_string(general_strings, message), AlertStyle::caution);
 }
 
 int show_message_with(int message, std::string_view p1, std::string_view p2, std::string_view p3)
 {
     mtb_set_param_text({}, p1, p2, p3);
-    return show_text(replace_param_text(mtb_get_indexed_string(message_list, message)), AlertStyle::stop);
+    return show_text(replace_param_text(mtb_get_indexed_string(general_strings, message)), AlertStyle::stop);
 }
 
 void load_messages()

@@ -15,6 +15,8 @@ constexpr int16_t file_name_strings = 3;        // the string list of the names 
 constexpr int not_enough_memory = 11;           // the message of every failed allocation
 constexpr int no_memory_for_picture = 73, file_not_opened = 251;      // messages; the second takes a name
 
+std::string untitled_name();                    // of what the user hasn't named yet
+
 // Text `message` of string list 1 in the generic alert. All return the item hit.
 int show_message(int message);                  // stop style
 int show_note_message(int message);

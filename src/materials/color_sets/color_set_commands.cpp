@@ -28,7 +28,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int untitled_text = 6, posterizing_title = 272, set_is_locked = 287, set_is_empty = 457, posterize_undo_name = 126;
+constexpr int posterizing_title = 272, set_is_locked = 287, set_is_empty = 457, posterize_undo_name = 126;
 constexpr int16_t rename_dialog = 115, find_dialog = 133, delete_alert = 183;
 constexpr int16_t set_label = 480, index_label = 70;
 
@@ -295,7 +295,7 @@ bool make_new_color_set()
 {
     if (!ask_save_changed_color_set())
         return false;
-    replace_color_set({.name = mtb_get_indexed_string(general_strings, untitled_text), .entries = {}, .rows = 1, .columns = 1,
+    replace_color_set({.name = untitled_name(), .entries = {}, .rows = 1, .columns = 1,
                        .square_width = 32, .square_height = 32, .text_height = 0, .spacing = 1, .locked = false});
     mark_color_set_changed();
     record_command("new_color_set");

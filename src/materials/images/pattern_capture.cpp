@@ -19,7 +19,7 @@ namespace canvora {
 namespace {
 
 constexpr int16_t capture_dialog = 39, replace_alert = 131;
-constexpr int untitled_text = 6, sample_side = 48;
+constexpr int sample_side = 48;
 enum { ok = 1, cancel, preview_item, first_mode, last_mode = 6, offset_item, name_item };
 
 struct CaptureSettings {
@@ -116,7 +116,7 @@ bool capture_pattern(bool ask)
 {
     const Owned<Picture> copy =
         current_picture && library_is_writable(pattern_library) ? copy_of_target(*current_picture, ask) : nullptr;
-    std::string name = mtb_get_indexed_string(general_strings, untitled_text);
+    std::string name = untitled_name();
     if (!copy || (ask && !ask_capture_settings(*copy, name)))
         return true;
     set_tiling(*copy, last_settings);

@@ -26,7 +26,6 @@ namespace canvora {
 
 namespace {
 
-constexpr int untitled_text = 6;
 constexpr int16_t name_dialog = 5;
 enum Label : int16_t { library_label = 135, name_label, fiber_label = 142, first_slider_label = 144 };
 
@@ -246,7 +245,7 @@ void put_weave_changes(Recording& recording)
 
 void open_default_weave_library()
 {
-    current_weave().name = mtb_get_indexed_string(general_strings, untitled_text);
+    current_weave().name = untitled_name();
     take_slider_values();
     open_default_item_library(weave_library);
 }

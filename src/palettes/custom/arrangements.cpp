@@ -27,7 +27,7 @@ constexpr int16_t first_id = 10000, custom_half = 1000;     // the custom half's
 constexpr size_t most_arrangements = 16;
 constexpr int16_t layouts_menu = 201, remove_dialog = 518, name_dialog = 519, replace_alert = 217;
 constexpr std::string_view restore_command = "Clean Up Palettes";
-constexpr int untitled_text = 6, name_is_reserved = 595, layout_name_too_long = 596, too_many_arrangements = 598,
+constexpr int name_is_reserved = 595, layout_name_too_long = 596, too_many_arrangements = 598,
               arrangement_is_damaged = 686;
 constexpr int default_layout_text = 105;
 
@@ -172,7 +172,7 @@ void save_palette_layout()
         show_message(too_many_arrangements);
         return;
     }
-    std::string name = mtb_get_indexed_string(general_strings, untitled_text);
+    std::string name = untitled_name();
     const auto may_take_name = [&] {
         const bool reserved = name == mtb_get_indexed_string(interface_strings, default_layout_text);
         if (reserved)

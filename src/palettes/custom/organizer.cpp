@@ -23,8 +23,8 @@ constexpr uint32_t palette_file_type = type_code("PALF");
 constexpr int16_t organizer_dialog = 159, prompts = 50;
 enum Item { done = 1, palette_list = 4, rename_button, delete_button, import_button, export_button };
 constexpr int export_prompt = 3, import_prompt = 4;
-constexpr int untitled_text = 6, own_file_not_imported = 571, own_file_not_replaced = 572, name_is_taken = 594,
-              not_exported = 685, is_no_palette = 691;
+constexpr int own_file_not_imported = 571, own_file_not_replaced = 572, name_is_taken = 594, not_exported = 685,
+              is_no_palette = 691;
 
 FileSpec last_file;                     // that was exported or imported; file dialogs begin in its folder
 
@@ -54,7 +54,7 @@ bool write_palette_file(const PaletteRecord& palette, const FileSpec& spec)
 
 void ask_to_export(const PaletteRecord& palette)
 {
-    const std::string name = mtb_get_indexed_string(general_strings, untitled_text) + '.' + extension_of_type(palette_file_type);
+    const std::string name = untitled_name() + '.' + extension_of_type(palette_file_type);
     go_to_last_folder();
     if (ask_save_file(mtb_get_indexed_string(prompts, export_prompt), name, palette_file_type, last_file))
         export_custom_palette(palette, last_file);

@@ -172,8 +172,6 @@ static void draw_marks(Picture& document, bool with_marquee)
     const bool current = &document == current_picture;
     if (current && (with_marquee || query_selection(&document).floating))
         window_hooks.draw_selection(document);
-    color_hooks.draw_mosaic_tiles(document);
-    color_hooks.draw_tesselation(document);
     floater_hooks.draw_annotations(document);
     if (current) {
         shape_hooks.draw_outlines(document);

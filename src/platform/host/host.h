@@ -123,7 +123,7 @@ std::optional<std::vector<PathSegment>> glyph_outline(const Font& font, char32_t
 std::vector<std::string> font_families();
 bool has_font_style(const std::string& family, bool bold, bool italic);    // as a face of its own
 
-// In the user's browser. Returns false for other addresses or a missing page; a no_browser event tells later of a browser.
+// In the user's browser. Returns false for other addresses or a missing page; a no_browser event tells later if there is none.
 bool open_address(const std::string& address);  // http and https only
 bool open_page(const std::string& path);        // a page that was installed with the program
 

@@ -276,7 +276,7 @@ static Step play_session_token(bool at_once)
             return Step::ended;
         return end_playbacks(false) ? Step::played : Step::failed;
     }
-    if (movie == MovieStep::next_frame && is_one_of(token, {"pnt", "stroke_end", TokenName(53)}))
+    if (movie == MovieStep::next_frame && is_one_of(token, {"pnt", "stroke_end", point_block}))
         brush_hooks.save_stroke_undo();
     std::vector<uint8_t> body;          // outlives a command that reads on in the stream
     if (token_watcher) {

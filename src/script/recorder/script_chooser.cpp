@@ -19,7 +19,7 @@ namespace canvora {
 namespace {
 
 constexpr int16_t chooser_dialog = 57;
-constexpr int untitled_text = 6, live_session_text = 533, crashed_session_text = 768;
+constexpr int live_session_text = 533, crashed_session_text = 768;
 constexpr int library_prompt = 179, export_prompt = 231, import_prompt = 240;
 constexpr uint32_t text_type = type_code("TEXT");
 
@@ -128,8 +128,7 @@ bool import_text()
 void export_text(const Chooser& chooser)
 {
     FileSpec file;
-    if (ask_save_file(mtb_get_indexed_string(general_strings, export_prompt),
-                      mtb_get_indexed_string(general_strings, untitled_text), text_type, file))
+    if (ask_save_file(mtb_get_indexed_string(general_strings, export_prompt), untitled_name(), text_type, file))
         export_session_text(chosen_script(chooser)->number, SessionKind::script, file);
 }
 

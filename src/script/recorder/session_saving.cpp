@@ -27,7 +27,6 @@ std::unique_ptr<Recording> live_recording, script_recording;
 
 static constexpr int script_in_use = 583;
 static constexpr int16_t script_name_dialog = 58, replace_script_alert = 83, look_name_dialog = 94, replace_look_alert = 95;
-static constexpr int16_t untitled_text = 6;
 
 static uint32_t seconds_now() { return mtb_date_to_seconds(mtb_get_time()); }
 
@@ -111,7 +110,7 @@ static bool ask_name(const NameQuestion& question, std::string& name)
         show_message(not_enough_memory);
         return false;
     }
-    mtb_set_dialog_item_text(dialog, field, mtb_get_indexed_string(general_strings, untitled_text));
+    mtb_set_dialog_item_text(dialog, field, untitled_name());
     select_dialog_text(dialog, field);
     mtb_show_window(dialog);
     int item = 0;

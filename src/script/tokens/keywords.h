@@ -134,4 +134,6 @@ struct TokenName {
     }
 };
 
+constexpr TokenName point_block = TokenName(53);    // several points of a stroke; their text is lines of "pnt"
+
 }  // namespace canvora

@@ -34,7 +34,7 @@ namespace {
 
 constexpr int16_t name_dialog = 24, replace_alert = 25;
 constexpr int16_t x_label = 188, y_label = 189, library_label = 225, path_label = 375;
-constexpr int untitled_text = 6, open_prompt = 131, path_damaged = 731;
+constexpr int open_prompt = 131, path_damaged = 731;
 constexpr int place_path_undo_name = 233;
 constexpr TokenName path_body = "path_body";
 
@@ -158,7 +158,7 @@ void store_selected_friskets_as_path()
     const auto named = std::ranges::find_if(friskets, [](const Frisket& f) {
         return f.flags & frisket_selected && !f.name.empty();
     });
-    std::string name = named != friskets.end() ? named->name : mtb_get_indexed_string(general_strings, untitled_text);
+    std::string name = named != friskets.end() ? named->name : untitled_name();
     const auto may_take = [](const std::string& wanted) {
         constexpr int cancel = 2;
         mtb_set_param_text(wanted);

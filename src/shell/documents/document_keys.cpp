@@ -301,7 +301,6 @@ static void press_key(const Event& event)
     case 'I': show_memory_info(); break;
     case 'K': run_command_by_key("Correct Colors"); break;
     case 'X': run_command_by_key("Set Transform"); break;
-    case 'n': color_hooks.run_formula_effect(); break;
     case '_': record_command("delay", {5}); break;
     }
 }

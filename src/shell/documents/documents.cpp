@@ -29,7 +29,6 @@
 
 namespace canvora {
 
-static constexpr int untitled_text = 6;
 static std::vector<void (*)(Picture*)> listeners;
 
 void add_document_listener(void (*current_changed)(Picture* document_or_null)) { listeners.push_back(current_changed); }
@@ -152,7 +151,7 @@ bool open_document_window(Picture* taken)
     Owned<Picture> picture(taken);
     leave_screen_mode();
     hide_brush_cursor();
-    const std::string title = mtb_get_indexed_string(general_strings, untitled_text);
+    const std::string title = untitled_name();
     Window* window = mtb_new_window(first_place(*picture), title, true, document_proc, nullptr, true, nullptr);
     if (!window) {
         show_message(not_enough_memory);
@@ -184,7 +183,7 @@ FileSpec untitled_file()
     static int count = 0;
     FileSpec file;
     mtb_pb_get_default_dir(file.volume, file.folder);
-    file.name = fill_format("%s-%d", {mtb_get_indexed_string(general_strings, untitled_text), std::to_string(++count)});
+    file.name = fill_format("%s-%d", {untitled_name(), std::to_string(++count)});
     return file;
 }
 
