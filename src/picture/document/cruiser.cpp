@@ -93,6 +93,7 @@ static Owned<Cruiser> copy_group(const Cruiser& object)
         Owned<Cruiser> member_copy = duplicate_cruiser(member);
         if (!member_copy)
             return nullptr;
+        member_copy->flags |= member.flags & (object_hidden | object_locked);
         append_object(*copy, std::move(member_copy));
     }
     return copy;

@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <string_view>
+#include <vector>
 
 // Walks through the objects of a document, and operations on whole objects. For the
 // user's selection among them see object_selection.h.
@@ -49,6 +50,9 @@ void for_each_selected_object(Group& document, const ObjectVisitor& visit);
 void for_each_selected_object(const ObjectVisitor& visit);                      // of the current document
 void for_each_cruiser_in(Group& group, const ObjectVisitor& visit);             // all but groups
 void for_each_cruiser_and_group_in(Group& group, const ObjectVisitor& visit);   // a group before its members
+// What becomes pixels when an object does, from back to front: the object itself, or the members of a group that are
+// seen; all of them if none is.
+std::vector<Cruiser*> seen_parts(Cruiser& object);
 
 // Also true for one shape, or one image floater. An empty group is neither, and doesn't count as a member.
 bool group_is_all_shapes(const Cruiser& object);

@@ -136,4 +136,18 @@ static void visit_all(Group& group, const ObjectVisitor& visit, bool with_groups
 void for_each_cruiser_in(Group& group, const ObjectVisitor& visit) { visit_all(group, visit, false); }
 void for_each_cruiser_and_group_in(Group& group, const ObjectVisitor& visit) { visit_all(group, visit, true); }
 
+std::vector<Cruiser*> seen_parts(Cruiser& object)
+{
+    Group* group = group_of(&object);
+    if (!group)
+        return {&object};
+    std::vector<Cruiser*> all, seen;
+    for_each_cruiser_in(*group, [&](Cruiser& part) {
+        all.push_back(&part);
+        if (!(part.flags & object_hidden))
+            seen.push_back(&part);
+    });
+    return seen.empty() ? all : seen;
+}
+
 }  // namespace canvora

@@ -15,6 +15,8 @@
 #include "selection/state/selection_changes.h"
 #include "shapes/painting/shape_drawing.h"
 
+#include <algorithm>
+#include <iterator>
 #include <optional>
 
 namespace canvora {
@@ -25,6 +27,11 @@ namespace {
 
 constexpr int drop_one_step = 34, drop_step = 89, drop_all_step = 100;      // names of undo steps
 constexpr int dropping_title = 345, dropping_all_title = 346, no_room_for_shape = 568;
+
+// The part of a running progress that a piece of work fills.
+struct ProgressRange {
+    int start = 0, end = 0x10000;
+};
 
 ProgressRange part_of(ProgressRange range, int index, int count)
 {
@@ -103,11 +110,22 @@ void paste_floater_masked(Picture& document, const Picture& floater, UndoRecord*
     lay_into_image(document, floater, floater.bounds, record, {}, select_composite_method(floater.look));
 }
 
+bool composite_object(Picture& document, Cruiser& object, UndoRecord* record, ProgressRange range)
+{
+    if (object.kind == ObjectKind::shape)
+        return composite_shape(document, static_cast<DrawnShape&>(object), record, range);
+    const Picture* picture = object.kind == ObjectKind::plugin_floater ? static_cast<DrawnPluginFloater&>(object).picture.get()
+                                                                       : image_of(&object);
+    if (picture)
+        composite_image(document, *picture, object.bounds, record, range);
+    return true;
+}
+
 struct Drop {
     UndoCode code = undo_drop;
     int name_index = 0, title = 0;
     int shape_failure = not_enough_memory;      // the message
-    std::vector<Cruiser*> laid = {}, removed = {};       // from back to front
+    std::vector<Cruiser*> laid = {}, removed = {};       // from back to front; groups only in `removed`
 };
 
 // The old selection goes, and the pixels that it covered are saved with the step.
@@ -137,7 +155,7 @@ bool drop_objects(Picture& document, const Drop& drop)
     bool complete = true;
     begin_progress(mtb_get_indexed_string(general_strings, drop.title));
     for (int i = 0, count = int(drop.laid.size()); i < count && complete; ++i) {
-        complete = composite_floater_into_image(document, *drop.laid[size_t(i)], record, part_of({}, i, count));
+        complete = composite_object(document, *drop.laid[size_t(i)], record, part_of({}, i, count));
         mtb_union_rect(covered, drop.laid[size_t(i)]->bounds, covered);
     }
     end_progress();
@@ -164,35 +182,13 @@ bool drop_objects(Picture& document, const Drop& drop)
 
 }  // namespace
 
-bool composite_floater_into_image(Picture& document, Cruiser& object, UndoRecord* record_or_null, ProgressRange range)
-{
-    switch (object.kind) {
-    case ObjectKind::image:
-        composite_image(document, *image_of(&object), object.bounds, record_or_null, range);
-        break;
-    case ObjectKind::plugin_floater:
-        if (const Picture* picture = static_cast<DrawnPluginFloater&>(object).picture.get())
-            composite_image(document, *picture, object.bounds, record_or_null, range);
-        break;
-    case ObjectKind::shape:
-        return composite_shape(document, static_cast<DrawnShape&>(object), record_or_null, range);
-    case ObjectKind::group:
-        const ListLink& members = group_of(&object)->objects;
-        const int count = list_count(members);
-        int index = 0;
-        for (Cruiser& member : list_items<Cruiser>(members)) {
-            if (!composite_floater_into_image(document, member, record_or_null, part_of(range, index++, count)))
-                return false;
-        }
-    }
-    return true;
-}
-
 bool drop_floaters(Picture& document)
 {
     Drop drop{.name_index = drop_step, .title = dropping_title};
-    for_each_selected_object([&](Cruiser& object) { drop.laid.push_back(&object); });
-    drop.removed = drop.laid;
+    for_each_selected_object([&](Cruiser& object) {
+        drop.removed.push_back(&object);
+        std::ranges::copy(seen_parts(object), std::back_inserter(drop.laid));
+    });
     return drop_objects(document, drop);
 }
 
@@ -210,7 +206,7 @@ bool drop_all_objects(Picture& document)
 
 bool drop_one_floater(Picture& document, Cruiser& object)
 {
-    if (!drop_objects(document, {undo_drop_one, drop_one_step, dropping_title, not_enough_memory, {&object}, {&object}}))
+    if (!drop_objects(document, {undo_drop_one, drop_one_step, dropping_title, not_enough_memory, seen_parts(object), {&object}}))
         return false;
     record_command("drop_floating_selection", {true});
     record_command("delete_floating_selection");

@@ -7,25 +7,16 @@
 namespace canvora {
 
 struct Picture;
-struct UndoRecord;
 
 extern bool drop_with_mask;             // what is dropped leaves its shape behind as the selection
 
 // Each is one undo step, and returns false after a message. Only the last is recorded.
-bool drop_floaters(Picture& document);          // the selected objects
+bool drop_floaters(Picture& document);          // the selected objects; of groups what is seen
 bool drop_all_objects(Picture& document);       // hidden ones are deleted
 bool drop_one_floater(Picture& document, Cruiser& object);     // selected or not
 
 // "Drop": the floating selection, if there is one. Recorded.
 void drop_selected_floaters();
-
-// The part of a running progress that a piece of work fills.
-struct ProgressRange {
-    int start = 0, end = 0x10000;
-};
-// Only lays the object into the image, saving tiles into the record as it goes. False when there
-// was no room to render a shape.
-bool composite_floater_into_image(Picture& document, Cruiser& object, UndoRecord* record_or_null, ProgressRange range = {});
 
 // Stamps the current floater into the image, where it also stays: one undo step, recorded. Without
 // `masked` it ignores transparency and composite method. False after a message or a cancel.

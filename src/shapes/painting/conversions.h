@@ -22,7 +22,7 @@ bool has_selected_closed_shape();
 // object goes into the record, or is freed. Both return null after a message or a cancel. May evict.
 Picture* convert_shape_to_floaters(Shape& shape, UndoRecord* record_or_null);
 Picture* convert_group_to_floater(Group& group, UndoRecord* record_or_null);
-// For shadows of a group: its members in one new floater, which is in no list. Their composite methods are not used.
+// For shadows of a group: its members in one new floater, which is in no list. Among each other they are laid normally.
 Owned<Picture> flatten_group_to_floater(Group& group);
 
 bool has_shape_or_plugin_floater(Cruiser& object);      // itself, or a member at any depth

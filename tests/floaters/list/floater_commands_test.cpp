@@ -87,6 +87,30 @@ TEST_F(FloaterCommands, NestGroupsOnlyAsDeepAsWalksReach)
     EXPECT_EQ(order(), "XYG");
 }
 
+TEST_F(FloaterCommands, WhatAGroupShowsIsWhatItLeaves)
+{
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"drop", [] { run("Drop Floaters"); }},
+        {"collapse", [] { run("Collapse Floater Group"); }},
+        {"cut and paste", [] { run("Cut"); EXPECT_TRUE(play("paste left 10 top 10")); }},
+    };
+    for (const auto& [what, act] : cases) {
+        SCOPED_TRACE(what);
+        new_document(60, 60, 0x80C0FF);
+        for (const uint32_t color : {0x4080C0u, 0xFF0000u}) {
+            ASSERT_TRUE(play("create_floater x 10 y 10 width 30 height 30\ncompositing_method 4"));     // multiplies
+            fill_all_tiles(*image_of(current_picture->current_cruiser), color);
+        }
+        current_picture->current_cruiser->flags |= object_hidden;
+        ASSERT_TRUE(play("floating_select \"/0,1\""));
+        run("Group Floaters");
+        const std::vector<uint32_t> before = pixels();
+        EXPECT_NE(pixel(20, 20), 0x4080C0u);
+        act();
+        EXPECT_TRUE(pixels() == before);
+    }
+}
+
 TEST_F(FloaterCommands, RestoreAMaskFromItsOutline)
 {
     three_floaters();
