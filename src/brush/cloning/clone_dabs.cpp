@@ -28,7 +28,7 @@ DabPlace place_for_cloning(DabPlace in_target)
     return {in_target.row + (stroke.origin.y >> 16), in_target.column + (stroke.origin.x >> 16)};
 }
 
-// Of the source's transformed floaters, from stroke to stroke. A floater whose transform changes gets a new identity.
+// Of the source's transformed floaters, from stroke to stroke.
 static std::shared_ptr<FinalRenderings> kept_renderings;
 
 void forget_source_renderings() { kept_renderings = nullptr; }
@@ -44,7 +44,7 @@ static void render_source_floaters()
         mtb_set_cursor(get_cursor(brush_cursor_id(general_prefs.brush_cursor)));
     pixels.forget_others();
     int64_t tiles = 0;
-    for (const auto& [identity, rendering] : renderings)
+    for (const auto& [floater, rendering] : renderings)
         tiles += rendering ? int64_t(rendering->image.columns) * rendering->image.rows : 0;
     const bool leaves_room = tiles <= tile_pool_limit / 4;
     kept_renderings = pixels.complete && leaves_room ? stroke.source_floaters : nullptr;

@@ -5,7 +5,6 @@
 #include "picture/document/picture.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace canvora {
 
@@ -30,7 +29,7 @@ void FinalPixels::add(Picture& floater)
         return;
     Preview preview = {&floater, nullptr, floater.look};
     if (has_pending_transform(floater)) {
-        const auto [rendering, is_new] = renderings.of.try_emplace(floater.identity.number);
+        const auto [rendering, is_new] = renderings.of.try_emplace({floater.identity.number, floater.look.floater_mask_inverted});
         if (is_new)
             rendering->second = new_committed_floater(floater);
         preview.rendering = rendering->second.get();

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <map>
+#include <utility>
 #include <vector>
 
 // Whatever flattens, exports or stores floaters works on their final pixels: those that Commit Transform would make, in
@@ -22,7 +23,9 @@ namespace canvora {
 struct Picture;
 
 struct FinalRenderings {
-    std::map<uint64_t, Owned<Picture>> of;      // a floater's identity, which each change of its transform renews
+    // A floater's identity, which each change of its transform renews, and whether its mask is inverted: that decides how
+    // what lies around it is clear.
+    std::map<std::pair<uint64_t, bool>, Owned<Picture>> of;
 };
 
 struct FinalPixels {

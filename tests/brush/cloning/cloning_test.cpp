@@ -241,6 +241,28 @@ TEST_F(Cloning, ATransformedFloaterLendsItsFinalPixels)
     }
 }
 
+// Then the other top byte means clear.
+TEST_F(Cloning, ATransformedFloaterMayHaveItsMaskInvertedBetweenStrokes)
+{
+    Picture& source = new_source(200, 200);
+    ASSERT_TRUE(play("create_floater x 60 y 60 width 80 height 80\nfill_3 with 0\nfree_transform\n"
+                     "set_transform 0 0 0 0 0.8 -0.6\nsettransform2 0.6 0.8 0.8 0.6\nsettransform3 -0.6 0.8 90 40"));
+    Picture& document = new_document(200, 200);
+    clone_source_picture = &source;
+    use_clone_type(clone_normal);
+    use_brush(clone_flat_method, 50);
+    ASSERT_TRUE(play(line(90, 100, 110, 100)));
+    switch_to_document(source);
+    ASSERT_TRUE(play("floating_item_masking 2"));
+    run("Commit Transform");
+    const Pixels committed = pixels();
+    run("Undo");
+    switch_to_document(document);
+    ASSERT_TRUE(play(line(60, 60, 140, 60)));
+    for (int x = 60; x < 140; ++x)
+        ASSERT_EQ(pixel(x, 60), committed[size_t(60 * 200 + x)]) << x;
+}
+
 TEST_F(Cloning, ShapesAreCopiedAsTheyAreSeen)
 {
     Picture& source = new_source(200, 200);
