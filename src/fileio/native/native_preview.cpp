@@ -64,20 +64,36 @@ static std::unique_ptr<Pic> preview_of_document(const Picture& document, int lon
     });
 }
 
+static constexpr int64_t most_pixels = 50'000'000, most_bytes = 50'000'000;     // each a quarter of a second
+
+// All layers count: plain ones take much memory, and time, but little of the file.
+static bool can_be_read_at_once(BufferedReader& file)
+{
+    LayerReader layer;
+    int64_t base = 0, pixels = 0;
+    do {
+        if (file.length > most_bytes || !open_layer_header(layer, file, base))
+            return false;
+        pixels += has_pixels(layer.header) ? int64_t(layer.header.height) * layer.header.width : 0;
+        base += layer.header.next_layer;
+    } while (layer.header.next_layer >= layer_header_size && pixels <= most_pixels);
+    return pixels <= most_pixels;
+}
+
 std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side)
 {
-    constexpr int64_t most_pixels = 50'000'000, most_bytes = 50'000'000;    // each a quarter of a second
     BufferedReader reader;
     begin_buffered_read(reader, file);
     LayerReader layer;
-    if (!open_layer_header(layer, reader, 0) || !has_pixels(layer.header) || !seek_layer_section(layer, section_image) ||
-        int64_t(layer.rows) * layer.width > most_pixels)
+    if (!open_layer_header(layer, reader, 0) || !has_pixels(layer.header))
         return nullptr;
     const bool has_wet_paint = layer.header.flags & layer_has_wet_paint && layer.header.wet != Rect{0, 0, 1, 1};
-    if ((layer.header.next_layer != 0 || has_wet_paint) && reader.length <= most_bytes) {
+    if ((layer.header.next_layer != 0 || has_wet_paint) && can_be_read_at_once(reader)) {
         if (const Owned<Picture> document = read_native_picture_quietly(file))
             return preview_of_document(*document, longest_side);
     }
+    if (!seek_layer_section(layer, section_image) || int64_t(layer.rows) * layer.width > most_pixels)
+        return nullptr;
     return reduce_rows(layer.rows, layer.width, longest_side,
                        [&](int, std::vector<uint32_t>& row) { return read_layer_row(layer, row); });
 }

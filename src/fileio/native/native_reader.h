@@ -22,8 +22,8 @@ Owned<Picture> read_native_picture_quietly(FileRef file);
 // Reads the picture's size from the first header.
 PictureInfo read_native_file_info(FileRef file);
 
-// The picture as it is seen, reduced; of long files the canvas alone. Null when it is damaged, or so large that the
-// user would wait.
+// The picture as it is seen, reduced; the canvas alone when all its layers would take too long. Null when it is
+// damaged, or so large that the user would wait even for that.
 std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side);
 
 }  // namespace canvora

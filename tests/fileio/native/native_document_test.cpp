@@ -111,6 +111,20 @@ TEST_F(NativeDocument, EndsBeforePositionsGetTooLong)
     EXPECT_EQ(write_layer(out, {.height = 500, .width = 800}, {&image, 1}, {}), SaveFailure::too_large);
 }
 
+TEST_F(NativeDocument, APreviewLeavesOutWhatTakesLong)
+{
+    const Owned<Picture> document = new_document_picture(90, 250, path_to_spec(path));
+    fill_picture_rect(*document, whole_picture(*document), 0xFF804020, true, false);
+    Owned<Picture> floater = new_picture(7100, 7100);       // black, and small in the file
+    floater->bounds = whole_picture(*floater);
+    append_object(*document, std::move(floater));
+    ASSERT_TRUE(save(*document));
+    const std::unique_ptr<OpenFile> file = open_file_pb(path_to_spec(path), false);
+    const std::unique_ptr<Pic> pic = read_native_preview(file->ref, 100);
+    ASSERT_TRUE(pic);
+    EXPECT_EQ(pic->pixels.front(), 0x804020u);
+}
+
 TEST_F(NativeDocument, PreviewsAreMeansOfWhatIsSeen)
 {
     const Owned<Picture> document = new_document_picture(90, 250, path_to_spec(path));
