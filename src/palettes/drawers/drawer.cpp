@@ -309,12 +309,17 @@ static std::vector<PaletteObject*> empty_slots(Drawer& drawer, const PageContent
 static int assign_slots(Drawer& drawer, std::span<PaletteObject* const> slots, std::span<const SavedSlot> saved_slots)
 {
     int current = 0;
+    const bool all_fit = drawer.items.size() <= slots.size();       // in their order, without gaps
     for (size_t slot = 0; slot < std::min(slots.size(), saved_slots.size()); ++slot) {
-        DrawerItem* item = find_drawer_item(&drawer, saved_slots[slot].id);
-        const uint32_t mark = saved_slots[slot].name_mark;
-        if (!item || item->in_slot || (mark && mark != mark_of_name(item->name)))
+        const SavedSlot& saved = saved_slots[slot];
+        DrawerItem* item = find_item(&drawer, [&](const DrawerItem& other) {
+            const bool has_name = saved.name_mark && saved.name_mark == mark_of_name(other.name);
+            return !other.in_slot && (saved.id ? other.id == saved.id && (has_name || !saved.name_mark) : has_name && !all_fit);
+        });
+        if (!item)
             continue;
         put_into_slot(*item, *slots[slot]);
+        item->age = saved.age;
         if (saved_slots[slot].locked)
             toggle_slot_lock(drawer, *item);
         if (saved_slots[slot].selected)
@@ -350,10 +355,24 @@ void fill_drawer(Drawer& drawer, std::span<const SavedSlot> saved_slots)
         show_current_item(drawer);
 }
 
+// A change of the library gives its items other numbers.
+static SavedSlots slots_by_name(Drawer& drawer)
+{
+    SavedSlots slots;
+    for (size_t slot = 0; slot < slots.size(); ++slot) {
+        if (const DrawerItem* item = find_drawer_item_in_slot(&drawer, int(slot)))
+            slots[slot] = {0, false, item->locked, mark_of_name(item->name), item->age};
+    }
+    return slots;
+}
+
 void refresh_library_drawer(Drawer* drawer, std::span<const SavedSlot> kept_slots)
 {
     if (!drawer)
         return;
+    const SavedSlots now = slots_by_name(*drawer);
+    if (kept_slots.empty())
+        kept_slots = now;
     const DrawerPlace place = place_of(*drawer);
     const bool open = place.palette && drawer->is_open, palette_level = place.page == place.palette;
     if (open)

@@ -55,7 +55,8 @@ const DrawerKind* find_drawer_kind(std::string_view name);
 void fill_drawer(Drawer& drawer, std::span<const SavedSlot> saved_slots);
 Drawer* find_library_drawer(std::string_view kind_name);
 bool is_over_drawer(std::string_view kind_name, Point global);      // in a palette that shows it, open or closed
-// After its library changed; null does nothing. Slots that `kept_slots` doesn't fill get the first items.
+// After its library changed; null does nothing. Without `kept_slots`, each slot keeps the item of its name. Slots that stay
+// free get the first items.
 void refresh_library_drawer(Drawer* drawer, std::span<const SavedSlot> kept_slots = {});
 
 // Shows the item as the current one, in a slot and in the name popup. Chooses nothing.

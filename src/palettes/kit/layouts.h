@@ -14,9 +14,10 @@ namespace canvora {
 // Another library may be open when the slots are filled again: the number counts only if the item's name
 // still leads to the same mark.
 struct SavedSlot {
-    int16_t id = 0;                     // of the drawer's item; 0 none
+    int16_t id = 0;                     // of the drawer's item; 0: the one with that name, or none
     bool selected = false, locked = false;
     uint32_t name_mark = 0;             // 0: any name will do
+    int16_t age = 0;                    // as in the item; not stored
 };
 uint32_t mark_of_name(std::string_view name);       // never 0
 using SavedSlots = std::array<SavedSlot, 7>;

@@ -20,7 +20,7 @@ using Ids = std::vector<int>;
 
 // The drawer of the Paper page, with a library of numbers.
 struct Drawers : PaletteHand {
-    static inline int count = 0, current = 1;
+    static inline int count = 0, current = 1, first_name = 1;
     static inline Ids chosen;
     static inline Point dropped;
     static constexpr int broken_item = 9;
@@ -30,7 +30,12 @@ struct Drawers : PaletteHand {
     {
         count = items;
         DrawerKind kind{"Paper", 0, "Open Paper Library"};
-        kind.list = [] { return std::vector<LibraryEntry>(size_t(count), {"Item", new_pic(30, 30)}); };
+        kind.list = [] {
+            std::vector<LibraryEntry> entries;
+            for (int i = 0; i < count; ++i)
+                entries.push_back({"Item " + std::to_string(first_name + i), new_pic(30, 30)});
+            return entries;
+        };
         kind.current = [] { return current <= count ? current : 0; };
         kind.choose = [](int id) {
             chosen.push_back(id);
@@ -85,6 +90,23 @@ TEST_F(Drawers, AnItemTakesTheSlotUsedLeastRecently)
 
     tap(*item(broken_item).open_button);
     EXPECT_TRUE(item(8).slot_button->selected) << "the choice failed";
+}
+
+TEST_F(Drawers, SlotsKeepTheirItemsWhenTheLibraryGrows)
+{
+    open(15);
+    for (const int id : {8, 2, 12})
+        tap(*(item(id).in_slot ? item(id).slot_button : item(id).open_button));
+    hold(*item(2).slot_button, 120, middle(*item(2).slot_button));
+    Ids kept = slots();
+    first_name = 0;                     // a new item comes first
+    ++current;
+    fill(16);
+    for (int& id : kept)
+        ++id;
+    EXPECT_EQ(slots(), kept);
+    EXPECT_TRUE(item(3).locked);
+    first_name = 1;
 }
 
 TEST_F(Drawers, AHeldSlotIsLockedButNeverTheLastOne)
