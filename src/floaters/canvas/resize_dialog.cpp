@@ -133,7 +133,9 @@ bool read_scale(Resizing& state, double& scale)
     constexpr double least = 0.2, most = 10000;
     double typed = 0;
     for (const Side* side : {&state.width, &state.height}) {
-        if (!get_item_real_in_range(state.dialog, side->field, typed, least, side->unit == unit_pixels ? INT32_MAX : most))
+        const bool in_pixels = side->unit == unit_pixels;
+        if (!get_item_real_in_range(state.dialog, side->field, typed, in_pixels ? 1 : least,
+                                    in_pixels ? longest_picture_side : most))
             return false;
     }
     if (!get_item_real_in_range(state.dialog, resolution_field, typed, least, most))
