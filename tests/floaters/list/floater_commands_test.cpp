@@ -97,8 +97,10 @@ TEST_F(FloaterCommands, WhatAGroupShowsIsWhatItLeaves)
     for (const auto& [what, act] : cases) {
         SCOPED_TRACE(what);
         new_document(60, 60, 0x80C0FF);
+        ASSERT_TRUE(play("rectangle_selection top 0 left 0 bottom 25 right 60 style 0"));
         for (const uint32_t color : {0x4080C0u, 0xFF0000u}) {
-            ASSERT_TRUE(play("create_floater x 10 y 10 width 30 height 30\ncompositing_method 4"));     // multiplies
+            ASSERT_TRUE(play("create_floater x 10 y 10 width 30 height 30\n"
+                             "compositing_method 4\nfloating_background_masking 2"));  // multiplies outside the selection
             fill_all_tiles(*image_of(current_picture->current_cruiser), color);
         }
         current_picture->current_cruiser->flags |= object_hidden;
