@@ -62,7 +62,7 @@ namespace canvora {
 static constexpr int16_t program_strings = 128;
 static constexpr int program_title = 1, first_machine_fault = 10;      // in program_strings
 static constexpr int script_library_name = 10;
-static constexpr int preferences_replaced = 621, files_mismatch = 622;
+static constexpr int preferences_replaced = 621, files_mismatch = 622, folder_not_writable = 626;
 
 static bool open_resources()
 {
@@ -126,7 +126,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     mtb_init_cursor();
     register_features();
     if (preferences == PreferencesState::unusable) {
-        show_message_with(file_not_opened, preferences_name());
+        show_message_with(folder_not_writable, user_data_folder());
         return false;
     }
     if (preferences == PreferencesState::replaced)
