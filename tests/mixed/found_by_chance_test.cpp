@@ -293,6 +293,7 @@ TEST_F(FoundByChance, AScriptBeginsWithTheSettingsOfItsSteps)
         {"drop_with_mask checked\n", "portfolio_place \"Leaf\" x 60 y 60\ndrop_command", "drop_with_mask unchecked"},
         {wand + '0', "negative", wand + '1', magic_wand_tool},
         {wand + '1', "negative", wand + '0', magic_wand_tool},
+        {wand + '1', "", wand + '0', magic_wand_tool},              // between two clicks
         {"weaving \"Canvora Settings\" \"Tartan\"\nh_scale_slider 9\nv_thick_slider 30 percent\nfiber_type checked\n",
          "fill_3 with 3", "weaving \"Canvora Settings\" \"Denim\""},
         {"paint_bucket_options_5 layer 1 with 0 tolerance 0 feather 0 antialias 0\nmask_threshold_slider 60 percent\n",
@@ -302,11 +303,13 @@ TEST_F(FoundByChance, AScriptBeginsWithTheSettingsOfItsSteps)
         SCOPED_TRACE(c.settings);
         new_colored_document();
         ASSERT_TRUE(play(c.settings));
+        if (select_tool(c.tool); c.step.empty())
+            click({50, 50});
         const auto script = create_memory_recording();
         script->active = true;
         brush_hooks.put_state(*script);
         ASSERT_TRUE(play(c.step));
-        if (select_tool(c.tool); c.tool != brush_tool)
+        if (c.tool != brush_tool)
             click({150, 100});
         script->active = false;
         const std::vector<uint32_t> before = contents();

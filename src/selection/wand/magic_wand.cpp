@@ -203,12 +203,13 @@ bool wand_run_goes_on() { return current_picture && wand.document == current_pic
 
 bool set_wand_options(const WandSettings& settings)
 {
-    const bool selects_anew = result_is_shown();
-    if (settings.destination != wand_settings.destination)
-        wand.has_result = false;
+    const bool was_shown = result_is_shown();
+    const WandSettings before = wand_settings;
     store_settings(settings);
+    if (wand_settings.destination != before.destination)
+        wand.has_result = false;
     record_in_each(put_wand_options);
-    return !selects_anew || apply_magic_wand();
+    return !was_shown || wand_settings == before || apply_magic_wand();
 }
 
 void put_wand_options(Recording& recording)

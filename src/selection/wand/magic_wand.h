@@ -18,10 +18,11 @@ struct WandSettings {
     Fixed feather = 0;                  // 0 to 255
     bool antialias = true;
     WandDestination destination = WandDestination::selection;
+    bool operator==(const WandSettings&) const = default;
 };
 extern WandSettings wand_settings;      // changed by the functions below only
 
-// Limits, shows and records the settings, and makes the selection of the run anew.
+// Limits, shows and records the settings, and makes the selection of the run anew if they have changed.
 // Returns false after a message.
 bool set_wand_options(const WandSettings& settings);
 void put_wand_options(Recording& recording);        // a click's own token lacks the destination

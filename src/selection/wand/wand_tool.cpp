@@ -63,11 +63,10 @@ void track_wand(Event& event)
         pick_colors(event.where);
 }
 
-// What a click begins goes where the options say, of which its own token lacks the destination.
+// The options go first: the click's own token lacks the destination, and a script may begin between two clicks.
 void take_and_record_click()
 {
-    if (!wand_run_goes_on())
-        record_in_each(put_wand_options);
+    record_in_each(put_wand_options);
     take_wand_click(click, wand_settings);
 }
 
