@@ -21,7 +21,7 @@
 
 namespace canvora {
 
-constexpr int group_in_group = 352;        // messages
+constexpr int group_in_group = 352, group_without_floaters = 818;       // messages
 constexpr int16_t scale_group_dialog = 162;
 constexpr int scale_undo_name = 78;
 
@@ -101,8 +101,10 @@ void make_nozzle_from_group()
         return;
     }
     const std::vector<Picture*> images = images_in(*group);
-    if (images.empty())
+    if (images.empty()) {
+        show_message(group_without_floaters);
         return;
+    }
     const bool too_many = images.size() > max_nozzle_rank_count;
     Owned<Picture> sheet;
     if (!too_many) {

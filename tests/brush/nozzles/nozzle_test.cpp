@@ -83,6 +83,17 @@ TEST_F(Nozzles, GoFromAGroupThroughAFileOntoTheCanvas)
     EXPECT_EQ(document.selection.selection_bounds, make_rect(10, 30, 20, 41));
 }
 
+TEST_F(Nozzles, AreNotMadeOfShapes)
+{
+    new_document(100, 100);
+    ASSERT_TRUE(play("rectangle_selection top 10 left 10 bottom 30 right 30"));
+    run("Convert Selection to Shape");
+    run("Select All Floaters");
+    ASSERT_TRUE(group_selected_floaters());
+    run("Make Nozzle From Group");
+    EXPECT_EQ(take_messages().size(), 1u);
+}
+
 TEST_F(Nozzles, WithoutASelectionAreOpaqueAndWithoutADescriptionRefused)
 {
     Picture& picture = new_document(10, 10, 0x123456);
