@@ -80,7 +80,8 @@ void draw_list_rows(PaletteObject& list, const ListScroll& scroll, uint32_t grou
         const int top = bounds.top + i * palette_list_row_height, bottom = top + palette_list_row_height;
         draw_row(scroll.first_row + i, make_rect(top + 1, bounds.left + 1, bottom, bounds.right - 1));
         set_fore_color(row_line_color);
-        mtb_paint_rect(make_rect(bottom, bounds.left, bottom + 1, bounds.right));
+        if (bottom < bounds.bottom)         // a line beyond the list would stay when the row goes
+            mtb_paint_rect(make_rect(bottom, bounds.left, bottom + 1, bounds.right));
     }
     set_fore_color(look::black);
     mtb_frame_rect(bounds);
