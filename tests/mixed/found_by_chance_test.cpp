@@ -1,3 +1,5 @@
+#include "fileio/movies/frame_stack.h"
+#include "fileio/movies/movie_documents.h"
 #include "foundation/basics/random.h"
 #include "picture/feature_hooks.h"
 #include "script/recorder/recording.h"
@@ -7,6 +9,8 @@
 #include "selection/fills/fill_source.h"
 #include "selection/selected_picture.h"
 #include "shell/documents/documents.h"
+
+#include <filesystem>
 
 // What random_work_test.cpp has found, each in the few steps that it takes.
 
@@ -127,6 +131,25 @@ TEST_F(FoundByChance, TracingPaperShowsTheSourceAsItIsNow)
     source.changed = false;
     run("Close");
     EXPECT_EQ(stale_part_of_screen(), "") << "The source was closed.";
+}
+
+TEST_F(FoundByChance, AHiddenObjectThatRevertShowsIsMarkedAsAWhole)
+{
+    const FileSpec file = path_to_spec(std::filesystem::temp_directory_path().string() + "/reverted.frm");
+    ASSERT_TRUE(begin_movie_document({file, 2}, {.width = 150, .height = 130}, 2));
+    select_tool(text_tool);
+    click({40, 80});
+    key(0, 'B');
+    key(0, 'i');
+    ASSERT_TRUE(go_to_frame(*current_frame_stack(), 1, true));
+    ASSERT_TRUE(play("floater_list_attributes open 0 visible 0 item_size 4\n string_data (0)~"));
+    answer_alert(1);
+    run("Revert");
+    take_messages();
+    select_tool(shape_selection_tool);
+    stale_part_of_screen();
+    drag({{100, 90}, {130, 120}});
+    EXPECT_EQ(stale_part_of_screen(), "");
 }
 
 // A floater hides the selection, and where painting is limited to.
@@ -368,6 +391,21 @@ TEST_F(FoundByChance, AnOvalSelectionLetsGoOfPointsAlsoInAReplay)
     drag({{100, 80}, {150, 120}});
     ASSERT_TRUE(play("delete_control_points sever 0"));
     expect_same_replay();
+}
+
+// Undo selects again what the step had let go of, and the next step works on that.
+TEST_F(FoundByChance, AReplayTakesANewSelectionBackAsTheUserDid)
+{
+    for (const Tool tool : {rectangle_selection_tool, oval_selection_tool, lasso_tool}) {
+        SCOPED_TRACE(tool);
+        new_colored_document();
+        ASSERT_TRUE(play("portfolio_place \"Leaf\" x 40 y 40"));
+        select_tool(tool);
+        drag({{120, 80}, {150, 90}, {170, 140}, {130, 120}});
+        run("Undo");
+        ASSERT_TRUE(play("negative"));
+        expect_same_replay();
+    }
 }
 
 TEST_F(FoundByChance, AReplayLeavesALockedPathAlone)

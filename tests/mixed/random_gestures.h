@@ -1,5 +1,10 @@
 #pragma once
+#include "palettes/kit/bindings.h"
+#include "palettes/kit/control_procs.h"
+#include "palettes/windows/control_clicks.h"
+#include "palettes/windows/palette_window.h"
 #include "picture/document/picture.h"
+#include "picture/view/canvas_redraw.h"
 #include "shell/commands/command_menus.h"
 #include "shell/commands/command_table.h"
 #include "shell/documents/document_window.h"
@@ -9,7 +14,7 @@
 #include "mixed/random_lines.h"
 #include "support/whole_program.h"
 
-// What a user does at random who looks at the picture: drags with any tool, keys, and commands of the menus.
+// What a user does at random who looks at the screen: drags with any tool, keys, commands of the menus, and controls.
 
 namespace canvora {
 
@@ -76,7 +81,8 @@ struct Gesture {
 inline Gesture any_tool_use()
 {
     const Tool tool = Tool(brush_tool + lines.below(tool_count - brush_tool + 1));
-    const uint8_t keys[] = {0, 0, 0, 0, host::shift, host::control, host::alt};
+    constexpr uint8_t shift = host::shift, control = host::control, alt = host::alt;
+    constexpr uint8_t keys[] = {0, 0, 0, 0, shift, control, alt, shift | control, shift | alt, control | alt};
     const uint8_t modifiers = keys[lines.below(int(std::size(keys)))];
     std::string text = "tool " + std::to_string(tool) + " with keys " + std::to_string(modifiers);
     std::vector<std::vector<WholeProgram::At>> drags(size_t(1 + lines.below(3)));
@@ -87,7 +93,7 @@ inline Gesture any_tool_use()
             text += ' ' + std::to_string(int(path.back().x)) + ',' + std::to_string(int(path.back().y));
         }
     }
-    const int pressed = lines.below(10);
+    const int pressed = lines.below(40);
     return {text + "; key " + std::to_string(pressed), [=] {
         select_tool(tool);
         for (const std::vector<WholeProgram::At>& path : drags) {
@@ -97,15 +103,17 @@ inline Gesture any_tool_use()
         }
         for (int i = 0; tool == text_tool && i <= pressed % 4; ++i)
             WholeProgram::key(0, U"Bi8 ç®"[lines.below(6)]);
-        constexpr std::pair<uint16_t, char32_t> others[] = {{key_backspace, 8}, {key_left, 28},
-                                                            {key_return, '\r'}, {key_escape, 27}};
-        if (pressed < int(std::size(others)))
+        constexpr std::pair<uint16_t, char32_t> others[] = {
+            {key_backspace, 8}, {key_left, 28}, {key_return, '\r'}, {key_escape, 27}, {key_backspace, 8}, {key_up_arrow, 30},
+            {0, '!'}, {0, '@'}, {0, '#'}, {0, '4'}, {0, '0'},
+            {key_home, char_home}, {key_end, char_end}, {key_page_up, char_page_up}, {key_page_down, char_page_down}};
+        const int frame_keys = movie_hooks.is_movie(*current_picture) ? 4 : 0;      // the last ones, which leave the frame
+        if (pressed < int(std::size(others)) - frame_keys)
             WholeProgram::key(others[pressed].first, others[pressed].second);
     }};
 }
 
-// Those of the menus that work on the document.
-inline std::string_view any_menu_command()
+inline bool leaves_document(std::string_view command)
 {
     static constexpr std::string_view left_out[] = {
         // These leave the document, or the program as the replay finds it.
@@ -118,11 +126,15 @@ inline std::string_view any_menu_command()
         "Save Brush", "Capture Pattern",
         // There are so many of these, which only lay out a palette, that they would crowd out the rest.
         "Set Rows", "Set Cols", "Color Square"};
+    return std::ranges::any_of(left_out, [&](std::string_view part) { return command.find(part) != command.npos; });
+}
+
+// Those of the menus that work on the document.
+inline std::string_view any_menu_command()
+{
     std::vector<std::string_view> names;
     for (const CommandEntry& entry : command_table()) {
-        const auto is_named = [&](std::string_view part) { return entry.name.find(part) != entry.name.npos; };
-        const bool plain = entry.kind == CommandKind::plain || entry.kind == CommandKind::effect;
-        if (plain && std::ranges::none_of(left_out, is_named))
+        if ((entry.kind == CommandKind::plain || entry.kind == CommandKind::effect) && !leaves_document(entry.name))
             names.push_back(entry.name);
     }
     for (;;) {
@@ -130,6 +142,66 @@ inline std::string_view any_menu_command()
         if (find_bound_menu_item(command_number(name)).menu && WholeProgram::is_enabled(name))
             return name;
     }
+}
+
+// Moves a slider, turns a check box, or chooses from a popup in any palette.
+inline Gesture any_control_use()
+{
+    constexpr std::string_view ambiguous = "Set Brush Method";      // some methods stand in two categories
+    std::vector<PaletteObject*> controls;
+    for (const PaletteRecord* palette : all_palettes()) {
+        std::vector<const PageContent*> pages = {palette};
+        for (const auto& page : palette->states)
+            pages.push_back(page.get());
+        for (const PageContent* page : pages) {
+            for (const auto& control : page->objects) {
+                using enum ControlKind;
+                const bool is_set = control->kind == slider || control->kind == check_box ||
+                                    (control->kind == popup && !control->menu->items.empty());
+                if (is_set && !control->disabled && !control->command.empty() && control->command != ambiguous &&
+                    !leaves_document(control->command))
+                    controls.push_back(control.get());
+            }
+        }
+    }
+    PaletteObject& control = *lines.choose(controls, std::mem_fn(&PaletteObject::command));
+    const int way = lines.below(101);
+    return {control.command + ' ' + std::to_string(way), [&control, way] {
+        if (control.kind == ControlKind::slider) {
+            const int64_t range = int64_t(control.slider_maximum) - control.slider_minimum;
+            palette_hooks.move_slider(control, int32_t(control.slider_minimum + range * way / 100));
+        } else if (control.kind == ControlKind::check_box) {
+            control.on = !control.on;
+            invalidate_control(control);
+        } else {
+            const int item = way % int(control.menu->items.size());
+            if (!control.menu->items[size_t(item)].enabled || control.menu->items[size_t(item)].text == "-")
+                return;
+            show_popup_item(control, item);
+        }
+        run_control_command(control, 0);
+    }};
+}
+
+// A click in the list of floaters or of masks.
+inline Gesture any_list_use()
+{
+    const std::string name = lines.below(3) ? "Floater List" : "Mask List";
+    PaletteObject& list = *bound_controls(name).front();
+    const int column = lines.below(6), row = lines.below(5);
+    const uint8_t keys = lines.below(5) ? 0 : host::shift;
+    return {name + " column " + std::to_string(column) + " row " + std::to_string(row) + (keys ? " with Shift" : ""), [=, &list] {
+        switch_palette_state(*list.palette, list.state_number, true);
+        const Point origin = list.palette->window->origin;
+        Desktop::ms += 1000;            // no double click
+        for (const host::Kind kind : {host::Kind::down, host::Kind::up}) {
+            host::Event event = Desktop::input(kind, origin.h + list.bounds.left + 8 + 16 * column,
+                                               origin.v + list.bounds.top + 7 + palette_list_row_height * row);
+            event.modifiers = keys;
+            host::inject(event);
+        }
+        WholeProgram::handle_events();
+    }};
 }
 
 }  // namespace canvora

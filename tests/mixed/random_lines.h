@@ -92,6 +92,9 @@ private:
         "{select_mask|delete_mask} mask_type {2|3} index {1|2}",
         "select_mask mask_type {0|1} index 1",
         "{load_selection|save_selection} mask_type {2|3} index {1|2} op {0|1|2|3}",
+        "paint_bucket_options_3 layer 0 with 0\npaint_bucket_options what {0|1|2|3|4} with {1|2} direction {0|3}\npaint_bucket_click x # y #",
+        "paint_bucket_options_5 layer {0|1} with {0|1|3} tolerance {0|32|200} feather {0|20} antialias {0|1}\n"
+        "{paint_bucket_limit_rect @\n|}paint_bucket_click_3 x # y #",
         "{opac_fill_3 with {0|1|2|3} opacity 0.6|fill_3 with {0|1|2|3}}",
         "equalize black_point 50 white_point 220 gamma 89 gamma_width 178{| entire_image}",
         "path_blur bias 0.5 size 24\nhex_data 0000000000000000 00054000FFFD2000 0001100000070000",
@@ -156,6 +159,8 @@ private:
         "variant_body", "paper_body", "gradation_body", "weave_body", "pattern_body", "nozzle_body", "floater_body", "path_body",
         // This one, of old scripts, is by design not recorded again.
         "new_brush_model",
+        // The settings of the paint bucket are recorded with each click, so these are only played behind them.
+        "paint_bucket_click", "paint_bucket_click_3",
         // These are about the playback itself.
         "playback_reference_rectangle", "playback_reference_object", "start_time", "end_time", "is_canvora_3", "script_version_number",
         "artist_name", "instruction_string", "playback_session"};
@@ -198,7 +203,10 @@ private:
     {
         std::vector<FieldValue> values;
         for (const ScriptField& field : command.fields) {
-            const FieldRange range = field.range.min <= field.range.max ? field.range : field.row.range;
+            FieldRange range = field.range;
+            // What the user can choose in the script list, which is often less than a script may say.
+            if (const FieldRange& shown = field.row.range; field.row.style == FieldRow::value && shown.min <= shown.max)
+                range = range.min > range.max ? shown : FieldRange{std::max(range.min, shown.min), std::min(range.max, shown.max)};
             switch (field.type) {
             case FieldType::color: values.emplace_back(int32_t(random() & 0xFFFFFF)); break;
             case FieldType::fixed: values.emplace_back(int32_t(value_in(range, false) * 0x10000)); break;

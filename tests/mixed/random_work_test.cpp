@@ -96,7 +96,6 @@ void expect_same_replay(const std::string& folder)
     for (LoggedStep step; read_step(log, step); ++number) {
         if (step.text.empty())
             Worker::forget_history();
-        Worker::follow_view(step.text);
         (void)Worker::play_tokens(step.tokens);
         if (getenv("SEED") && state_in_words() != step.state)
             std::printf("replay of %d: %s\n", number, state_in_words().c_str());

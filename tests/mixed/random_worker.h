@@ -70,16 +70,6 @@ struct Worker : SelectedPicture {
     }
     ~Worker() override { take_messages(); }
 
-    // "view ZOOM turned by DEGREES". How near a click must be to a point depends on it, so a replay needs the same view.
-    static void follow_view(const std::string& step)
-    {
-        int zoom = 0, degrees = 0;
-        if (std::sscanf(step.c_str(), "view %d turned by %d", &zoom, &degrees) != 2)
-            return;
-        set_document_zoom(zoom);
-        rotate_view(*current_picture, degrees * std::numbers::pi / 180);
-    }
-
     // A round begins without a history, so the number of undo steps tells where it stands.
     static void forget_history()
     {
@@ -139,11 +129,7 @@ struct RandomWorker : Worker {
         step(text, [&] { (void)play("script_version_number version 5\n" + text); });
     }
 
-    void use_a_tool()
-    {
-        const Gesture gesture = any_tool_use();
-        step(gesture.text, gesture.make);
-    }
+    void make(const Gesture& gesture) { step(gesture.text, gesture.make); }
 
     void run_a_command()
     {
@@ -160,13 +146,16 @@ struct RandomWorker : Worker {
             selected_around[current_picture][steps + 1] = {selected, selected_in_words()};
     }
 
-    // The document at any size and angle, and at rest again.
+    // The document at any size and angle, and at rest again. The replay stays as it is: steps tell what depends on that.
     void change_view()
     {
         const int zoom = lines.below(3) ? lines.below(7) - 3 : 0;
         const int degrees = lines.below(2) ? 0 : lines.below(2) ? 90 * lines.below(4) : lines.below(360);
         const std::string view = "view " + std::to_string(zoom) + " turned by " + std::to_string(degrees);
-        step(view, [&] { follow_view(view); });
+        step(view, [&] {
+            set_document_zoom(zoom);
+            rotate_view(*current_picture, degrees * std::numbers::pi / 180);
+        });
     }
 
     void take_a_step()
@@ -182,20 +171,23 @@ struct RandomWorker : Worker {
 
     virtual void take_any_step()
     {
-        const int kind = lines.below(20);
+        const int kind = lines.below(24);
         if (kind < 8)
             play_lines_of(lines.any_step());
         else if (kind < 9)
             play_lines_of(lines.any_variant());
+        else if (kind < 19)
+            make(kind < 15 ? any_tool_use() : kind < 17 ? any_control_use() : any_list_use());
         else
-            kind < 15 ? use_a_tool() : run_a_command();
+            run_a_command();
     }
 
     // By design these change the picture without a step of their own: wet paint spreads by itself, Fade and the
     // wand's options belong to the step that they change, and hiding a floater or its mask is a matter of viewing.
     static bool changes_without_undo(std::string_view text)
     {
-        static constexpr std::string_view words[] = {"diffuse", "fade", "Fade", "floater_list_attributes", "magic_wand_options"};
+        static constexpr std::string_view words[] = {"diffuse", "fade", "Fade", "floater_list_attributes", "magic_wand_options",
+                                                     "Set Wand", "Toggle Wand", "Floater List", "Mask List"};
         if (text.starts_with("mask_attributes") && text.find("mask_type 3") != text.npos)
             return true;
         return std::ranges::any_of(words, [&](std::string_view word) { return text.starts_with(word) || text.ends_with(word); });
@@ -269,7 +261,7 @@ struct RandomWorker : Worker {
         const bool had_objects = !list_is_empty(current_picture->objects);
         bool comparable = is_stored_frame(movie, movie.current);        // a new one is given up for the one before it
         for (int i = 1 + lines.below(3); i > 0; --i) {
-            lines.below(2) ? play_lines_of(lines.any_step()) : use_a_tool();
+            lines.below(2) ? play_lines_of(lines.any_step()) : make(any_tool_use());
             comparable &= !changes_without_undo(log.back().text);
         }
         step("Revert", [&] { run("Revert"); });
