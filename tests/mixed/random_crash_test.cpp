@@ -205,7 +205,8 @@ struct Worker : Program {
             canvora::lines = RandomLines(uint32_t(lines.below(1 << 30)));
             dialog_turns = 0;
             const std::string command(any_menu_command());
-            const Gesture gesture = kind < 39 ? any_tool_use() : kind < 41 ? any_control_use() : Gesture{command, [&] { run(command); }};
+            const Gesture gesture = kind < 39 ? any_tool_use() : kind < 41 ? any_control_use()
+                                                                           : Gesture{command, [&] { run(command); }};
             gesture.make();
             return gesture.text;
         }

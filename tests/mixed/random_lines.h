@@ -92,7 +92,8 @@ private:
         "{select_mask|delete_mask} mask_type {2|3} index {1|2}",
         "select_mask mask_type {0|1} index 1",
         "{load_selection|save_selection} mask_type {2|3} index {1|2} op {0|1|2|3}",
-        "paint_bucket_options_3 layer 0 with 0\npaint_bucket_options what {0|1|2|3|4} with {1|2} direction {0|3}\npaint_bucket_click x # y #",
+        "paint_bucket_options_3 layer 0 with 0\npaint_bucket_options what {0|1|2|3|4} with {1|2} direction {0|3}\n"
+        "paint_bucket_click x # y #",
         "paint_bucket_options_5 layer {0|1} with {0|1|3} tolerance {0|32|200} feather {0|20} antialias {0|1}\n"
         "{paint_bucket_limit_rect @\n|}paint_bucket_click_3 x # y #",
         "{opac_fill_3 with {0|1|2|3} opacity 0.6|fill_3 with {0|1|2|3}}",

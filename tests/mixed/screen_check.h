@@ -1,6 +1,9 @@
 #pragma once
 #include "palettes/register_palettes.h"
+#include "picture/document/object_list.h"
+#include "picture/document/picture.h"
 #include "picture/feature_hooks.h"
+#include "picture/pixels/blenders.h"
 #include "picture/pixels/color_math.h"
 #include "platform/desktop.h"
 #include "selection/state/marquee.h"
@@ -19,7 +22,13 @@ namespace canvora {
 // nothing. With SCREENS set, both screens are written into that folder.
 inline std::string stale_part_of_screen()
 {
-    if (current_tool == crop_tool)      // its marquee is drawn only when it moves on
+    bool dissolves = false;             // into other points whenever another part is drawn
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        for_each_cruiser_in(document, [&](Cruiser& object) {
+            dissolves |= image_of(&object) && image_of(&object)->look.method == composite_dissolve;
+        });
+    }
+    if (dissolves || current_tool == crop_tool)     // the marquee of a crop is drawn only when it moves on
         return {};
     // Masks are dithered over the picture, and without fast blending each layer is.
     const int most = fast_blending ? 3 : 8;
