@@ -1,7 +1,7 @@
 #include "brush/automatic/contours.h"
 
 #include "brush/cloning/clone_rows.h"
-#include "brush/dabs/dab_colors.h"
+#include "picture/pixels/luminance.h"
 #include "platform/base/cpu.h"
 
 #include <algorithm>

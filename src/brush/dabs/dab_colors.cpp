@@ -10,6 +10,7 @@
 #include "picture/compositing/visible_colors.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
+#include "picture/pixels/luminance.h"
 
 #include <algorithm>
 

@@ -10,11 +10,6 @@ namespace canvora {
 struct DabPlace;
 struct DabState;
 
-constexpr uint32_t luminance_of(uint32_t color)         // 0 to 255
-{
-    return ((color >> 16 & 255) * 30 + (color >> 8 & 255) * 59 + (color & 255) * 11 + 50) / 100;
-}
-
 // Returns the luminance of the clone source at the point; 1.0 without a clone source.
 Fixed clone_source_luminance(FixedPoint point);
 // Returns the mean color of the clone source under a dab. Needs a clone source.

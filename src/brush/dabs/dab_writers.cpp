@@ -1,13 +1,13 @@
 #include "brush/dabs/dab_writers.h"
 
 #include "brush/dabs/dab.h"
-#include "brush/dabs/dab_colors.h"
 #include "brush/dabs/dab_walk.h"
 #include "brush/paper/paper.h"
 #include "brush/paper/wet_layer.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/masks.h"
 #include "picture/document/picture.h"
+#include "picture/pixels/luminance.h"
 
 #include <algorithm>
 #include <array>

@@ -1,12 +1,12 @@
 #include "brush/nozzles/nozzle_dabs.h"
 
 #include "brush/dabs/dab.h"
-#include "brush/dabs/dab_colors.h"
 #include "brush/dabs/dab_walk.h"
 #include "brush/dabs/expressions.h"
 #include "brush/nozzles/nozzle.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/pixels/luminance.h"
 
 #include <algorithm>
 

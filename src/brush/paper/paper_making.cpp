@@ -11,6 +11,7 @@
 #include "picture/document/picture.h"
 #include "picture/document/selection_state.h"
 #include "picture/document/wet_paint.h"
+#include "picture/pixels/luminance.h"
 #include "platform/files/resources.h"
 #include "shell/commands/commands.h"
 
@@ -108,7 +109,7 @@ static std::optional<PaperGrainBytes> capture_paper_texture(const Picture& pictu
     for (int y = 0; y < grain.height; ++y) {
         read_tiled_row(seen->image, y, 0, row);
         for (const uint32_t pixel : row)
-            grain.bytes.push_back(uint8_t((30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255) + 50) / 100));
+            grain.bytes.push_back(uint8_t(luminance_of(pixel)));
     }
     return cross_fade_grain(std::move(grain), cross_fade);
 }

@@ -44,13 +44,21 @@ static int64_t squared_way(const StrokePoint& from, const StrokePoint& to)      
 }
 
 // Pens report many samples of nearly one place.
-static bool adds_nothing(const StrokePoint& sample)
+static bool follows_too_closely(const StrokePoint& last, const StrokePoint& sample)
 {
     constexpr int shortest_time = 3, shortest_way_squared = 10;
-    const int64_t way = squared_way(trail.newest, sample);
-    if (trail.turning_way_squared > 0)
-        return way < trail.turning_way_squared;
-    return sample.time - trail.newest.time < shortest_time && way < shortest_way_squared;
+    return sample.time - last.time < shortest_time && squared_way(last, sample) < shortest_way_squared;
+}
+
+bool adds_nothing_to_line(const StrokePoint& last, const StrokePoint& sample)
+{
+    return squared_way(last, sample) < 2 || follows_too_closely(last, sample);
+}
+
+static bool adds_nothing(const StrokePoint& sample)
+{
+    return trail.turning_way_squared > 0 ? squared_way(trail.newest, sample) < trail.turning_way_squared
+                                         : follows_too_closely(trail.newest, sample);
 }
 
 // A mouse tells whole pixels, so that the direction of the stroke is wrong by a pixel over the way between two samples.

@@ -3,6 +3,7 @@
 #include "brush/cloning/clone_rows.h"
 #include "brush/paper/paper.h"
 #include "picture/document/picture.h"
+#include "picture/pixels/luminance.h"
 #include "platform/base/cpu.h"
 #include "selection/masks/mask_list.h"
 #include "selection/outlines/byte_rows.h"

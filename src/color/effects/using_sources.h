@@ -9,11 +9,6 @@ namespace canvora {
 enum Using { using_uniform = 1, using_paper, using_luminance, using_clone_source, using_masks };
 constexpr int16_t using_menu = 121, amount_using_menu = 122;        // with the same items
 
-constexpr uint32_t luminance_hundredths(uint32_t pixel)
-{
-    return 30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255);
-}
-
 bool names_a_source(Picture& document, int number);
 
 // Valid while the document's masks stay as they are.

@@ -88,13 +88,6 @@ Engine camera_motion_blur_engine(const Values& values, const Target&)
 
 // Drawing the path
 
-bool adds_nothing(const StrokePoint& last, const StrokePoint& sample)
-{
-    const auto whole = [](Fixed value) { return (int64_t(value) + 0x8000) >> 16; };
-    const int64_t dx = whole(sample.x) - whole(last.x), dy = whole(sample.y) - whole(last.y), squared = dx * dx + dy * dy;
-    return squared < 2 || (squared < 10 && sample.time - last.time < 3);
-}
-
 void record_blur_path(Values&, const Target& target, Point)
 {
     Point origin;
@@ -112,7 +105,7 @@ void record_blur_path(Values&, const Target& target, Point)
         const FixedPoint place = window_fixed_to_picture_fixed(target.document->view, in_window);
         sample->x = place.x;
         sample->y = place.y;
-        if (kept.empty() || !adds_nothing(kept.back(), *sample))
+        if (kept.empty() || !adds_nothing_to_line(kept.back(), *sample))
             kept.push_back(*sample);
     }
     flush_pen_queue();

@@ -1,6 +1,5 @@
 #include "color/effects/effect_dialog.h"
 #include "color/effects/effect_list.h"
-#include "color/effects/using_sources.h"
 #include "color/tone/tone_tables.h"
 #include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/dialog_tools.h"
@@ -8,6 +7,7 @@
 #include "foundation/dialogs/number_fields.h"
 #include "foundation/sliders/dialog_sliders.h"
 #include "picture/document/picture.h"
+#include "picture/pixels/luminance.h"
 #include "platform/controls/look.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
@@ -62,7 +62,7 @@ bool compute_equalize_histogram(const Target& target, Histogram& counts)
         for (int y = part.top; y < part.bottom; ++y) {
             Source{target}.read_row(y, part.left, row);
             for (const uint32_t pixel : row)
-                ++counts[(luminance_hundredths(pixel) + 50) / 100];
+                ++counts[luminance_of(pixel)];
         }
     });
     end_progress();

@@ -5,6 +5,7 @@
 #include "foundation/dialogs/messages.h"
 #include "materials/gradations/gradation_library.h"
 #include "picture/pixels/color_math.h"
+#include "picture/pixels/luminance.h"
 
 #include <cstdlib>
 

@@ -5,6 +5,7 @@
 #include "foundation/basics/text.h"
 #include "foundation/files/text_file.h"
 #include "picture/pixels/color_math.h"
+#include "picture/pixels/luminance.h"
 #include "script/tokens/text_line.h"
 
 #include <algorithm>
@@ -153,7 +154,7 @@ void sort_color_set(ColorSet& set, ColorSetOrder order)
 {
     const auto key = [order](const ColorSetEntry& entry) -> std::tuple<int, int, int> {
         const uint32_t rgb = entry.color, hls = rgb_to_hls(rgb);
-        const int luminance = int(30 * (rgb >> 16 & 255) + 59 * (rgb >> 8 & 255) + 11 * (rgb & 255));
+        const int luminance = int(luminance_hundredths(rgb));
         const int hue = int(hls >> 24), saturation = hls >> 16 & 255, lightness = hls >> 8 & 255;
         switch (order) {
         case ColorSetOrder::hue: return {hue, luminance, lightness};

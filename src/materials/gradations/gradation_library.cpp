@@ -12,6 +12,7 @@
 #include "materials/recoloring.h"
 #include "picture/document/picture.h"
 #include "picture/document/wet_paint.h"
+#include "picture/pixels/luminance.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/resuming.h"
@@ -201,8 +202,7 @@ bool express_gradation_in_image(const PlayedToken&)
     build_ramp_for_step();
     const auto recolor = [](std::span<uint32_t> pixels) {
         for (uint32_t& pixel : pixels) {
-            const uint32_t luminance = 30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF);
-            pixel = (pixel & 0xFF000000) | grad_ramp[luminance * 65536 / 25500 >> 4];
+            pixel = (pixel & 0xFF000000) | grad_ramp[luminance_hundredths(pixel) * 65536 / 25500 >> 4];
         }
     };
     if (recolor_effect_target(express_undo_name, expressing_title, recolor))

@@ -1,5 +1,6 @@
 #include "foundation/basics/random.h"
 #include "picture/pixels/blend_methods.h"
+#include "picture/pixels/luminance.h"
 #include "picture/pixels/mix_lanes.h"
 
 #include <algorithm>
@@ -77,16 +78,11 @@ void mix_picked(uint32_t* destination, Row beneath, Row source, uint32_t* weight
         mix_lanes<ScalarStep, SourceItself>(destination, beneath, source, weights, noise.data(), count);
 }
 
-static uint32_t luma(uint32_t pixel)
-{
-    return 30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF);
-}
-
 CANVORA_WIDE_LOOPS static void pick_lighter(uint32_t* __restrict picked, const uint32_t* __restrict beneath,
                                             const uint32_t* __restrict source, int count)
 {
     for (int i = 0; i < count; ++i)
-        picked[i] = luma(source[i]) > luma(beneath[i]);
+        picked[i] = luminance_hundredths(source[i]) > luminance_hundredths(beneath[i]);
 }
 
 void blend_luma_pick(uint32_t* destination, Row beneath, Row source, uint32_t* weights, int count)

@@ -2,6 +2,7 @@
 
 #include "picture/document/picture.h"
 #include "picture/pixels/color_math.h"
+#include "picture/pixels/luminance.h"
 #include "platform/base/cpu.h"
 
 #include <algorithm>
@@ -131,7 +132,7 @@ TargetChange fill_rect_mask_from_source(const FillTarget& target, const Fill& fi
         rows(row, column, {source, pixels.size()});
         place_noise(row, column);
         for (size_t i = 0; i < pixels.size(); ++i) {
-            const uint32_t gray = fill_gray(source[i]), old = pixels[i] >> 24;
+            const uint32_t gray = luminance_of(source[i]), old = pixels[i] >> 24;
             uint32_t value = !limited ? gray : inverted ? gray * old / 255 : 255 - (255 - gray) * (255 - old) / 255;
             if (weight < full_weight)
                 value = mix_pixels_with_alpha(old << 24, value << 24, uint16_t(weight)) >> 24;

@@ -24,11 +24,7 @@ TargetChange fill_selected_from_source(const Picture& picture, const Fill& fill,
 // Sets the top bytes, or the plane, from the source's gray.
 TargetChange fill_rect_mask_from_source(const FillTarget& target, const Fill& fill);
 
-// For the fills of regions: the source's colors under the old top bytes, and its gray as a mask value.
+// For the fills of regions: the source's colors under the old top bytes.
 void copy_fill_colors(uint32_t* pixels, const uint32_t* source, int count);
-constexpr uint32_t fill_gray(uint32_t color)
-{
-    return ((color >> 16 & 255) * 30 + (color >> 8 & 255) * 59 + (color & 255) * 11 + 50) / 100;
-}
 
 }  // namespace canvora

@@ -2,6 +2,7 @@
 
 #include "floaters/list/annotations.h"
 #include "picture/document/picture.h"
+#include "picture/pixels/luminance.h"
 #include "picture/undo/undo.h"
 #include "platform/base/cpu.h"
 #include "selection/fills/bucket_settings.h"
@@ -14,17 +15,11 @@ namespace canvora {
 
 namespace {
 
-inline int channel_distances(uint32_t a, uint32_t b)
-{
-    const auto distance = [&](int shift) { return std::abs(int(a >> shift & 255) - int(b >> shift & 255)); };
-    return distance(0) + distance(8) + distance(16);
-}
-
 CANVORA_WIDE_LOOPS void test_colors(const uint32_t* __restrict pixels, uint8_t* __restrict inside, int count,
                                     uint32_t seed, int largest_sum)
 {
     for (int i = 0; i < count; ++i)
-        inside[i] = channel_distances(pixels[i], seed) <= largest_sum;
+        inside[i] = color_distance(pixels[i], seed) <= largest_sum;
 }
 
 InsideTest likeness_test(const FillTarget& target, uint32_t seed)
@@ -79,7 +74,7 @@ bool fill_region(const FillTarget& target, const MarkedRegion& region, Point see
             if (!target.plane)
                 return copy_fill_colors(pixels + first, source + first, count);
             for (int i = first; i < first + count; ++i)
-                pixels[i] = fill_gray(source[i]) << 24;
+                pixels[i] = luminance_of(source[i]) << 24;
         });
     };
     return fill_marked_rows(target, region, region.bounds, source_for(target, region, seed), fill);
@@ -154,7 +149,7 @@ bool fill_region_antialiased(const FillTarget& target, const MarkedRegion& found
         const auto cover = [&](RowBits bits, const std::array<uint16_t, 256>& coverage) {
             for_each_bit_run(bits & ~solid, [&](int first, int count) {
                 for (int i = first; i < first + count; ++i)
-                    pixels[i] = cover_pixel(pixels[i], source[i], coverage[size_t(channel_distances(pixels[i], seed_color) / 3)]);
+                    pixels[i] = cover_pixel(pixels[i], source[i], coverage[size_t(color_distance(pixels[i], seed_color) / 3)]);
             });
         };
         cover(inner, coverages.inner);

@@ -6,6 +6,7 @@
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
+#include "picture/pixels/luminance.h"
 #include "picture/undo/undo.h"
 #include "platform/files/resources.h"
 #include "script/recorder/recording.h"
@@ -71,17 +72,6 @@ bool mask_source_is_available(MaskSource source)
     return clone || (source != MaskSource::difference && source != MaskSource::clone_luminance);
 }
 
-static int luminance_of(uint32_t pixel)
-{
-    return int(30 * (pixel >> 16 & 255) + 59 * (pixel >> 8 & 255) + 11 * (pixel & 255)) / 100;
-}
-
-static int distance_between(uint32_t a, uint32_t b)
-{
-    const auto channel = [&](int shift) { return std::abs(int(a >> shift & 255) - int(b >> shift & 255)); };
-    return channel(16) + channel(8) + channel(0);
-}
-
 static void generate_mask_values(Picture& target, MaskPlane* plane_or_null)
 {
     std::vector<uint32_t> own(size_t(target.width)), clone(own.size());
@@ -98,22 +88,22 @@ static void generate_mask_values(Picture& target, MaskPlane* plane_or_null)
             break;
         case MaskSource::difference:
             read_clone_source_row(row, 0, clone);
-            set_all([](uint32_t pixel, uint32_t other) { return distance_between(pixel, other) / 3; });
+            set_all([](uint32_t pixel, uint32_t other) { return color_distance(pixel, other) / 3; });
             break;
         case MaskSource::clone_selection:
             read_clone_source_row(row, 0, clone);
             set_all([](uint32_t, uint32_t other) { return other >> 24; });
             break;
         case MaskSource::luminance:
-            set_all([](uint32_t pixel, uint32_t) { return luminance_of(pixel); });
+            set_all([](uint32_t pixel, uint32_t) { return luminance_hundredths(pixel) / 100; });
             break;
         case MaskSource::clone_luminance:
             read_clone_source_pixels(row, 0, clone);
-            set_all([](uint32_t, uint32_t other) { return luminance_of(other); });
+            set_all([](uint32_t, uint32_t other) { return luminance_hundredths(other) / 100; });
             break;
         case MaskSource::current_color:
             set_all([color = current_color()](uint32_t pixel, uint32_t) {
-                return std::min(10 * distance_between(pixel, color), 255);
+                return std::min(10 * color_distance(pixel, color), 255);
             });
             break;
         }

@@ -187,18 +187,10 @@ void collect(const StrokePoint& sample)
     }
 }
 
-// Pens report many samples of nearly one place.
-bool adds_nothing(const StrokePoint& sample)
-{
-    const Point at = pixel_of(sample), last = pixel_of(trail.newest);
-    const int64_t dh = at.h - last.h, dv = at.v - last.v;
-    return dh * dh + dv * dv < (sample.time - trail.newest.time < 3 ? 10 : 2);
-}
-
 void follow_pen(Event&)
 {
     while (const std::optional<StrokePoint> sample = next_window_sample()) {
-        if (current_picture != trail.document || adds_nothing(*sample))
+        if (current_picture != trail.document || adds_nothing_to_line(trail.newest, *sample))
             continue;
         trail.before = std::exchange(trail.middle, std::exchange(trail.newest, *sample));
         collect(++trail.count == 2 ? trail.middle : smooth_stroke_point(trail.before, trail.middle, trail.newest));
