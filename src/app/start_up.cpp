@@ -62,7 +62,8 @@ namespace canvora {
 static constexpr int16_t program_strings = 128;
 static constexpr int program_title = 1, first_machine_fault = 10;      // in program_strings
 static constexpr int script_library_name = 10;
-static constexpr int preferences_replaced = 621, files_mismatch = 622, folder_not_writable = 626;
+static constexpr int preferences_replaced = 621, files_mismatch = 622, folder_not_writable = 626,
+                     scripts_replaced = 669;
 
 static bool open_resources()
 {
@@ -165,7 +166,12 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     open_default_path_library();
     open_default_materials();
     const std::string scripts = mtb_get_indexed_string(file_name_strings, script_library_name);
-    const bool has_scripts = open_own_script_library(path_to_spec(user_data_folder() + scripts));
+    std::string damaged_scripts;
+    const bool has_scripts = open_own_script_library(path_to_spec(user_data_folder() + scripts), damaged_scripts);
+    if (has_scripts && !damaged_scripts.empty()) {
+        give_sessions_to_checkpoints();
+        show_message_with(scripts_replaced, damaged_scripts);
+    }
     if (!open_palettes())               // their drawers choose the brush and the paper of the last run
         return false;
     if (has_scripts)

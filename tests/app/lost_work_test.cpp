@@ -441,7 +441,8 @@ TEST_F(LostWork, ASecondCopyRecordsIntoItsOwnFile)
     ASSERT_EQ(flock(other_copy, LOCK_EX | LOCK_NB), 0);
     EXPECT_FALSE(create_script_library(library));
     EXPECT_EQ(take_messages(), message(665, library.name));
-    EXPECT_TRUE(open_own_script_library(library));
+    std::string kept_as;
+    EXPECT_TRUE(open_own_script_library(library, kept_as));
     EXPECT_EQ(take_messages(), message(664, library.name, "Canvora 2.SSD"));
     close(other_copy);
 }

@@ -16,6 +16,7 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "script/recorder/resuming.h"
+#include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
 #include "selection/wand/magic_wand.h"
 #include "shell/documents/documents.h"
@@ -26,6 +27,7 @@
 #include <chrono>
 #include <filesystem>
 #include <map>
+#include <set>
 
 namespace canvora {
 
@@ -353,6 +355,24 @@ void begin_checkpoints()
         }
     }
     state.folder = make_folder_of_run();
+}
+
+void give_sessions_to_checkpoints()
+{
+    SessionFile& library = *script_library.sessions;
+    std::set<int> old_slots;
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator(checkpoints_of_library(library), error))
+        old_slots.insert(std::atoi(entry.path().filename().c_str()));
+    for (const int old_slot : old_slots) {
+        // A new library gives its slots in their order, so the folder moves to a free number, if at all.
+        const int slot = open_session_entry_for_writing(library, automatic_script_name());
+        if (slot < 0 || !end_session(library, slot))
+            return;
+        get_session_entry(library, slot)->flags |= automatic_session;
+        if (slot != old_slot)
+            std::filesystem::rename(checkpoint_folder(library, old_slot), checkpoint_folder(library, slot), error);
+    }
 }
 
 void end_checkpoints()

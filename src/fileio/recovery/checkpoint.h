@@ -14,6 +14,9 @@ void register_checkpoints();
 // Once, when the session of the run has begun. Runs whose folder is still there have crashed, and are marked so.
 void begin_checkpoints();
 void end_checkpoints();                 // at Quit
+// Call before the session of the run begins, if a new script library has taken the place of a damaged one: pictures of
+// runs that crashed can then be played back from it, without the steps after their last checkpoint.
+void give_sessions_to_checkpoints();
 
 // Copies now, whether input waits or not. False when it failed.
 bool make_checkpoint();

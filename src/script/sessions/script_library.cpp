@@ -5,8 +5,10 @@
 #include "picture/feature_hooks.h"
 #include "script/sessions/session_blocks.h"
 #include "script/sessions/session_stream.h"
+#include "shell/preferences/preferences_file.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace canvora {
 
@@ -50,12 +52,25 @@ bool open_script_library_file(const FileSpec& spec)
     return true;
 }
 
-bool open_own_script_library(const FileSpec& spec)
+static bool is_damaged(const FileSpec& spec)
+{
+    SessionFile file;
+    int64_t size = 0;
+    if (mtb_pb_open(spec, false, file.file) != file_good)
+        return false;
+    const bool damaged = mtb_pb_get_eof(file.file, size) == file_good && size > 0 && read_session_header(file) != 0;
+    mtb_pb_close(std::exchange(file.file, 0));
+    return damaged;
+}
+
+bool open_own_script_library(const FileSpec& spec, std::string& kept_as)
 {
     const size_t dot = std::min(spec.name.rfind('.'), spec.name.size());
     FileSpec own = spec;
     for (int number = 2; session_file_is_locked(own); ++number)
         own.name = spec.name.substr(0, dot) + ' ' + std::to_string(number) + spec.name.substr(dot);
+    if (is_damaged(own))
+        kept_as = put_damaged_file_aside(file_path(own));
     if (!open_script_library_file(own))
         return false;
     if (own != spec)

@@ -27,8 +27,9 @@ extern ScriptLibrary script_library;
 // Replaces the open library. A missing or empty session file is created first; one that can't
 // be read is left alone. Returns false after a message; the old library then stays open.
 bool open_script_library_file(const FileSpec& spec);
-// The same, but when another running copy uses the file, it opens "Name 2" beside it and says so.
-bool open_own_script_library(const FileSpec& spec);
+// The same, but when another running copy uses the file, it opens "Name 2" beside it and says so. A damaged file is put
+// aside under the name `kept_as`, and a new one takes its place.
+bool open_own_script_library(const FileSpec& spec, std::string& kept_as);
 // Replaces any file of that name with an empty library; the user has already agreed. A file that
 // is open is kept, because the session of this run may be in it.
 bool create_script_library(const FileSpec& file);

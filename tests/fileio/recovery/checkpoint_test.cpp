@@ -347,6 +347,27 @@ TEST(Crash, PlaysTheWholeRunWithoutAWholeCheckpoint)
     }
 }
 
+TEST(Crash, GivesBackPicturesThoughTheScriptsAreDamaged)
+{
+    ASSERT_TRUE(crash_after([] { }));
+    ASSERT_TRUE(crash_after([] {
+        paint_two_pictures();
+        ASSERT_TRUE(make_checkpoint());
+        note_documents();
+    }));
+    const std::string scripts = user_data_folder() + "Canvora.SSD";
+    std::filesystem::resize_file(scripts, 30'000);
+    {
+        const Program next;
+        const auto told = next.take_messages();
+        ASSERT_EQ(told.size(), 1u);
+        EXPECT_NE(told[0].find("“Canvora.SSD.damaged”"), std::string::npos) << told[0];
+        EXPECT_TRUE(recover(crashed_run()));
+        EXPECT_EQ(all_documents(), noted_documents());
+    }
+    EXPECT_EQ(std::filesystem::file_size(scripts + ".damaged"), 30'000u);
+}
+
 TEST(Crash, LeavesTheLastCheckpointWhenTheDiskIsFull)
 {
     ASSERT_TRUE(crash_after([] {
