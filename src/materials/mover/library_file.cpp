@@ -24,7 +24,7 @@ namespace canvora {
 
 namespace {
 
-constexpr int cannot_read = 19, default_gradation_name = 339, script_in_use = 811;
+constexpr int default_gradation_name = 339, script_in_use = 811;
 
 RecordLibrary* record_library_of(LibraryKind kind)
 {
@@ -137,7 +137,7 @@ std::unique_ptr<LibraryFile> open_library_file(LibraryKind kind, const FileSpec&
     } else if (mover_file_type(kind) == library_file_type(LibraryKind::script)) {
         library->sessions = open_session_file(spec, !session_file_is_locked(spec));
     } else {
-        library->resources = open_library_res_file(spec, cannot_read);
+        library->resources = open_library_res_file(spec);
         return library->resources != no_res_file ? std::move(library) : nullptr;
     }
     if (library->records || library->sessions)

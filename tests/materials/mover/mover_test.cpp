@@ -8,6 +8,8 @@
 
 #include "materials/item_files.h"
 
+#include <fstream>
+
 using namespace canvora;
 
 namespace {
@@ -60,6 +62,13 @@ TEST_F(Mover, CopiesRenamesAndDeletesItemsOfEveryKind)
         EXPECT_FALSE(create_library_file(from->spec, library_file_type(kind)));
         EXPECT_EQ(take_messages().size(), 1u);
         EXPECT_EQ(mover_item_names(*from), names);
+
+        to = nullptr;
+        std::ofstream(file_path(spec)) << "no library";
+        EXPECT_FALSE(open_library_file(kind, spec));
+        const Texts messages = take_messages();
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_NE(messages[0].find("damaged"), std::string::npos) << messages[0];
     }
 }
 
