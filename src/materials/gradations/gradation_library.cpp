@@ -36,6 +36,15 @@ enum Label : int16_t {
 
 Gradation gradation_as_chosen;
 
+// What the palette sets, and scripts tell.
+void take_options(Gradation& to, const Gradation& from)
+{
+    to.type = from.type;
+    to.order = from.order;
+    to.angle = from.angle;
+    to.spirality = from.spirality;
+}
+
 std::unique_ptr<Pic> draw_sample(std::span<const uint8_t> data)
 {
     const std::optional<Gradation> gradation = read_gradation(data);
@@ -246,7 +255,9 @@ ItemLibrary gradation_library = {gradations};
 void build_ramp_for_step()
 {
     build_gradation_ramp();
-    checkpoint_wanted |= current_gradation != gradation_as_chosen;
+    Gradation in_replay = gradation_as_chosen;
+    take_options(in_replay, current_gradation);
+    checkpoint_wanted |= in_replay != current_gradation;
 }
 
 void show_gradation()
@@ -279,10 +290,7 @@ void put_gradation_options(Recording& recording)
 void take_edit_back(Gradation before)
 {
     // What was set in the palette meanwhile is no part of the edit.
-    before.type = current_gradation.type;
-    before.order = current_gradation.order;
-    before.angle = current_gradation.angle;
-    before.spirality = current_gradation.spirality;
+    take_options(before, current_gradation);
     current_gradation = std::move(before);
     show_gradation();
 }

@@ -2,6 +2,7 @@
 #include "materials/gradations/gradation_library.h"
 #include "picture/feature_hooks.h"
 #include "script/recorder/recording.h"
+#include "script/recorder/resuming.h"
 #include "script/tokens/text_line.h"
 #include "selection/fills/fill_source.h"
 
@@ -32,6 +33,13 @@ TEST_F(Gradations, FillUprightAndLeaveTheFillSourceAloneAtTheStart)
     ASSERT_TRUE(play("fill_3 with 1\n"));
     EXPECT_EQ(pixel(3, 0), 0x3B7CC9u);
     EXPECT_EQ(pixel(3, 1999), 0xEAF4FBu);
+
+    checkpoint_wanted = false;
+    ASSERT_TRUE(play("gradation_options type 1 order 1 angle 45 spirality 2\nfill_3 with 1\n"));
+    EXPECT_FALSE(checkpoint_wanted) << "a replay knows these";
+    current_gradation.kind = GradationKind::two_colors;
+    ASSERT_TRUE(play("fill_3 with 1\n"));
+    EXPECT_TRUE(checkpoint_wanted);
 }
 
 TEST_F(Gradations, AtTheBeginningOfAScriptLeaveTheFillSourceAlone)
