@@ -287,9 +287,10 @@ void open_maximized()
     window->setWindowStates(Qt::WindowMaximized);
     if (!QGuiApplication::platformName().startsWith("wayland")) {
         window->setGeometry(room);      // it need not grow when it is shown
-        // Once restored it would stay as large, with its title above the screen.
+        // Once restored it would stay as large, with its title above the screen. Before it is shown, some desktops
+        // take that state away for a moment.
         const auto shrink = [done = false](Qt::WindowState state) mutable {
-            if (state == Qt::WindowNoState && !std::exchange(done, true))
+            if (state == Qt::WindowNoState && window->isExposed() && !std::exchange(done, true))
                 window->setGeometry(place_when_restored());
         };
         QObject::connect(window.get(), &QWindow::windowStateChanged, window.get(), shrink);
