@@ -84,13 +84,25 @@ static Owned<Cruiser> copy_image(const Cruiser& object)
     return copy;
 }
 
+static Owned<Cruiser> copy_cruiser(const Cruiser& object)
+{
+    const auto copy_object = object_operations[int(object.kind)].copy;
+    Owned<Cruiser> copy = copy_object ? copy_object(object) : nullptr;
+    if (copy) {
+        copy->bounds = object.bounds;
+        copy->name = object.name;
+        copy->note = object.note;
+    }
+    return copy;
+}
+
 static Owned<Cruiser> copy_group(const Cruiser& object)
 {
     const auto& group = static_cast<const Group&>(object);
     Owned<Group> copy(new Group);
     copy->open = group.open;
     for (const Cruiser& member : list_items<Cruiser>(group.objects)) {
-        Owned<Cruiser> member_copy = duplicate_cruiser(member);
+        Owned<Cruiser> member_copy = copy_cruiser(member);
         if (!member_copy)
             return nullptr;
         member_copy->flags |= member.flags & (object_hidden | object_locked);
@@ -116,13 +128,11 @@ void dispose_cruiser(Cruiser* object)
 
 Owned<Cruiser> duplicate_cruiser(const Cruiser& object)
 {
-    const auto copy_object = object_operations[int(object.kind)].copy;
-    Owned<Cruiser> copy = copy_object ? copy_object(object) : nullptr;
-    if (copy) {
-        copy->bounds = object.bounds;
-        copy->name = object.name;
-        copy->note = object.note;
-    }
+    Owned<Cruiser> copy = copy_cruiser(object);
+    // What hid or locked the whole group lies on all its members; the copy begins without.
+    const uint32_t of_group = object.flags & (object_hidden | object_locked);
+    if (Group* group = group_of(copy.get()); group && of_group)
+        for_each_cruiser_and_group_in(*group, [=](Cruiser& member) { member.flags &= ~of_group; });
     return copy;
 }
 

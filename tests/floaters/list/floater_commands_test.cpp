@@ -233,6 +233,20 @@ TEST_F(FloaterCommands, ALockedGroupUnlocksWithItsMembers)
     }
 }
 
+TEST_F(FloaterCommands, ACopyOfAHiddenOrLockedGroupIsSeenAndFree)
+{
+    Picture& document = three_floaters();
+    run("Select All Floaters");
+    run("Group Floaters");
+    Cruiser& group = *object_rows(document)[0].object;
+    set_list_attributes(document, group, {.visible = false, .locked = true});
+    run("Copy");
+    run("Paste Normal");
+    ASSERT_NE(document.current_cruiser, &group);
+    for_each_cruiser_and_group_in(*group_of(document.current_cruiser),
+                                  [](Cruiser& object) { EXPECT_EQ(object.flags & (object_hidden | object_locked), 0u); });
+}
+
 TEST_F(FloaterCommands, MovesHidingAndLocksReplayFromTheirText)
 {
     const auto begin = [&]() -> Picture& {
