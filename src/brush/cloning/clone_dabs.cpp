@@ -9,6 +9,7 @@
 #include "foundation/basics/memory_room.h"
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/playback.h"
@@ -136,6 +137,44 @@ static bool make_room_for_source(const DabMask& mask)
     return true;
 }
 
+// The source as it is seen when a stroke first needs it. Null where its canvas shows that anyway, or is being painted.
+static Picture* flat_source(const Picture& target)
+{
+    Picture& source = *clone_source_picture;
+    if (&source == &target || (list_is_empty(source.objects) && !source.wet.holds_paint))
+        return nullptr;
+    if (!stroke.flat_source) {
+        Owned<Picture> flat = new_picture(source.height, source.width);
+        if (!flat)
+            return nullptr;
+        const FinalPixels final_pixels = final_clone_source();
+        std::vector<uint32_t> row(size_t(source.width));
+        for (int y = 0; y < source.height; ++y) {
+            composite_picture_row(source, y, 0, row);
+            write_tiled_row(flat->image, y, 0, row);
+        }
+        stroke.flat_source = std::move(flat);
+    }
+    return stroke.flat_source.get();
+}
+
+namespace {
+// Turned and bent clones sample a single image. While this lives, the source has its flattened one for that.
+struct FlattenedSource {
+    Picture* flat;
+
+    explicit FlattenedSource(Picture* flat_or_null) : flat(flat_or_null) { exchange_images(); }
+    FlattenedSource(const FlattenedSource&) = delete;
+    FlattenedSource& operator=(const FlattenedSource&) = delete;
+    ~FlattenedSource() { exchange_images(); }
+    void exchange_images()
+    {
+        if (flat)
+            std::swap(clone_source_picture->image, flat->image);
+    }
+};
+}  // namespace
+
 static void read_source(const DabMask& mask, const DabArea& covered, const Picture& target, const Picture& source)
 {
     CloneSampler* const sample = current_clone_sampler();
@@ -143,6 +182,7 @@ static void read_source(const DabMask& mask, const DabArea& covered, const Pictu
     const DabArea area = {covered.top + corner.row, covered.left + corner.column, covered.bottom + corner.row,
                           covered.right + corner.column};
     const DabPlace offset = source_offset(mask, area, source);
+    const FlattenedSource flattened(sample ? flat_source(target) : nullptr);
     if (sample && sample_clone_dab(mask, area, source_pixels.data()))
         return;
     const bool inside = area.top + offset.row >= 0 && area.bottom + offset.row <= source.height &&

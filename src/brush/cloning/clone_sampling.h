@@ -3,7 +3,7 @@
 #include <span>
 
 // Runs of a clone source that is turned, scaled or bent. Each pixel of a run is the source's
-// image, without its floaters, between the four pixels around the place where its center maps.
+// image, without its objects, between the four pixels around the place where its center maps.
 
 namespace canvora {
 

@@ -87,6 +87,7 @@ struct StrokeState {
     uint16_t resaturation_complement = 0;           // rises while the brush runs dry
     uint32_t mix_color = 0;             // the color that the brush carries
     std::shared_ptr<FinalRenderings> source_floaters;   // of the clone source, as far as they are transformed
+    std::shared_ptr<Picture> flat_source;               // the clone source with its objects, if it is turned or bent
 
     // For a stroke that is played back: moves the recorded points, and paints copies beside them.
     FixedPoint playback_offset;

@@ -275,13 +275,20 @@ TEST_F(Cloning, ShapesAreCopiedAsTheyAreSeen)
     run("Capture Brush");
     EXPECT_GT(captured_dab.data.at(100 * 200 + 100), 250) << "a tip may be drawn as a shape";
 
-    new_document(200, 200);
-    clone_source_picture = &source;
-    use_clone_type(clone_normal);
-    use_brush(clone_flat_method, 20);
-    ASSERT_TRUE(play(line(40, 100, 45, 100)));
-    EXPECT_EQ(pixel(50, 100), color);
-    EXPECT_EQ(pixel(35, 100), at(35, 100));
+    const std::vector<Point> corners = {{10, 10}, {10, 180}, {180, 180}, {180, 10}};
+    for (const int type : {clone_normal, clone_turn, clone_bend, clone_perspective}) {
+        new_document(200, 200);
+        clone_source_picture = &source;
+        use_clone_type(clone_normal);
+        if (type != clone_normal) {     // turned and bent by nothing
+            const std::vector<Point> points(corners.begin(), corners.begin() + (type == clone_turn ? 2 : 4));
+            give_points(type, points, points);
+        }
+        use_brush(clone_flat_method, 20);
+        ASSERT_TRUE(play(line(40, 100, 45, 100)));
+        EXPECT_EQ(pixel(50, 100), color) << type;
+        EXPECT_EQ(pixel(35, 100), at(35, 100)) << type;
+    }
 }
 
 TEST_F(Cloning, AClickInTheSourceWaitsForTheNextStroke)
