@@ -3,6 +3,7 @@
 #include "foundation/basics/text.h"
 #include "foundation/dialogs/file_dialogs.h"
 #include "foundation/dialogs/messages.h"
+#include "foundation/files/folder_search.h"
 #include "materials/mover/library_file.h"
 #include "materials/records/item_pictures.h"
 #include "platform/base/bytes.h"
@@ -177,9 +178,16 @@ ResFile open_library_res_file(const FileSpec& file, int message)
     ResFile opened = comes_with_program ? no_res_file : mtb_open_res_file(path, true);
     if (opened == no_res_file)
         opened = mtb_open_res_file(file_path(file), false);
-    if (opened == no_res_file)
+    if (opened == no_res_file && message != 0)
         show_message_with(message, file.name);
     return opened;
+}
+
+bool open_first_library(const std::string& preferred, int own, bool (*open)(const FileSpec& file))
+{
+    const std::string name = mtb_get_indexed_string(file_name_strings, own);
+    return (!preferred.empty() && open(file_spec_in_app_folder(preferred))) ||
+           (preferred != name && open(file_spec_in_app_folder(name))) || open(path_to_spec(program_folder() + name));
 }
 
 std::string library_name_for_scripts(std::string_view file_name) { return other_file_name(file_name, 1, 0); }

@@ -44,9 +44,12 @@ bool ask_new_library_name(LibraryKind kind, uint32_t type, FileSpec& out);
 bool create_library_file(const FileSpec& file, uint32_t type);
 
 // Opens it for writing if possible, else for reading. On failure shows `message` with the file's
-// name and returns no_res_file.
+// name, unless it is 0, and returns no_res_file.
 constexpr int library_damaged = 117;
 ResFile open_library_res_file(const FileSpec& file, int message = library_damaged);
+// At start: opens the library that the preferences name, else the user's own, and if that is damaged, the one that came
+// with the program. `own` is the number of its file's name. Returns false if none could be opened.
+bool open_first_library(const std::string& preferred, int own, bool (*open)(const FileSpec& file));
 
 // Scripts name the program's own libraries by names that stay the same wherever it runs.
 std::string library_name_for_scripts(std::string_view file_name);

@@ -5,7 +5,6 @@
 #include "brush/saving/resource_changes.h"
 #include "foundation/basics/memory_room.h"
 #include "foundation/dialogs/messages.h"
-#include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
 #include "palettes/pages/paper_page.h"
 #include "platform/base/bytes.h"
@@ -284,11 +283,7 @@ void set_grain_inverted(bool inverted)
 void open_default_paper_library()
 {
     constexpr int own_library = 4;
-    const std::string own = mtb_get_indexed_string(file_name_strings, own_library);
-    const bool opened = open_paper_file(file_spec_in_app_folder(general_prefs.paper_library)) ||
-                        (general_prefs.paper_library != own && open_paper_file(file_spec_in_app_folder(own))) ||
-                        open_paper_file(path_to_spec(program_folder() + own));       // the user's copy is damaged
-    if (opened)
+    if (open_first_library(general_prefs.paper_library, own_library, open_paper_file))
         (void)set_current_paper(library.names.front());
 }
 

@@ -7,7 +7,6 @@
 #include "brush/settings/method_choice.h"
 #include "brush/settings/variant_loading.h"
 #include "foundation/dialogs/messages.h"
-#include "foundation/files/folder_search.h"
 #include "materials/library_kinds.h"
 #include "palettes/kit/bindings.h"
 #include "palettes/pages/brush_drawer.h"
@@ -238,11 +237,7 @@ bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data)
 void open_default_brush_library()
 {
     constexpr int own_library = 2;
-    const std::string own = mtb_get_indexed_string(file_name_strings, own_library);
-    const bool opened = open_library(file_spec_in_app_folder(general_prefs.brush_library)) ||
-                        (general_prefs.brush_library != own && open_library(file_spec_in_app_folder(own))) ||
-                        open_library(path_to_spec(program_folder() + own));      // the user's copy is damaged
-    if (opened)
+    if (open_first_library(general_prefs.brush_library, own_library, open_library))
         choose_first_brush();
 }
 

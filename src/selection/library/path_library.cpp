@@ -25,14 +25,6 @@ constexpr int16_t first_added_id = 1024;
 
 ResFile library_resources = no_res_file;
 
-// Opens a library for changes if that can be done. The program's own stays as it came.
-ResFile open_quietly(const FileSpec& file)
-{
-    const std::string path = writable_file_path(file);
-    const ResFile opened = path.starts_with(program_folder()) ? no_res_file : mtb_open_res_file(path, true);
-    return opened != no_res_file ? opened : mtb_open_res_file(file_path(file), false);
-}
-
 // The next three work on the current resource file.
 
 Resource* find_path(std::string_view name)
@@ -105,7 +97,7 @@ bool write_path(ResFile file, std::string_view name, std::vector<uint8_t> data, 
 bool open_path_library_file(const FileSpec& file)
 {
     const ResFileScope scope(mtb_current_res_file());
-    const ResFile opened = open_quietly(file);
+    const ResFile opened = open_library_res_file(file, 0);
     if (opened == no_res_file) {
         if (library_resources == no_res_file)
             show_message_with(cannot_open_paths, {}, {}, file.name);
@@ -121,12 +113,10 @@ bool open_path_library_file(const FileSpec& file)
 void open_default_path_library()
 {
     constexpr int own_library = 6;
-    for (const std::string& name : {general_prefs.path_library, mtb_get_indexed_string(file_name_strings, own_library)}) {
-        const FileSpec file = file_spec_in_app_folder(name);
+    (void)open_first_library(general_prefs.path_library, own_library, [](const FileSpec& file) {
         FileInfo info;
-        if (!name.empty() && mtb_pb_get_file_info(path_to_spec(file_path(file)), info) && open_path_library_file(file))
-            return;
-    }
+        return mtb_pb_get_file_info(path_to_spec(file_path(file)), info) && open_path_library_file(file);
+    });
 }
 
 void choose_path(int index)

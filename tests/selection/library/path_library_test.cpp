@@ -3,7 +3,9 @@
 #include "foundation/files/folder_search.h"
 #include "selection/library/path_library.h"
 #include "selection/tools/rectangle_selection.h"
+#include "shell/preferences/preferences.h"
 
+#include <filesystem>
 #include <fstream>
 
 namespace canvora {
@@ -70,6 +72,20 @@ TEST_F(Paths, ScriptsBringPathsButCantLeaveTheFolderOrOverwriteOtherFiles)
     std::string kept;
     std::ifstream(other) >> kept;
     EXPECT_EQ(kept, "precious");
+}
+
+TEST_F(Paths, ComeFromTheProgramWhenTheUsersAreDamaged)
+{
+    const std::string own = user_data_folder() + "Paths.FRS";
+    std::filesystem::remove(own);
+    std::ofstream(own) << "damaged";
+    general_prefs.path_library = "Paths.FRS";
+    path_library.names.clear();
+    open_default_path_library();
+    EXPECT_EQ(path_library.names.size(), 12u);
+    EXPECT_TRUE(read_path("Star"));
+    EXPECT_EQ(std::filesystem::file_size(own), 7u);
+    std::filesystem::remove(own);
 }
 
 TEST(PathPreview, CentersAPathAndSurvivesOneWithoutHeight)
