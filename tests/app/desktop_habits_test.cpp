@@ -191,6 +191,22 @@ TEST(InterfaceScale, LeavesRoomForThePalettes)
     EXPECT_EQ(host::whole_scale(2, 2134, 1334, {800, 480}), 2);     // 1600 x 1000 at 150 % on Wayland
 }
 
+TEST_F(DesktopHabits, SelectAllIsSeenInAWindowAsLargeAsThePicture)
+{
+    new_document(200, 100);
+    run("Select All");
+    const std::vector<uint32_t> shown = window_pixels();
+    const size_t row = size_t(current_picture->window->content.row_bytes / 4);
+    const auto is_marked = [&](size_t first, size_t step, int count) {
+        for (int i = 0; i < count; ++i)
+            if ((shown[first + step * size_t(i)] & 0xFFFFFF) != 0xFFFFFF)
+                return true;
+        return false;
+    };
+    EXPECT_TRUE(is_marked(0, 1, 200) && is_marked(99 * row, 1, 200));
+    EXPECT_TRUE(is_marked(0, row, 100) && is_marked(199, row, 100));
+}
+
 TEST_F(DesktopHabits, AFittedPictureLiesBesideThePalettes)
 {
     new_document(3000, 2000);
