@@ -113,8 +113,10 @@ NewRecord record_of(const Cruiser& object, uint32_t type, const Rect& reference)
     }
     record.attrs.flags = attr_group;
     if (object.kind == ObjectKind::group)
-        for (const Cruiser& member : list_items<Cruiser>(static_cast<const Group&>(object).objects))
+        for (const Cruiser& member : list_items<Cruiser>(static_cast<const Group&>(object).objects)) {
             record.members.push_back(record_of(member, type, reference));
+            record.members.back().attrs.flags |= member.flags & object_hidden ? attr_hidden : 0;
+        }
     return record;
 }
 
@@ -169,6 +171,7 @@ Owned<Cruiser> read_object(const AttrFile& file, const FloaterAttrs& attrs, int&
             Owned<Cruiser> object = read_object(file, member, failure);
             if (!object)
                 return nullptr;
+            object->flags |= member.flags & attr_hidden ? object_hidden : 0;
             append_object(*group, std::move(object));
         }
         compute_group_bounds(*group);

@@ -16,6 +16,7 @@ enum FloaterAttrFlag : uint32_t {
     attr_mask_inverted = 0x04,
     attr_brush_grid = 0x08,             // of a nozzle
     attr_top_level = 0x10,              // an item, not a member of one
+    attr_hidden = 0x20,                 // a member of a group
 };
 
 struct FloaterAttrs {

@@ -281,6 +281,7 @@ TEST_F(ImageLibraries, FloatersArePlacedUndoneAndAdded)
     EXPECT_TRUE(current_picture->changed);
     EXPECT_EQ(pixel(5, 8), color_at(1, 2, 1));
     EXPECT_EQ(pixel(35, 28), color_at(1, 2, 2));
+    static_cast<Cruiser*>(group_of(current_picture->current_cruiser)->objects.next)->flags |= object_hidden;
     answer_name("Mine");
     EXPECT_EQ(add_floater_to_library(*current_picture->current_cruiser), LibraryAnswer::stored);
     run("Undo");
@@ -290,6 +291,7 @@ TEST_F(ImageLibraries, FloatersArePlacedUndoneAndAdded)
     ASSERT_TRUE(play("portfolio_place \"Gone\" x -2 y 0"));
     EXPECT_EQ(take_messages().size(), 1u);
     EXPECT_EQ(pixel(28, 20), color_at(0, 0, 2));
+    EXPECT_EQ(pixel(2, 2), 0xFFFFFFu) << "hidden in the library, too";
 }
 
 TEST_F(ImageLibraries, AFloaterKeepsItsOutlineAndCanBeCaptured)
