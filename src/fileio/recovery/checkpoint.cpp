@@ -367,8 +367,9 @@ void give_sessions_to_checkpoints()
     for (const int old_slot : old_slots) {
         // A new library gives its slots in their order, so the folder moves to a free number, if at all.
         const int slot = open_session_entry_for_writing(library, automatic_script_name());
-        if (slot < 0 || !end_session(library, slot))
+        if (slot < 0)
             return;
+        end_session(library, slot);             // also when the disk is full: a folder without a session is deleted
         get_session_entry(library, slot)->flags |= automatic_session;
         if (slot != old_slot)
             std::filesystem::rename(checkpoint_folder(library, old_slot), checkpoint_folder(library, slot), error);
