@@ -20,6 +20,7 @@ namespace {
 
 enum Message {
     no_room_for_frames = 353, unreadable_pixels = 651, write_protected = 657, disk_failed = 674, disk_full = 676,
+    movie_in_use = 677,
 };
 
 using StoredHeader = std::array<uint8_t, 20>;
@@ -172,6 +173,11 @@ bool open_frame_file(FrameFile& movie, const FileSpec& spec, bool writable)
 {
     if (!open_file_or_tell(spec, writable, movie.file.ref))
         return false;
+    // Each copy of the program counts the frames by itself, so one would cut off what another has added.
+    if (writable && !lock_file(movie.file.ref)) {
+        show_message_with(movie_in_use, spec.name);
+        return false;
+    }
     const std::optional<FrameStackHeader> header = read_frame_stack_info(movie.file.ref);
     if (!header) {
         show_message(damaged_movie);
@@ -229,6 +235,7 @@ bool remake_frame_file(FrameFile& movie)
         result = mtb_pb_open(movie.spec, true, remade);
     if (!was_written(result, movie.spec))
         return false;
+    (void)lock_file(remade);            // nobody else can have found it yet
     mtb_pb_close(std::exchange(movie.file.ref, remade));
     movie.file.written = false;
     movie.header = header;

@@ -2,7 +2,10 @@
 #include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/movie_fixture.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 using namespace canvora;
 using namespace std::string_literals;
@@ -149,6 +152,19 @@ TEST_F(FrameFiles, ANewFrameWithoutRoomOnTheDiskCanBeGivenUp)
     take_messages();
     EXPECT_TRUE(close_document());
     EXPECT_EQ(bytes_of(path("a.frm")).size(), 20u + 130 * 20 * 4);
+}
+
+TEST_F(FrameFiles, OneProgramAtATimeChangesAMovie)
+{
+    movie_of({red});
+    const int other = open(path("a.frm").c_str(), O_RDWR);
+    EXPECT_NE(flock(other, LOCK_EX | LOCK_NB), 0);
+    EXPECT_TRUE(close_document());
+    EXPECT_EQ(flock(other, LOCK_EX | LOCK_NB), 0);
+    EXPECT_EQ(open_movie("a.frm"), Opening::failed);
+    expect_message("another Canvora");
+    close(other);
+    EXPECT_EQ(open_movie("a.frm"), Opening::opened_movie);
 }
 
 TEST_F(FrameFiles, AFrameThatCannotBeReadNeverBecomesCurrent)
