@@ -206,13 +206,18 @@ static void take_shared_look(const std::vector<Cruiser*>& objects, CompositeLook
         if (shape && has_stroke(*shape))
             looks.push_back({.method = int16_t(composite_method_of(*shape, ShapePart::stroke))});
     }
-    const auto take = [&](auto field) {
-        if (!looks.empty() && std::ranges::all_of(looks, [&](const CompositeLook& l) { return l.*field == looks.front().*field; }))
-            look.*field = looks.front().*field;
+    const auto agree = [&](auto field) {
+        return std::ranges::all_of(looks, [&](const CompositeLook& other) { return other.*field == looks.front().*field; });
     };
-    take(&CompositeLook::method);
-    take(&CompositeLook::mask_on);
-    take(&CompositeLook::mask_inverted);
+    if (looks.empty())
+        return;
+    if (agree(&CompositeLook::method))
+        look.method = looks.front().method;
+    // Together: what shows inside the selection would be cut by a mask for the outside.
+    if (agree(&CompositeLook::mask_on) && agree(&CompositeLook::mask_inverted)) {
+        look.mask_on = looks.front().mask_on;
+        look.mask_inverted = looks.front().mask_inverted;
+    }
 }
 
 // `object` is a group or a shape.

@@ -113,6 +113,20 @@ TEST_F(FloaterCommands, WhatAGroupShowsIsWhatItLeaves)
     }
 }
 
+TEST_F(FloaterCommands, CollapsingCutsNoneOfTwoSidesOfTheSelection)
+{
+    new_document(60, 60);
+    ASSERT_TRUE(play("rectangle_selection top 0 left 0 bottom 60 right 30 style 0\n"
+                     "create_floater x 0 y 0 width 20 height 20\nfloating_background_masking 3\n"
+                     "create_floater x 40 y 0 width 20 height 20\nfloating_background_masking 2\nfloating_select \"/0,1\""));
+    for_each_cruiser_in(*current_picture, [](Cruiser& object) { fill_all_tiles(*image_of(&object), 0x4080C0); });
+    run("Group Floaters");
+    const std::vector<uint32_t> before = pixels();
+    EXPECT_TRUE(pixel(10, 10) == 0x4080C0 && pixel(50, 10) == 0x4080C0);
+    run("Collapse Floater Group");
+    EXPECT_TRUE(pixels() == before);
+}
+
 TEST_F(FloaterCommands, RestoreAMaskFromItsOutline)
 {
     three_floaters();
