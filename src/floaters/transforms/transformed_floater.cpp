@@ -249,6 +249,18 @@ Owned<Picture> new_committed_floater(const Picture& floater)
     return plain;
 }
 
+void render_inverted_mask(Picture& floater, UndoRecord* record)
+{
+    const std::shared_ptr<Picture> rendering =
+        has_pending_transform(floater) ? new_transformed_floater(floater, floater.pending.source, transform_settings_of(floater))
+                                       : nullptr;
+    if (!rendering)
+        return;
+    const auto exchange = [&floater, rendering] { std::swap(floater.image, rendering->image); };
+    exchange();
+    note_cruiser_exchange(record, floater, exchange);
+}
+
 // Commands
 
 static bool replace_in_step(Picture& floater, Owned<Picture> successor_or_null, int step_name)

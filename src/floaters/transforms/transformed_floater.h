@@ -9,6 +9,7 @@
 namespace canvora {
 
 struct Picture;
+struct UndoRecord;
 
 // In document coordinates.
 TransformSettings transform_settings_of(const Picture& floater);
@@ -20,6 +21,10 @@ bool is_possible_transform(const TransformSource& source, const FloaterTransform
 Owned<Picture> new_transformed_floater(const Picture& model, std::shared_ptr<TransformSource> source,
                                        const TransformSettings& settings);
 Owned<Picture> new_committed_floater(const Picture& floater);       // plain, rendered bilinearly
+
+// Call after the mask of a floater was inverted, which changes how what lies around its source is clear. Its pixels are
+// exchanged within the step. Nothing happens without a pending transform.
+void render_inverted_mask(Picture& floater, UndoRecord* record);
 
 // The names of undo steps.
 enum TransformStep : int {

@@ -208,6 +208,25 @@ TEST_F(Transforms, AreCommittedBeforeOtherChanges)
     }
 }
 
+TEST_F(Transforms, AreShownAsTheyWillBeCommittedWhenTheirMaskIsInverted)
+{
+    for (const char* options : {"0 1", "1 1"}) {
+        SCOPED_TRACE(options);
+        begin_transform();
+        ASSERT_TRUE(play(set_transform(0.8, -0.6, 0.6, 0.8, 60, 60, options)));
+        const std::vector<uint32_t> upright = pixels();
+        ASSERT_TRUE(play("floating_item_masking 2"));
+        const std::vector<uint32_t> inverted = pixels();
+        run("Commit Transform");
+        EXPECT_TRUE(pixels() == inverted);
+        run("Undo");
+        run("Undo");
+        EXPECT_TRUE(pixels() == upright);
+        run("Redo");
+        EXPECT_TRUE(pixels() == inverted);
+    }
+}
+
 TEST_F(Transforms, AreFlattenedAsIfCommitted)
 {
     const auto begin = [] {
