@@ -155,7 +155,7 @@ bool get_openable_file_type(const FileSpec& spec, uint32_t& type)
     return true;
 }
 
-static FileContents read_file(const FileSpec& spec)
+FileContents read_document_file(const FileSpec& spec)
 {
     FileRef file;
     if (!open_file_or_tell(spec, false, file))
@@ -183,7 +183,7 @@ static FileContents read_file(const FileSpec& spec)
     return contents;
 }
 
-Owned<Picture> open_document_by_type(const FileSpec& spec) { return read_file(spec).document; }
+Owned<Picture> open_document_by_type(const FileSpec& spec) { return read_document_file(spec).document; }
 
 static void take_grid(const GridSpacing& grid)
 {
@@ -203,7 +203,7 @@ static void take_wet_fringe(Fixed fringe, const Picture* reverted_or_null)
 
 Owned<Picture> read_document_for_window(const FileSpec& spec, std::optional<ConvertPaths> convert_paths)
 {
-    FileContents contents = read_file(spec);
+    FileContents contents = read_document_file(spec);
     if (!contents.document || !take_stored_paths(*contents.document, contents.paths, convert_paths))
         return nullptr;
     if (contents.grid)

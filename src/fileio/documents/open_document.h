@@ -51,8 +51,9 @@ int type_text_of_type(uint32_t type);
 // Tries whether the file can be opened, and tells its type. Returns false after a message.
 bool get_openable_file_type(const FileSpec& spec, uint32_t& type);
 
-// Both read a picture but give it no window. Null after a message, or when the user stopped it.
-// The first is for those who want its pixels: no shapes are made of its paths, and outlines stay outlines.
+// All read a picture but give it no window. Null after a message, or when the user stopped it.
+// The first two are for those who want its pixels: no shapes are made of its paths, and outlines stay outlines.
+FileContents read_document_file(const FileSpec& spec);
 Owned<Picture> open_document_by_type(const FileSpec& spec);
 // This is for a document that will be shown: asks what to do with its paths, unless `convert_paths` tells it, and gives
 // the layout grid the spacing that the file has for it.

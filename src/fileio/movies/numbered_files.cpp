@@ -2,9 +2,11 @@
 
 #include "brush/settings/method_choice.h"
 #include "fileio/documents/open_document.h"
+#include "fileio/formats/file_contents.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
 #include "platform/files/resources.h"
 #include "shell/documents/document_scripts.h"
@@ -51,15 +53,21 @@ bool increment_file_number(std::string& name)
     return true;
 }
 
-static Owned<Picture> read_without_progress(const FileSpec& file)
+static FileContents read_without_progress(const FileSpec& file)
 {
     progress_suppressed = true;
-    Owned<Picture> picture = open_document_by_type(file);
+    FileContents contents = read_document_file(file);
     progress_suppressed = false;
-    return picture;
+    return contents;
 }
 
-// The files are flattened on their way, so that the layers of one don't lie over all frames.
+// Flattened, so that the layers of one file don't lie over all frames.
+static bool append_frame(FrameStack& stack, const FileContents& contents)
+{
+    const WetFringeOfFile fringe(contents.wet_fringe);
+    return store_frame(stack, stack.header.frames, *contents.document);
+}
+
 bool open_numbered_files_as_movie(const FileSpec& first, std::string_view last_name)
 {
     const std::optional<int> count = count_numbered_files(first.name, last_name);
@@ -70,7 +78,8 @@ bool open_numbered_files_as_movie(const FileSpec& first, std::string_view last_n
     NewMovie movie;
     if (!ask_new_movie_file(movie.file) || !movie_options_dialog(false, movie))
         return false;
-    Owned<Picture> picture = open_document_by_type(first);
+    FileContents contents = read_document_file(first);
+    const Picture* picture = contents.document.get();
     if (!picture)
         return false;
     FrameStack* stack = begin_movie_document(movie, {.width = picture->width, .height = picture->height,
@@ -80,10 +89,10 @@ bool open_numbered_files_as_movie(const FileSpec& first, std::string_view last_n
         return false;
     begin_progress(mtb_get_indexed_string(general_strings, numbered_files_title));
     const int& stored = stack->header.frames;
-    for (FileSpec file = first; picture && store_frame(*stack, stored, *picture);) {
-        picture.reset();
+    for (FileSpec file = first; contents.document && append_frame(*stack, contents);) {
+        contents = {};
         if (stored < *count && !update_progress(0xFFFF * int64_t(stored) / *count) && increment_file_number(file.name))
-            picture = read_without_progress(file);
+            contents = read_without_progress(file);
     }
     end_progress();
     user_abort = false;

@@ -3,6 +3,7 @@
 #include "fileio/formats/file_contents.h"
 #include "fileio/native/layer_reader.h"
 #include "picture/compositing/compositing.h"
+#include "picture/compositing/wet_rows.h"
 #include "picture/document/picture.h"
 
 #include <algorithm>
@@ -89,8 +90,10 @@ std::unique_ptr<Pic> read_native_preview(FileRef file, int longest_side)
         return nullptr;
     const bool has_wet_paint = layer.header.flags & layer_has_wet_paint && layer.header.wet != Rect{0, 0, 1, 1};
     if ((layer.header.next_layer != 0 || has_wet_paint) && can_be_read_at_once(reader)) {
-        if (const Owned<Picture> document = read_native_picture_quietly(file))
-            return preview_of_document(*document, longest_side);
+        const FileContents contents = read_native_document_quietly(file);
+        const WetFringeOfFile fringe(contents.wet_fringe);
+        if (contents.document)
+            return preview_of_document(*contents.document, longest_side);
     }
     if (!seek_layer_section(layer, section_image) || int64_t(layer.rows) * layer.width > most_pixels)
         return nullptr;

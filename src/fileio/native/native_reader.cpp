@@ -383,14 +383,14 @@ Failure read_objects(Reading& reading)
 
 }  // namespace
 
-Owned<Picture> read_native_picture_quietly(FileRef file)
+FileContents read_native_document_quietly(FileRef file)
 {
     Reading reading;
     begin_buffered_read(reading.file, file);
     const bool suppressed = std::exchange(progress_suppressed, true);
     const bool good = read_document_layer(reading, {}) == none && read_objects(reading) == none;
     progress_suppressed = suppressed;
-    return good ? std::move(reading.document) : nullptr;
+    return good ? FileContents(std::move(reading)) : FileContents();
 }
 
 FileContents read_native_document(const FileSpec& spec, FileRef file)

@@ -1,5 +1,4 @@
 #pragma once
-#include "picture/document/cruiser.h"
 #include "picture/pixels/pic.h"
 #include "platform/files/files.h"
 
@@ -16,8 +15,8 @@ struct PictureInfo;
 // The file stays the caller's.
 FileContents read_native_document(const FileSpec& spec, FileRef file);
 
-// The same without a word, for previews. Null when anything is wrong with the canvas or an object.
-Owned<Picture> read_native_picture_quietly(FileRef file);
+// The same without a word, for previews. No document when anything is wrong with the canvas or an object.
+FileContents read_native_document_quietly(FileRef file);
 
 // Reads the picture's size from the first header.
 PictureInfo read_native_file_info(FileRef file);

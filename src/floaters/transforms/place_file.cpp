@@ -2,6 +2,7 @@
 
 #include "brush/settings/method_choice.h"
 #include "fileio/documents/open_document.h"
+#include "fileio/formats/file_contents.h"
 #include "floaters/geometry/outline_dialog.h"
 #include "floaters/geometry/planes.h"
 #include "floaters/geometry/selected_floaters.h"
@@ -15,6 +16,7 @@
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
 #include "foundation/files/folder_search.h"
+#include "picture/compositing/wet_rows.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -76,7 +78,9 @@ std::shared_ptr<TransformSource> read_source(const FileSpec& file)
         return nullptr;
     if (type == type_code("PYRA"))
         return open_pyramid_file(file);
-    const Owned<Picture> document = open_document_by_type(file);
+    const FileContents contents = read_document_file(file);
+    const WetFringeOfFile fringe(contents.wet_fringe);
+    Picture* document = contents.document.get();
     return document && make_flat(*document) ? new_transform_source(take_canvas(*document)) : nullptr;
 }
 

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 // What the canvas redraw does to whole rows: laying the wet layer over the canvas, and
 // turning tiles into the pixels that go to the screen.
@@ -12,6 +13,17 @@ namespace canvora {
 
 // How steeply dye gathers where the paint is wettest: "Set Wet Brush Fringe".
 extern Fixed wet_fringe_value;
+
+// While it lives, wet paint has the fringe that a file tells: for pictures without a window.
+struct WetFringeOfFile {
+    explicit WetFringeOfFile(std::optional<Fixed> fringe) { wet_fringe_value = fringe.value_or(of_windows); }
+    ~WetFringeOfFile() { wet_fringe_value = of_windows; }
+    WetFringeOfFile(const WetFringeOfFile&) = delete;
+    WetFringeOfFile& operator=(const WetFringeOfFile&) = delete;
+
+private:
+    const Fixed of_windows = wet_fringe_value;
+};
 
 // Lays wet paint over the canvas as dye. A wet pixel's top byte is its concentration; a
 // wet pixel of 0 is dry. Both rows advance by `step` pixels, `count` times.

@@ -334,6 +334,21 @@ TEST_F(Transforms, PlaceWhatAFileShows)
     EXPECT_EQ(stored(floater(), 299, 259), color_at(299, 259));
 }
 
+TEST_F(Transforms, PlaceWetPaintWithTheFringeOfItsFile)
+{
+    const FileSpec file = path_to_spec(user_data_folder() + "Wet.RIF");
+    new_document(120, 60);
+    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Water Colors\" \"Broad Wash\"\nwet_fringe_slider 0.9\n"
+                     "stroke_start\npnt x 30 y 30 time 0 prs 1\npnt x 90 y 30 time 9 prs 1\nstroke_end"));
+    const std::vector<uint32_t> seen = pixels();
+    ASSERT_TRUE(save_document_to(*current_picture, file));
+    ASSERT_TRUE(play("wet_fringe_slider 0"));
+    EXPECT_FALSE(pixels() == seen);
+    new_document(120, 60);
+    ASSERT_TRUE(play("place \"" + file_path(file) + "\" 0 0 0 0 1 0\nplace2 0 1 1 0\nplace3 0 1 0 0"));
+    EXPECT_TRUE(pixels() == seen);
+}
+
 TEST_F(Transforms, RenderFromThePyramidLevelOfTheirScale)
 {
     const FileSpec file = write_pyramid();
