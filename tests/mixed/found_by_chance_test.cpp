@@ -1,3 +1,4 @@
+#include "fileio/movies/frame_edits.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/movies/movie_documents.h"
 #include "foundation/basics/random.h"
@@ -131,6 +132,18 @@ TEST_F(FoundByChance, TracingPaperShowsTheSourceAsItIsNow)
     source.changed = false;
     run("Close");
     EXPECT_EQ(stale_part_of_screen(), "") << "The source was closed.";
+}
+
+TEST_F(FoundByChance, WetPaintGoesWithItsFrame)
+{
+    const FileSpec file = path_to_spec(std::filesystem::temp_directory_path().string() + "/wet.frm");
+    ASSERT_TRUE(begin_movie_document({file, 2}, {.width = 150, .height = 130}, 2));
+    ASSERT_TRUE(go_to_frame(*current_frame_stack(), 1, true));
+    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Water Colors\" \"Broad Wash\"\n"
+                     "stroke_start\npnt x 20 y 20 time 0 prs 1\npnt x 120 y 100 time 99 prs 1\nstroke_end"));
+    EXPECT_NE(pixel(70, 60), 0xFFFFFFu);
+    ASSERT_TRUE(delete_frames(*current_frame_stack(), 1, 1));
+    EXPECT_EQ(pixel(70, 60), 0xFFFFFFu);
 }
 
 TEST_F(FoundByChance, AHiddenObjectThatRevertShowsIsMarkedAsAWhole)

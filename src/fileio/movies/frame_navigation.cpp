@@ -148,9 +148,7 @@ void revert_current_frame(FrameStack& stack)
         return;
     }
     keep_known_objects(document, origin.objects);
-    if (document.wet.holds_paint)
-        clear_tiled_buffer(document.wet.plane);
-    document.wet.holds_paint = false;
+    clear_wet_paint(document);
     // Steps from before the save that were taken back are gone once others took their place, and with them what they did
     // to the objects. Then the saved frame comes back with its objects merged.
     if (origin.canvas && !shows_stored_frame(stack, index) && load_frame(stack, index, document)) {

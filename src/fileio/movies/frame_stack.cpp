@@ -262,6 +262,12 @@ bool go_to_frame(FrameStack& stack, int index, bool fill_new)
         || (can_hold_frames(index + 1) && commit_current_frame(stack) && show_frame(stack, index, fill_new));
 }
 
+void clear_wet_paint(Picture& document)
+{
+    if (std::exchange(document.wet.holds_paint, false))
+        clear_tiled_buffer(document.wet.plane);
+}
+
 bool show_frame(FrameStack& stack, int index, bool fill_new)
 {
     Picture& document = *stack.document;
@@ -269,6 +275,7 @@ bool show_frame(FrameStack& stack, int index, bool fill_new)
         return false;
     if (index == stack.header.frames && fill_new && stack.clear_new_frames)
         fill_picture_rect(document, whole_picture(document), blank_frame_pixel(stack), true, false);
+    clear_wet_paint(document);          // of a frame that was deleted
     begin_frame(stack, index);
     return true;
 }

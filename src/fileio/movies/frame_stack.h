@@ -74,6 +74,7 @@ bool go_to_frame(FrameStack& stack, int index, bool fill_new = false);
 bool show_frame(FrameStack& stack, int index, bool fill_new = false);
 // The second half of it, when the document has the frame's pixels.
 void begin_frame(FrameStack& stack, int index);
+void clear_wet_paint(Picture& document);        // which goes with its frame
 // Brings the thumbnails, the layer pictures, the Frames window and the title in step with the file.
 void refresh_layer_slots(FrameStack& stack);
 
