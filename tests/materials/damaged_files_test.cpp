@@ -243,6 +243,31 @@ TEST_F(DamagedFiles, OfScripts)
     });
 }
 
+TEST_F(DamagedFiles, OfTextScripts)
+{
+    constexpr const char* numbers[] = {"0", "-1", "255", "256", "32767", "32768", "65536", "2147483647",
+                                       "-2147483648", "1e30", "nan", "x"};
+    make_objects();
+    const std::string whole = take_recorded();
+    close_documents();
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(setting("CANVORA_FUZZ_SECONDS"));
+    for (int count = 0; count < 100 || std::chrono::steady_clock::now() < end; ++count) {
+        std::string text = whole;
+        // A number out of its range stops the reader before anything is played, so most are small.
+        for (size_t faults = 1 + any(3); faults > 0; --faults) {
+            const size_t at = text.find_first_of("0123456789", any(text.size()));
+            const std::string number = any(4) ? std::to_string(any(300)) : numbers[any(std::size(numbers))];
+            if (at != text.npos)
+                text.replace(at, text.find_first_of(" \n", at) - at, number);
+        }
+        new_document(90, 70);
+        (void)play(text);
+        handle_events();
+        close_documents();
+        take_messages();
+    }
+}
+
 TEST_F(DamagedFiles, OfGradations)
 {
     try_libraries(LibraryKind::gradation, library_with(LibraryKind::gradation, {"Two Colors", "Rainbow", "Candy"}),
