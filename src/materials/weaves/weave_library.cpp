@@ -32,6 +32,7 @@ enum Label : int16_t { library_label = 135, name_label, fiber_label = 142, first
 // By WeaveSlider.
 constexpr TokenName slider_tokens[] = {"h_scale_slider", "v_scale_slider", "h_thick_slider", "v_thick_slider"};
 std::array<Fixed, 4> slider_values;
+bool has_colors_of_set = false;         // since it was chosen. A replay may not have that color set
 
 void show_weave()
 {
@@ -69,6 +70,7 @@ bool make_current(std::string_view name, std::span<const uint8_t> data)
         return false;
     weave->name = name;
     current_weave() = std::move(*weave);
+    has_colors_of_set = false;
     take_slider_values();
     show_weave();
     return true;
@@ -126,6 +128,7 @@ bool put_weave_colors()
     for (const ColorSetEntry& entry : current_color_set ? current_color_set->entries : std::vector<ColorSetEntry>())
         color_of_letter(weave, entry.name[0]) = entry.color;
     expand_weave_texts(weave);
+    has_colors_of_set = true;
     show_changed_weave();
     record_command("put_color", {0});
     return true;
@@ -161,7 +164,7 @@ void get_weave_colors_command(const CommandArgs&)
 
 FillRows weave_rows(const FillArea& area)
 {
-    checkpoint_wanted |= area.target && current_weave().changed;        // a replay may not have the color set of its colors
+    checkpoint_wanted |= area.target && has_colors_of_set;
     return [fill = begin_weave_fill(current_weave(), area.rect)](int row, int column, std::span<uint32_t> out) mutable {
         weave_fill_row(fill, row, column, out);
     };

@@ -1,5 +1,6 @@
 #include "materials/weaves/weave_fill.h"
 #include "materials/weaves/weave_library.h"
+#include "script/recorder/resuming.h"
 
 #include "support/whole_program.h"
 
@@ -63,6 +64,9 @@ using Weaves = WholeProgram;
 TEST_F(Weaves, ScriptsChangeThemAndComeBackAsText)
 {
     new_document(30, 20);
+    checkpoint_wanted = false;
+    ASSERT_TRUE(play("weaving \"Canvora Settings\" \"Tartan\"\nh_scale_slider 9\nfill_3 with 3\n"));
+    EXPECT_FALSE(checkpoint_wanted) << "a replay knows how it was changed";
     take_recorded();
     std::string script =
         "weaving \"Canvora Settings\" \"Denim\"\nfiber_type unchecked\nh_scale_slider 5\nv_thick_slider 50 percent\n"
@@ -76,6 +80,7 @@ TEST_F(Weaves, ScriptsChangeThemAndComeBackAsText)
     ASSERT_TRUE(play("fill_3 with 3\n"));
     EXPECT_EQ(pixel(4, 9), 0x2F4F7Fu);
     EXPECT_EQ(pixel(5, 9), 0xFF0000u);
+    EXPECT_TRUE(checkpoint_wanted) << "but not the color set of its colors";
     EXPECT_TRUE(is_enabled("Save Weave"));
     ASSERT_TRUE(play("h_scale_slider 0\nh_thick_slider 900 percent\n"));
     EXPECT_EQ(weave_scale(current_weave().warp), fixed_one);
