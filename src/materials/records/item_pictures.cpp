@@ -99,7 +99,8 @@ void describe_image(const Picture& image, uint32_t type, NewRecord& record)
     };
 }
 
-NewRecord record_of(const Cruiser& object, uint32_t type, const Rect& reference)
+// What hides a whole item lies on all its members. In the library it begins without, so `keeps_hidden` is false then.
+NewRecord record_of(const Cruiser& object, uint32_t type, const Rect& reference, bool keeps_hidden)
 {
     NewRecord record;
     record.attrs.name = object.name;
@@ -114,8 +115,8 @@ NewRecord record_of(const Cruiser& object, uint32_t type, const Rect& reference)
     record.attrs.flags = attr_group;
     if (object.kind == ObjectKind::group)
         for (const Cruiser& member : list_items<Cruiser>(static_cast<const Group&>(object).objects)) {
-            record.members.push_back(record_of(member, type, reference));
-            record.members.back().attrs.flags |= member.flags & object_hidden ? attr_hidden : 0;
+            record.members.push_back(record_of(member, type, reference, keeps_hidden));
+            record.members.back().attrs.flags |= keeps_hidden && member.flags & object_hidden ? attr_hidden : 0;
         }
     return record;
 }
@@ -209,7 +210,8 @@ NozzleSettings nozzle_settings_of(const FloaterAttrs& attrs)
 bool write_floater_record(AttrFile& file, const Cruiser& object, std::string_view name, const NozzleSettings* nozzle_or_null,
                           std::span<const uint32_t> preview)
 {
-    NewRecord record = record_of(object, file.header.type, as_image(object) ? Rect{} : object.bounds);
+    NewRecord record = record_of(object, file.header.type, as_image(object) ? Rect{} : object.bounds,
+                                 !(object.flags & object_hidden));
     FloaterAttrs& attrs = record.attrs;
     attrs.name = name;
     if (file.header.type == nozzle_file_type && nozzle_or_null) {

@@ -294,6 +294,18 @@ TEST_F(ImageLibraries, FloatersArePlacedUndoneAndAdded)
     EXPECT_EQ(pixel(2, 2), 0xFFFFFFu) << "hidden in the library, too";
 }
 
+TEST_F(ImageLibraries, AGroupThatIsHiddenAsAWholeComesBackSeen)
+{
+    ASSERT_TRUE(play("portfolio_place \"Pair\" x 4 y 6\n"
+                     "floater_list_attributes open 0 visible 0 item_size 4\n string_data (0)~"));
+    ASSERT_EQ(pixel(5, 8), 0xFFFFFFu);
+    answer_name("Mine");
+    EXPECT_EQ(add_floater_to_library(*current_picture->current_cruiser), LibraryAnswer::stored);
+    ASSERT_TRUE(play("portfolio_place \"Mine\" x 4 y 6"));
+    EXPECT_EQ(pixel(5, 8), color_at(1, 2, 1));
+    EXPECT_EQ(pixel(35, 28), color_at(1, 2, 2));
+}
+
 TEST_F(ImageLibraries, AFloaterKeepsItsOutlineAndCanBeCaptured)
 {
     ASSERT_TRUE(play("fill_3 with 2") && finish_oval_selection(make_rect(10, 10, 40, 50), CombineMode::replace));
