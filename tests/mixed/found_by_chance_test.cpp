@@ -356,6 +356,21 @@ TEST_F(FoundByChance, AScriptBeginsWithTheSettingsOfItsSteps)
     }
 }
 
+TEST_F(FoundByChance, OldBucketOptionsReplayWhateverItWasFilledWith)
+{
+    new_colored_document();
+    set_fill_with(FillWith::gradation);
+    take_recorded();
+    ASSERT_TRUE(play("gradation_options type 2 order 0 angle 30 spirality 1\n"
+                     "paint_bucket_options what 1 with 2 direction 1\nfill_3 with 1"));
+    const std::string recorded = take_recorded();
+    const std::vector<uint32_t> before = contents();
+    new_colored_document();
+    set_fill_with(FillWith::color);
+    ASSERT_TRUE(play(recorded));
+    EXPECT_TRUE(contents() == before);
+}
+
 TEST_F(FoundByChance, TheWandBeginsAnewWhenItIsTakenUpAgain)
 {
     new_colored_document();

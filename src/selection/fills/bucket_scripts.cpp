@@ -67,6 +67,8 @@ bool set_paint_bucket_options(const PlayedToken& token)
     if (with >= 1 && with <= 3)
         set_fill_with(FillWith(with - 1));
     played_bucket_limit.reset();
+    record_command("paint_bucket_options", {what, with, direction});
+    record_gradation_options();         // what has become of it depends on what the bucket was filled with before
     return true;
 }
 
@@ -265,7 +267,7 @@ void register_bucket_scripts()
     static constexpr ScriptField right = {word, coordinate, value_row(right_label)};
     static constexpr CommandRule option_rules = continues_step | recorded_again;
     static constexpr ScriptCommand commands[] = {
-        {"paint_bucket_options", option_rules, "what %d with %d direction %d",
+        {"paint_bucket_options", continues_step, "what %d with %d direction %d",
          {{word, {0, 20}, label_choice_row(first_kind_label, 5)}, {word, {0, 20}, source_row},
           {word, {0, 8}, label_choice_row(first_direction_label, 8)}},
          set_paint_bucket_options},
