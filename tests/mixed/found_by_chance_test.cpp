@@ -78,6 +78,18 @@ TEST_F(FoundByChance, UndoRedrawsPathsBesideThePicture)
     EXPECT_EQ(stale_part_of_screen(), "");
 }
 
+// A group of shapes has handles, and the new floater is as large.
+TEST_F(FoundByChance, AnObjectThatIsSelectedInPlaceOfAnotherHasItsOwnMarks)
+{
+    new_colored_document();
+    ASSERT_TRUE(play("make_shape type 102 top 40 left 50 bottom 90 right 120 flags 0\nitem_selection_path size 4\n string_data (0)~\n"
+                     "floating_group_items\nnew_tool 8"));
+    run("New Floater");
+    stale_part_of_screen();
+    ASSERT_TRUE(play("item_selection_path size 4\n string_data (0)~"));
+    EXPECT_EQ(stale_part_of_screen(), "");
+}
+
 // A cross shows what is cloned, and there it moves over the frame.
 TEST_F(FoundByChance, CloningLeavesNoTraceInTheFrameOfAFloater)
 {

@@ -131,12 +131,13 @@ struct RandomWorker : Worker {
 
     void make(const Gesture& gesture) { step(gesture.text, gesture.make); }
 
+    static std::string current_mask() { return current_picture->masks.current ? current_picture->masks.current->name : ""; }
+
     void run_a_command()
     {
         const std::string_view name = any_menu_command();
         const size_t steps = current_picture->history.undo.size();
         const std::string selected = selected_in_words();
-        const auto current_mask = [] { return current_picture->masks.current ? current_picture->masks.current->name : ""; };
         const std::string mask = current_mask();
         step(std::string(name), [&] { run(name); });
         const std::string recorded = keywords_in(log.back().tokens);        // it may have deselected something first
@@ -202,6 +203,7 @@ struct RandomWorker : Worker {
         all_states[current_picture][0] = checksums();
         for (int i = 0; i < steps_in_a_round && step_count() < max_undo_levels / 2 && !HasFailure(); ++i) {
             std::erase_if(selected_around[current_picture], [&](const auto& entry) { return entry.first > step_count(); });
+            const std::string mask = current_mask();
             take_a_step();
             const auto is_closed = [](const auto& entry) {      // a new picture may get its address
                 const auto open = list_items<Picture>(picture_list);
@@ -211,7 +213,7 @@ struct RandomWorker : Worker {
             std::erase_if(selected_around, is_closed);
             std::map<size_t, std::string>& states = all_states[current_picture];
             states.erase(states.upper_bound(step_count()), states.end());
-            if (changes_without_undo(log.back().text))
+            if (changes_without_undo(log.back().text) || mask != current_mask())       // a floater's own may show as gray
                 states.clear();
             const auto [state, is_new] = states.insert({step_count(), log.back().after});
             ASSERT_EQ(state->second, log.back().after) << "No undo step for " << log.size() - 1 << ": " << log.back().text;

@@ -41,6 +41,11 @@ void target_object(Picture& document, Cruiser* object_or_null)
 {
     if (object_or_null && document.selection.marquee_shown)
         selection_hooks.end(document);
+    // Another object may have other marks at the same place.
+    if (object_or_null != document.current_cruiser && has_view(document)) {
+        for (const Rect& area : std::exchange(document.marked_areas, {}))
+            invalidate_picture_rect(document, area);
+    }
     document.current_cruiser = object_or_null;
     const Picture* image = image_of(object_or_null);
     document.look.floater_mask_on = image && image->look.floater_mask_on;
