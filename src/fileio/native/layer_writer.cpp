@@ -10,7 +10,7 @@ namespace canvora {
 namespace {
 
 constexpr size_t buffer_size = 1 << 16;             // a click that waits for the write hardly notices it
-constexpr int64_t longest_file = INT32_MAX;         // positions have 31 bits for other readers
+constexpr int64_t longest_layer = INT32_MAX;        // its offsets have 31 bits for other readers. The file has no limit
 constexpr int64_t next_layer_field = 56;            // in the header
 
 SaveFailure failure_of(FileResult result)
@@ -177,7 +177,7 @@ void write_directory(ByteWriter& out, std::span<const uint32_t> masks)
 
 SaveFailure flush_layers(LayerWriter& out)
 {
-    if (out.position > longest_file)
+    if (out.position - out.last_layer > longest_layer)
         return SaveFailure::too_large;
     if (out.buffer.empty())
         return SaveFailure::none;

@@ -1,5 +1,6 @@
 #include "fileio/described_document.h"
 #include "fileio/documents.h"
+#include "fileio/native/native_writer.h"
 
 #include <cstdio>
 
@@ -99,16 +100,23 @@ TEST_F(NativeDocument, StoresWhatCannotBeCodedAsItIs)
     }
 }
 
-TEST_F(NativeDocument, EndsBeforePositionsGetTooLong)
+TEST_F(NativeDocument, MayBeLongerThanItsLayers)
 {
-    const Owned<Picture> document = painted(500, 800);
+    const Owned<Picture> document = painted(50, 80);
     std::unique_ptr<OpenFile> file;
     ASSERT_EQ(create_typed_file(path_to_spec(path), file), file_good);
     LayerWriter out;
     out.file = file.get();
-    out.position = INT32_MAX - 1000;
     const LayerSection image = {section_image, &document->image, whole_picture(*document)};
-    EXPECT_EQ(write_layer(out, {.height = 500, .width = 800}, {&image, 1}, {}), SaveFailure::too_large);
+    for (int layer = 0; layer < 3; ++layer) {
+        ASSERT_EQ(write_layer(out, {.height = 50, .width = 80}, {&image, 1}, {}), SaveFailure::none);
+        out.position += 2'000'000'000;      // a hole, which takes no space on the disk
+        seek_file_pb(*file, out.position);
+    }
+    EXPECT_TRUE(check_native_document(*file));
+
+    out.position = out.last_layer + INT32_MAX + int64_t(1);
+    EXPECT_EQ(flush_layers(out), SaveFailure::too_large);
 }
 
 TEST_F(NativeDocument, APreviewLeavesOutWhatTakesLong)
