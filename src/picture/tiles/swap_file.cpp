@@ -85,6 +85,23 @@ bool grow_swap_file(int64_t tiles)
     return true;
 }
 
+bool shrink_swap_file()
+{
+    if (!swap_file_is_open())
+        return false;
+    constexpr uint32_t most_at_once = 1000;     // slots: so many bytes leave the disk within some milliseconds
+    size_t last_word = swap_slot_map.size() - 1;
+    while (swap_slot_map[last_word] == 0)       // slot 0 is never free
+        --last_word;
+    const uint32_t needed = uint32_t(last_word * 64 + std::bit_width(swap_slot_map[last_word]));
+    const uint32_t count = swap_slot_count - std::min(swap_slot_count - needed, most_at_once);
+    if (count == swap_slot_count || ftruncate(file, count * swap_slot_size) != 0)
+        return false;
+    swap_slot_count = count;
+    swap_slot_map.resize(count / 64 + 1);
+    return count > needed;
+}
+
 void delete_swap_file()
 {
     if (!swap_file_is_open())

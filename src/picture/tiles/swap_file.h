@@ -18,6 +18,8 @@ void delete_swap_file();
 // The lowest free slot; the file grows when all are used. 0 = no disk space.
 [[nodiscard]] uint32_t take_swap_slot();
 void free_swap_slot(uint32_t slot);             // 0 is allowed
+// Gives back a part of the disk space that free slots take at the end of the file. True when more can follow.
+bool shrink_swap_file();
 
 // One tile's pixels. Failures set disk_error_pending, once for a series of failures.
 [[nodiscard]] bool write_tile_to_slot(uint32_t slot, const uint32_t* pixels);

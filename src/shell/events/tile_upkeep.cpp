@@ -1,6 +1,7 @@
 #include "shell/events/tile_upkeep.h"
 
 #include "foundation/dialogs/messages.h"
+#include "picture/tiles/swap_file.h"
 #include "picture/tiles/tile_pool.h"
 #include "picture/undo/undo.h"
 #include "shell/events/idle_steps.h"
@@ -27,6 +28,7 @@ void register_tile_upkeep()
 {
     register_idle_step({0, [] { report_tile_errors(); return false; }});
     register_idle_step({long_quiet, [] { return !general_prefs.no_idle_writes && write_oldest_dirty_tile(); }});
+    register_idle_step({long_quiet, shrink_swap_file});
 }
 
 }  // namespace canvora

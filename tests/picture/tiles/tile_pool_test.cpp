@@ -170,6 +170,27 @@ TEST_F(TilePool, SwapFileIsPrivateAndReusesItsLowestSlots)
     EXPECT_TRUE(tile->dirty);
 }
 
+TEST_F(TilePool, GivesTheDiskBackWhatAClosedPictureTook)
+{
+    TiledBuffer image = painted(20);
+    TiledBuffer closed = painted(3000), later = painted(70);
+    const std::filesystem::path path = swap_path();
+    free_tiled_buffer(closed);
+    EXPECT_FALSE(shrink_swap_file());                   // a later picture lies behind the gap
+    EXPECT_EQ(std::filesystem::file_size(path), 3091 * swap_slot_size);
+
+    free_tiled_buffer(later);
+    while (shrink_swap_file()) {
+    }
+    EXPECT_EQ(std::filesystem::file_size(path), 21 * swap_slot_size);
+    later = painted(100);
+    EXPECT_EQ(tile_entry(later, 99, 0).slot, 120u);
+    for (const TiledBuffer* buffer : {&image, &later}) {
+        for (int column = 0; column < buffer->columns; ++column)
+            EXPECT_EQ(load_tile(*buffer, column, 0)->pixels[0], 1u);
+    }
+}
+
 TEST_F(TilePool, LimitOnFileSizesLooksLikeAFullDisk)
 {
     rlimit old;
