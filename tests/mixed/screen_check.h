@@ -1,5 +1,6 @@
 #pragma once
 #include "palettes/register_palettes.h"
+#include "picture/compositing/object_drawing.h"
 #include "picture/document/object_list.h"
 #include "picture/document/picture.h"
 #include "picture/feature_hooks.h"
@@ -8,6 +9,7 @@
 #include "platform/desktop.h"
 #include "selection/state/marquee.h"
 #include "selection/state/outline_marks.h"
+#include "shapes/paths/shape.h"
 #include "shell/tools/tools.h"
 #include "support/whole_program.h"
 
@@ -26,6 +28,8 @@ inline std::string stale_part_of_screen()
     for (Picture& document : list_items<Picture>(picture_list)) {
         for_each_cruiser_in(document, [&](Cruiser& object) {
             dissolves |= image_of(&object) && image_of(&object)->look.method == composite_dissolve;
+            for (const ShapePart part : {ShapePart::fill, ShapePart::stroke})
+                dissolves |= shape_of(&object) && composite_method_of(*shape_of(&object), part) == composite_dissolve;
         });
     }
     if (dissolves || current_tool == crop_tool)     // the marquee of a crop is drawn only when it moves on
