@@ -95,12 +95,27 @@ SaveFailure write_copy(const Picture& document, const std::string& path, StopWri
     return failure == SaveFailure::none && !closed ? SaveFailure::disk_error : failure;
 }
 
+// Deletes a file from its end, as a large one takes longer than an artist may wait. False when it was stopped.
+bool delete_in_parts(const std::string& path, StopWriting stop)
+{
+    constexpr uintmax_t part = 64 << 20;
+    std::error_code error;
+    for (uintmax_t size = std::filesystem::file_size(path, error); !error && size > part;) {
+        if (stop(0))
+            return false;
+        size -= part;
+        std::filesystem::resize_file(path, size, error);
+    }
+    std::filesystem::remove(path, error);
+    return true;
+}
+
 // Sets `number` when it succeeds.
 SaveFailure copy_document(Picture& document, uint32_t& number, StopWriting stop)
 {
-    // Deleting a large file takes longer than an artist may wait, so that one stayed until now.
-    std::error_code error;
-    std::filesystem::remove(std::exchange(state.interrupted, {}), error);
+    if (!delete_in_parts(state.interrupted, stop))
+        return SaveFailure::cancelled;
+    state.interrupted.clear();
 
     const std::string path = copy_path(state.folder, ++state.last_number);
     const bool incomplete = document.file.incomplete, was_pending = disk_error_pending;
@@ -110,6 +125,7 @@ SaveFailure copy_document(Picture& document, uint32_t& number, StopWriting stop)
     } else if (failure == SaveFailure::cancelled) {
         state.interrupted = path;
     } else {
+        std::error_code error;
         std::filesystem::remove(path, error);
         // What can't be read now is told when the user needs it.
         document.file.incomplete = incomplete;
@@ -220,13 +236,16 @@ std::vector<std::string> files_of(const Checkpoint& checkpoint, uint32_t number)
     return files;
 }
 
-void delete_other_files(const std::vector<std::string>& newest)
+// What is left when it is stopped goes with the next checkpoint.
+void delete_other_files(const std::vector<std::string>& newest, StopWriting stop)
 {
+    std::set<std::string> others;       // in the order of their names: a list goes before the copies that it names
     std::error_code error;
     for (const auto& entry : std::filesystem::directory_iterator(state.folder, error)) {
         if (const std::string path = entry.path(); !std::ranges::count(newest, path) && !is_kept_for_power_cuts(path))
-            std::filesystem::remove(path, error);
+            others.insert(path);
     }
+    (void)std::ranges::all_of(others, [&](const std::string& path) { return delete_in_parts(path, stop); });
 }
 
 // The copies come first, then the session, then the list that names both: a crash at any point leaves one that is whole.
@@ -252,7 +271,7 @@ bool store_checkpoint(StopWriting stop)
     session.flags &= uint16_t(~edited_session);
     const std::vector<std::string> files = files_of(checkpoint, number);
     flush_when_due(files);
-    delete_other_files(files);
+    delete_other_files(files, stop);
 
     state.position = checkpoint.position;
     state.user_events = user_events;
