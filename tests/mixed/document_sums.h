@@ -53,7 +53,11 @@ inline std::string checksum_of_view()
     const NoisePlace place = noise_place();         // some methods dither
     set_noise_place({});
     const Fixed fringe = std::exchange(wet_fringe_value, fixed_one / 2);        // it belongs to the brush
+    Picture* floater = image_of(document.current_cruiser);
+    const bool shows_mask = floater && std::exchange(floater->look.show_mask, false);     // and this to the view
     composite_picture_rect(document, whole_picture(document), pixels.data(), document.width);
+    if (shows_mask)
+        floater->look.show_mask = true;
     wet_fringe_value = fringe;
     set_noise_place(place);
     for (uint32_t *pixel = pixels.data(), *end = pixel + pixels.size(); pixel < end;)

@@ -213,7 +213,7 @@ struct RandomWorker : Worker {
             std::erase_if(selected_around, is_closed);
             std::map<size_t, std::string>& states = all_states[current_picture];
             states.erase(states.upper_bound(step_count()), states.end());
-            if (changes_without_undo(log.back().text) || mask != current_mask())       // a floater's own may show as gray
+            if (changes_without_undo(log.back().text) || mask != current_mask())       // it may have shown a mask
                 states.clear();
             const auto [state, is_new] = states.insert({step_count(), log.back().after});
             ASSERT_EQ(state->second, log.back().after) << "No undo step for " << log.size() - 1 << ": " << log.back().text;
