@@ -383,6 +383,15 @@ TEST_F(FoundByChance, OldBucketOptionsReplayWhateverItWasFilledWith)
     EXPECT_TRUE(contents() == before);
 }
 
+TEST_F(FoundByChance, ARectangleThatWasClearedUnderAFloaterStaysAway)
+{
+    const Picture& document = new_colored_document();
+    ASSERT_TRUE(play(box + "float_selection top 0 left 0 bottom 1 right 1"));
+    for (const char* command : {"Clear Path", "Drop All Floaters", "Toggle Selection Marquee"})
+        run(command);
+    EXPECT_FALSE(query_selection(&document));
+}
+
 TEST_F(FoundByChance, TheWandBeginsAnewWhenItIsTakenUpAgain)
 {
     new_colored_document();

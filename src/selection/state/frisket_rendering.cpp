@@ -127,11 +127,10 @@ void rebuild_selection_from_friskets()
         clear_selection_rect(document, state.selection_bounds);
     invalidate_picture_rect(document, state.selection_bounds);
     invalidate_picture_rect(document, render_friskets_to_selection(document, state.friskets));
-    if (!document.current_cruiser) {
-        // Commands take a rectangle target at its word, and don't look at the top bytes.
-        state.object_target &= is_plain_rectangle(state.friskets) && !mtb_empty_rect(state.selection_bounds);
+    // Commands take a rectangle target at its word, and don't look at the top bytes.
+    state.object_target &= is_plain_rectangle(state.friskets) && !mtb_empty_rect(state.selection_bounds);
+    if (!document.current_cruiser)
         set_target_rect(document, state.selection_bounds);
-    }
     document.changed = true;
     refresh_selection_controls();
 }
