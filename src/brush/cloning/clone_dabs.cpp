@@ -6,10 +6,10 @@
 #include "brush/dabs/dab_walk.h"
 #include "brush/paper/paper.h"
 #include "floaters/transforms/final_pixels.h"
+#include "floaters/transforms/flattening.h"
 #include "foundation/basics/memory_room.h"
 #include "foundation/basics/random.h"
 #include "foundation/dialogs/messages.h"
-#include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
 #include "platform/windows/cursors.h"
 #include "script/recorder/playback.h"
@@ -137,43 +137,23 @@ static bool make_room_for_source(const DabMask& mask)
     return true;
 }
 
-// The source as it is seen when a stroke first needs it. Null where its canvas shows that anyway, or is being painted.
-static Picture* flat_source(const Picture& target)
+// Turned and bent clones sample a single image: the source's canvas, or where that doesn't show all and isn't being
+// painted, the source as it is seen when the stroke first needs it.
+static const Picture& image_to_sample(const Picture& source, const Picture& target)
 {
-    Picture& source = *clone_source_picture;
     if (&source == &target || (list_is_empty(source.objects) && !source.wet.holds_paint))
-        return nullptr;
+        return source;
     if (!stroke.flat_source) {
         Owned<Picture> flat = new_picture(source.height, source.width);
         if (!flat)
-            return nullptr;
+            return source;
+        flat->tiling = source.tiling;
         const FinalPixels final_pixels = final_clone_source();
-        std::vector<uint32_t> row(size_t(source.width));
-        for (int y = 0; y < source.height; ++y) {
-            composite_picture_row(source, y, 0, row);
-            write_tiled_row(flat->image, y, 0, row);
-        }
+        (void)flatten_final_pixels(source, *flat, true);        // a failure on the disk ends the stroke
         stroke.flat_source = std::move(flat);
     }
-    return stroke.flat_source.get();
+    return *stroke.flat_source;
 }
-
-namespace {
-// Turned and bent clones sample a single image. While this lives, the source has its flattened one for that.
-struct FlattenedSource {
-    Picture* flat;
-
-    explicit FlattenedSource(Picture* flat_or_null) : flat(flat_or_null) { exchange_images(); }
-    FlattenedSource(const FlattenedSource&) = delete;
-    FlattenedSource& operator=(const FlattenedSource&) = delete;
-    ~FlattenedSource() { exchange_images(); }
-    void exchange_images()
-    {
-        if (flat)
-            std::swap(clone_source_picture->image, flat->image);
-    }
-};
-}  // namespace
 
 static void read_source(const DabMask& mask, const DabArea& covered, const Picture& target, const Picture& source)
 {
@@ -182,8 +162,8 @@ static void read_source(const DabMask& mask, const DabArea& covered, const Pictu
     const DabArea area = {covered.top + corner.row, covered.left + corner.column, covered.bottom + corner.row,
                           covered.right + corner.column};
     const DabPlace offset = source_offset(mask, area, source);
-    const FlattenedSource flattened(sample ? flat_source(target) : nullptr);
-    if (sample && sample_clone_dab(mask, area, source_pixels.data()))
+    const Picture& sampled = sample ? image_to_sample(source, target) : source;
+    if (sample && sample_clone_dab(sampled, mask, area, source_pixels.data()))
         return;
     const bool inside = area.top + offset.row >= 0 && area.bottom + offset.row <= source.height &&
                         area.left + offset.column >= 0 && area.right + offset.column <= source.width;
@@ -196,7 +176,7 @@ static void read_source(const DabMask& mask, const DabArea& covered, const Pictu
             read_tiled_row(target.image, run.row, run.column, pixels);
         const DabPlace place = {run.row + corner.row, run.column + corner.column};
         if (sample)
-            sample(place.column, place.row, pixels);
+            sample(sampled, place.column, place.row, pixels);
         else
             read_clone_source_composite_row(place.row + offset.row, place.column + offset.column, pixels);
     });

@@ -177,13 +177,13 @@ void sample_piece(const Picture& source, const Fixed* xs, const Fixed* ys, std::
     std::copy_n(blended, count, run.begin());
 }
 
-void sample_run(PlaceFinder* find, int x, int y, std::span<uint32_t> run)
+void sample_run(PlaceFinder* find, const Picture& source, int x, int y, std::span<uint32_t> run)
 {
     static Fixed xs[piece], ys[piece];
-    for (int done = 0; clone_source_picture && done < int(run.size()); done += piece) {
+    for (int done = 0; done < int(run.size()); done += piece) {
         const int count = std::min(piece, int(run.size()) - done);
         find(xs, ys, x, y, done, count);
-        sample_piece(*clone_source_picture, xs, ys, run.subspan(size_t(done), size_t(count)));
+        sample_piece(source, xs, ys, run.subspan(size_t(done), size_t(count)));
     }
 }
 
@@ -212,16 +212,24 @@ CANVORA_WIDE_LOOPS void gather_piece(const uint32_t* copy, const DabArea& area, 
 
 }  // namespace
 
-void sample_clone_affine(int x, int y, std::span<uint32_t> run) { sample_run(find_affine, x, y, run); }
-void sample_clone_bilinear(int x, int y, std::span<uint32_t> run) { sample_run(find_bent, x, y, run); }
-void sample_clone_perspective(int x, int y, std::span<uint32_t> run) { sample_run(find_in_perspective, x, y, run); }
+void sample_clone_affine(const Picture& source, int x, int y, std::span<uint32_t> run)
+{
+    sample_run(find_affine, source, x, y, run);
+}
+void sample_clone_bilinear(const Picture& source, int x, int y, std::span<uint32_t> run)
+{
+    sample_run(find_bent, source, x, y, run);
+}
+void sample_clone_perspective(const Picture& source, int x, int y, std::span<uint32_t> run)
+{
+    sample_run(find_in_perspective, source, x, y, run);
+}
 
-bool sample_clone_dab(const DabMask& mask, const DabArea& area, uint32_t* pixels)
+bool sample_clone_dab(const Picture& source, const DabMask& mask, const DabArea& area, uint32_t* pixels)
 {
     constexpr int most_pixels = 1 << 18, copies_for_a_sample = 16;
     static std::vector<Fixed> xs, ys;
     static Surroundings copy;
-    const Picture& source = *clone_source_picture;
     const int count = int(mask.coverage.size()) - run_slack;
     // Repeats of a quadrilateral lie all over it.
     if (count <= 0 || count > most_pixels || (clone_state.point_count == 4 && clone_tiles()))

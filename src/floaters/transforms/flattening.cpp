@@ -9,10 +9,10 @@
 
 namespace canvora {
 
-bool flatten_picture(Picture& document, Picture& copy, bool keep_selection)
+bool flatten_final_pixels(const Picture& document, Picture& copy, bool keep_selection,
+                          const std::function<bool(int row)>& stops)
 {
-    const FinalPixels final_pixels({&document});
-    bool complete = final_pixels.complete;
+    bool complete = true;
     const uint32_t top_bits = keep_selection ? 0 : 0xFF000000;
     std::vector<uint32_t> pixels(tile_pixels);
     visit_tiles(whole_picture(document), [&](int, int, const Rect& part) {
@@ -25,8 +25,16 @@ bool flatten_picture(Picture& document, Picture& copy, bool keep_selection)
             const auto row = std::span(pixels).subspan(size_t(y - part.top) * tile_side, size_t(rect_width(part)));
             complete &= write_tiled_row(copy.image, y, part.left, row);
         }
-        complete &= !update_progress(part.top * 0xFFFF / document.height);
+        complete &= !(stops && stops(part.top));
     });
+    return complete;
+}
+
+bool flatten_picture(Picture& document, Picture& copy, bool keep_selection)
+{
+    const FinalPixels final_pixels({&document});
+    const auto stops = [&](int row) { return update_progress(row * 0xFFFF / document.height); };
+    const bool complete = final_pixels.complete && flatten_final_pixels(document, copy, keep_selection, stops);
     user_abort = false;
     return complete;
 }
