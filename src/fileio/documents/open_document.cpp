@@ -86,8 +86,8 @@ Picture* find_open_document(const FileSpec& spec)
     if (const FrameStack* stack = frame_stack_of_file(spec))
         return stack->document;
     for (Picture& document : list_items<Picture>(picture_list)) {
-        if (document.file.on_disk && !frame_stack_of(&document) && !was_changed_by_others(document.file) &&
-            (document.file.spec == spec || same_file(document.file.spec, spec)))
+        if (document.file.on_disk && !frame_stack_of(&document) &&
+            (document.file.spec == spec || same_file(document.file.spec, spec)) && !was_changed_by_others(document.file))
             return &document;
     }
     return nullptr;
