@@ -245,7 +245,9 @@ void delete_other_files(const std::vector<std::string>& newest, StopWriting stop
         if (const std::string path = entry.path(); !std::ranges::count(newest, path) && !is_kept_for_power_cuts(path))
             others.insert(path);
     }
-    (void)std::ranges::all_of(others, [&](const std::string& path) { return delete_in_parts(path, stop); });
+    for (const std::string& path : others)
+        if (!delete_in_parts(path, stop))
+            return;
 }
 
 // The copies come first, then the session, then the list that names both: a crash at any point leaves one that is whole.

@@ -275,11 +275,7 @@ void refresh_two_color_gradation()
         redraw_gradation_swatches();
 }
 
-void record_gradation_options()
-{
-    const Gradation& now = current_gradation;
-    record_command("gradation_options", {now.type, now.order, now.angle, now.spirality});
-}
+void record_gradation_options() { record_in_each(put_gradation_options); }
 
 void put_gradation_options(Recording& recording)
 {

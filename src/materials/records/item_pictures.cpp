@@ -31,13 +31,13 @@ Rect bounds_of(const Cruiser& object) { return as_image(object) ? whole_picture(
 
 // Storing
 
-uint32_t preview_pixel(const Cruiser& object, int x, int y, Fixed radius, bool is_masked)
+uint32_t preview_pixel(const Cruiser& object, int x, int y, Fixed radius, bool masked)
 {
     const Picture* image = as_image(object);
     if (!image)
         return get_floaters_pixel(static_cast<const Group&>(object), x, y) & white;
     const uint32_t color = average_picture_pixels(*image, x, y, radius) & white;
-    if (!is_masked)
+    if (!masked)
         return color;
     const uint32_t clear = (get_picture_pixel(*image, x, y) >> 24 ^ (image->look.floater_mask_inverted ? 255 : 0)) * 257;
     return mix_pixels(color, white, uint16_t(0xFFFF - (image->look.opacity * (0xFFFF - clear) >> 16))) & white;
@@ -54,6 +54,7 @@ bool is_masked(const Cruiser& object, uint32_t type)
 std::vector<uint32_t> make_item_preview(const Cruiser& object, uint32_t type)
 {
     constexpr int side = item_preview_side;
+    const bool masked = is_masked(object, type);
     const int height = std::max(rect_height(bounds_of(object)), 1), width = std::max(rect_width(bounds_of(object)), 1);
     const int longer = std::max(height, width);
     const int rows = std::max((side * height + longer / 2) / longer, 1);
@@ -65,7 +66,7 @@ std::vector<uint32_t> make_item_preview(const Cruiser& object, uint32_t type)
         for (int column = 0; column < columns; ++column)
             pixels[size_t((row + (side - rows) / 2) * side + column + (side - columns) / 2)] =
                 preview_pixel(object, int(column * step_across >> 16), int(row * step_down >> 16), Fixed(step_down / 3),
-                              is_masked(object, type));
+                              masked);
     set_noise_place(noise);
     return pixels;
 }
@@ -116,7 +117,7 @@ NewRecord record_of(const Cruiser& object, uint32_t type, const Rect& reference,
     if (object.kind == ObjectKind::group)
         for (const Cruiser& member : list_items<Cruiser>(static_cast<const Group&>(object).objects)) {
             record.members.push_back(record_of(member, type, reference, keeps_hidden));
-            record.members.back().attrs.flags |= keeps_hidden && member.flags & object_hidden ? attr_hidden : 0;
+            record.members.back().attrs.flags |= keeps_hidden && member.flags & object_hidden ? attr_hidden : 0u;
         }
     return record;
 }
@@ -172,7 +173,7 @@ Owned<Cruiser> read_object(const AttrFile& file, const FloaterAttrs& attrs, int&
             Owned<Cruiser> object = read_object(file, member, failure);
             if (!object)
                 return nullptr;
-            object->flags |= member.flags & attr_hidden ? object_hidden : 0;
+            object->flags |= member.flags & attr_hidden ? object_hidden : 0u;
             append_object(*group, std::move(object));
         }
         compute_group_bounds(*group);
