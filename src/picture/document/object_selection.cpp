@@ -208,7 +208,7 @@ static void redraw_changed_marks(Picture& document)
     if (document.current_cruiser) {
         for_each_selected_object(document, [&](Cruiser& object) {
             if (!(object.flags & object_hidden))
-                marked.push_back(marked_area(object));
+                marked.insert(marked.end(), {object.bounds, marked_area(object)});     // its points may lie beyond its frame
         });
     }
     if (marked == document.marked_areas)
