@@ -90,6 +90,17 @@ TEST_F(FoundByChance, AnObjectThatIsSelectedInPlaceOfAnotherHasItsOwnMarks)
     EXPECT_EQ(stale_part_of_screen(), "");
 }
 
+TEST_F(FoundByChance, ThePaintBucketShowsWhatItClonesAsItIsMapped)
+{
+    new_colored_document();
+    set_fill_with(FillWith::clone_source);
+    select_tool(paint_bucket_tool);
+    ASSERT_TRUE(play("set_clone_source \"Untitled-1\"\nclone_type 1\nclone_src_add X 8 Y 59"));
+    stale_part_of_screen();
+    ASSERT_TRUE(play("clone_dest_add X 3 Y 9"));
+    EXPECT_EQ(stale_part_of_screen(), "");
+}
+
 // A cross shows what is cloned, and there it moves over the frame.
 TEST_F(FoundByChance, CloningLeavesNoTraceInTheFrameOfAFloater)
 {

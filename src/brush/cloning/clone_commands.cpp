@@ -14,6 +14,7 @@
 #include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
+#include "selection/fills/fill_source.h"
 #include "shell/commands/announcements.h"
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
@@ -48,7 +49,7 @@ void set_option(const Option& option, bool on)
     options = uint8_t(on ? options | option.bit : options & ~option.bit);
     record_command(option.token, {on});
     announce_state(option.shown_as, on);
-    announce_redraw("Pattern Preview");
+    redraw_clone_source_previews();
     deselect_brush_look();
 }
 

@@ -6,7 +6,7 @@
 #include "foundation/basics/fixed_math.h"
 #include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"
-#include "shell/commands/announcements.h"
+#include "selection/fills/fill_source.h"
 #include "shell/documents/documents.h"
 #include "shell/tools/clone_source.h"
 
@@ -84,7 +84,7 @@ void build_clone_mapping()
     reset_clone_mapping();
     if (clone_state.destination_pending == 0 && clone_state.source_entered >= clone_state.point_count)
         map_by_points(clone_state);
-    announce_redraw("Pattern Preview");
+    redraw_clone_source_previews();
     redraw_clone_points();
 }
 

@@ -44,8 +44,7 @@ void announce_clone_source()
     announce_text("Pattern Name", !source ? "" : source->window ? source->file.spec.name : source->name);
     announce_int("Pattern Rows", source ? source->height : 0);
     announce_int("Pattern Columns", source ? source->width : 0);
-    announce_redraw("Pattern Preview");
-    redraw_fill_with_preview();
+    redraw_clone_source_previews();
 }
 
 // The source is chosen in many places, and each document may be painted, renamed, cut to another size or closed.
@@ -188,7 +187,7 @@ void define_pattern(bool on)
         take_clone_source(*current_picture);
     }
     record_command(on ? TokenName("define_pattern") : TokenName("undefine_pattern"));
-    announce_redraw("Pattern Preview");
+    redraw_clone_source_previews();
     adjust_menus();
 }
 

@@ -57,6 +57,12 @@ bool set_fill_with_number(int number)
 
 void redraw_fill_with_preview() { announce_redraw("Fill Preview"); }
 
+void redraw_clone_source_previews()
+{
+    announce_redraw("Pattern Preview");
+    redraw_fill_with_preview();
+}
+
 void for_each_fill_run(const FillArea& area, const std::function<void(int row, int left, int right)>& visit)
 {
     visit_tiles(area.rect, [&](int tile_column, int, const Rect& part) {

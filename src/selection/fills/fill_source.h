@@ -20,6 +20,7 @@ void set_fill_with(FillWith source);    // the user's choice; shows it in the pa
 // The same for a number from a script. Returns false after a message if there is no such source.
 bool set_fill_with_number(int number);
 void redraw_fill_with_preview();        // call when the color or another source has changed
+void redraw_clone_source_previews();    // the same for the clone source, which the Pattern page shows too
 
 // What is filled, in the pixels of the target. A gradation spans it.
 struct FillArea {
