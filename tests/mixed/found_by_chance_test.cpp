@@ -10,6 +10,8 @@
 #include "selection/fills/fill_source.h"
 #include "selection/selected_picture.h"
 #include "shell/documents/documents.h"
+#include "shell/documents/zoom.h"
+#include "shell/tools/view_tools.h"
 
 #include <filesystem>
 
@@ -65,6 +67,19 @@ TEST_F(FoundByChance, WhatLiesOverTheCanvasIsShownAfterPaint)
         ASSERT_TRUE(play(paint));
         EXPECT_EQ(stale_part_of_screen(), "");
     }
+}
+
+// A floater is painted on beyond the picture's edge.
+TEST_F(FoundByChance, LabelsBesideThePictureAreDrawnOnce)
+{
+    new_colored_document();
+    set_document_zoom(-2);
+    rotate_view(*current_picture, 4.7);
+    ASSERT_TRUE(play("annotation source x 41 y 4 dest x 0 y 5\n"
+                     "make_shape type 102 top -30 left -20 bottom 60 right 90 flags 0\nconvert_to_floater"));
+    stale_part_of_screen();
+    ASSERT_TRUE(play("stroke_start\npnt x 20 y 40 time 0 prs 1\npnt x -10 y -40 time 9 prs 1\nstroke_end"));
+    EXPECT_EQ(stale_part_of_screen(), "");
 }
 
 TEST_F(FoundByChance, UndoRedrawsPathsBesideThePicture)

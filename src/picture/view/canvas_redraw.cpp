@@ -184,15 +184,16 @@ static void draw_marks(Picture& document, bool with_marquee)
 void draw_changed_rect(Picture& document, const Rect& rect)
 {
     invalidate_tracing_windows(document, rect);
-    Rect seen;
-    if (!document.window || !changed_rect_to_window(document, rect, seen) ||
-        !mtb_intersect_rect(seen, picture_area(document), seen))
+    if (!document.window)
+        return;
+    // Nothing clears the desk here, so marks that reach onto it must not be drawn there once more.
+    Region seen = wanted_region(document, &rect);
+    if (mtb_empty_region(seen))
         return;
     // An update of this part alone. What waits for the next one goes on waiting.
     Window& window = *document.window;
     const PortScope port(&window);
-    Region waiting = std::exchange(window.update_region, {});
-    mtb_rect_region(window.update_region, seen);
+    Region waiting = std::exchange(window.update_region, std::move(seen));
     mtb_begin_update(&window);
     draw_picture_rect(document, &rect);
     draw_marks(document, false);
