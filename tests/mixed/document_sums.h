@@ -53,10 +53,13 @@ inline std::string checksum_of_view()
     const NoisePlace place = noise_place();         // some methods dither
     set_noise_place({});
     const Fixed fringe = std::exchange(wet_fringe_value, fixed_one / 2);        // it belongs to the brush
-    Picture* floater = image_of(document.current_cruiser);
-    const bool shows_mask = floater && std::exchange(floater->look.show_mask, false);     // and this to the view
+    std::vector<Picture*> floaters_as_masks;                                    // and this to the view
+    for_each_cruiser_in(document, [&](Cruiser& object) {
+        if (Picture* floater = image_of(&object); floater && std::exchange(floater->look.show_mask, false))
+            floaters_as_masks.push_back(floater);
+    });
     composite_picture_rect(document, whole_picture(document), pixels.data(), document.width);
-    if (shows_mask)
+    for (Picture* floater : floaters_as_masks)
         floater->look.show_mask = true;
     wet_fringe_value = fringe;
     set_noise_place(place);

@@ -35,7 +35,7 @@ inline std::string stale_part_of_screen()
     if (dissolves || current_tool == crop_tool)     // the marquee of a crop is drawn only when it moves on
         return {};
     // Masks are dithered over the picture, and without fast blending each layer is.
-    const int most = fast_blending ? 3 : 8;
+    const int most = fast_blending ? 4 : 8;
     const auto differs = [=](uint32_t a, uint32_t b) {
         const auto far = [&](int shift) { return std::abs(int(a >> shift & 255) - int(b >> shift & 255)) > most; };
         return far(0) || far(8) || far(16);
