@@ -325,19 +325,24 @@ bool is_possible() { return !state.folder.empty() && live_recording && live_reco
 
 bool can_store() { return is_possible() && !quit_in_progress && Clock::now() >= state.next_try; }
 
+bool has_new_steps()
+{
+    return state.position != get_session_entry(*live_recording->file, live_recording->slot)->length;
+}
+
+// Steps on a movie aren't played again, so each is copied as soon as the pen is up, not only when the user rests.
+bool movie_is_ahead() { return current_picture && is_movie(*current_picture) && has_new_steps() && Clock::now() >= state.next; }
+
 bool store_at_once()
 {
-    if (can_store() && (checkpoint_wanted || state.documents != list_count(picture_list)))
+    if (can_store() && (checkpoint_wanted || state.documents != list_count(picture_list) || movie_is_ahead()))
         store(input_waits);
     return false;
 }
 
 bool store_if_changed()
 {
-    if (!can_store())
-        return false;
-    const SessionEntry* session = get_session_entry(*live_recording->file, live_recording->slot);
-    if (state.user_events != user_events_seen || state.position != session->length)
+    if (can_store() && (state.user_events != user_events_seen || has_new_steps()))
         store(input_waits);
     return false;
 }

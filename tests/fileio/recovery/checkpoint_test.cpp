@@ -71,6 +71,14 @@ std::map<std::string, std::string> noted_documents()
 
 void store_steps() { run_idle_steps(0); }
 
+bool steps_are_in_a_checkpoint()
+{
+    SessionFile& library = *live_recording->file;
+    const std::string folder = checkpoint_folder(library, live_recording->slot);
+    const std::optional<Checkpoint> newest = read_checkpoint(folder, stored_checkpoints(folder).at(0));
+    return newest && newest->position == get_session_entry(library, live_recording->slot)->length;
+}
+
 void new_picture(int width, int height)     // as the user makes one: recorded
 {
     WholeProgram::answer_dialog([=](Dialog* dialog) {
@@ -262,8 +270,10 @@ TEST(Crash, GivesBackAMovieAtTheFrameThatWasShown)
         record_stand_in();
         for (const int frame : {1, 2, 1})
             go_to_frame(*current_frame_stack(), frame, true);
+        store_steps();
         ASSERT_TRUE(WholeProgram::play(stroke));
-        ASSERT_TRUE(make_checkpoint());
+        while (!steps_are_in_a_checkpoint())        // soon, though the user doesn't rest
+            store_steps();
         // The file is newer now, but lacks the stroke.
         ASSERT_TRUE(add_frames(*current_frame_stack(), 2, 2));
         std::filesystem::last_write_time(file_path(file), std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
