@@ -32,6 +32,9 @@ static struct {
     bool pending = false;               // the offset is not fixed yet
     int start = 0;                      // the clone movie's frame when it was chosen
     int offset = 0;                     // its frame minus that of the movie in front
+    // The movie that it was paired with, and the one that it went along with last. Only compared: they may be closed.
+    const Picture* target = nullptr;
+    const Picture* leader = nullptr;
 } movie_clone;
 
 static FrameStack* clone_movie_for(const FrameStack& stack)
@@ -49,10 +52,14 @@ void set_movie_clone_source()
     movie_clone = {.pending = true, .start = stack->current};
 }
 
+static bool has_frame(const FrameStack& stack, int index) { return index >= 0 && index < shown_frame_count(stack); }
+
 void fix_movie_clone_offset(const FrameStack& stack)
 {
-    if (clone_movie_for(stack) && std::exchange(movie_clone.pending, false))
-        movie_clone.offset = movie_clone.start - stack.current;
+    if (!clone_movie_for(stack) || !std::exchange(movie_clone.pending, false))
+        return;
+    movie_clone.offset = movie_clone.start - stack.current;
+    movie_clone.target = stack.document;
 }
 
 bool follow_with_clone_movie(const FrameStack& stack)
@@ -60,15 +67,24 @@ bool follow_with_clone_movie(const FrameStack& stack)
     FrameStack* source = clone_movie_for(stack);
     if (!source)
         return true;
+    movie_clone.leader = stack.document;
     const int index = stack.current + movie_clone.offset;
     if (index == source->current)
         return true;
-    if (index >= 0 && index < shown_frame_count(*source)) {
+    if (has_frame(*source, index)) {
         source->only_cloned = true;
         return go_to_frame(*source, index);
     }
     show_message(clone_movie_has_no_frame);
     return false;
+}
+
+void take_clone_movie_back(const FrameStack& stack)
+{
+    const FrameStack* source = clone_movie_for(stack);
+    const bool went_away = movie_clone.target == stack.document && movie_clone.leader != stack.document;
+    if (source && went_away && has_frame(*source, stack.current + movie_clone.offset))
+        follow_with_clone_movie(stack);
 }
 
 // Steps

@@ -34,5 +34,7 @@ void set_movie_clone_source();          // to the current document
 void fix_movie_clone_offset(const FrameStack& stack);
 // After a move. Returns false, after a message, if the clone movie has no frame to go with this one.
 bool follow_with_clone_movie(const FrameStack& stack);
+// When the movie that is cloned into comes to the front again, and the clone movie went along with another one meanwhile.
+void take_clone_movie_back(const FrameStack& stack);
 
 }  // namespace canvora

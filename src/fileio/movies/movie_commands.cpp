@@ -290,6 +290,7 @@ void follow_current_document(Picture* document_or_null)
     open_frames_window(*stack);
     if (tracing_paper_on && !stack->layers_loaded)
         refresh_layer_slots(*stack);
+    take_clone_movie_back(*stack);
 }
 
 }  // namespace

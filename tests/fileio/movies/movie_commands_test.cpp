@@ -289,6 +289,10 @@ TEST_F(Movies, ACloneMovieStepsAlong)
     EXPECT_EQ(target.current, 2);
     first_frame(target);
     EXPECT_EQ(source.current, 1);
+    next_frame(new_movie(2, "other.frm"), false);
+    EXPECT_EQ(source.current, 2);
+    activate_document(*target.document);        // its strokes take the colors of the frame that goes with it
+    EXPECT_EQ(source.current, 1);
     set_clone_source_image(source.document);
     next_frame(target, false);
     EXPECT_EQ(source.current, 1);
