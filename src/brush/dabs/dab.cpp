@@ -166,7 +166,6 @@ static void lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed
     const auto value = [&](ExpressionSource source) {
         return evaluate_expression(source, ExpressionUse::magnitude, dab);
     };
-    stroke.has_dab |= opacity > 0;      // a bristle's first one only shows where it was in the air
     dab_params.grain = dab_level(value(method.grain_expression), grain);
     dab_params.opacity = dab_level(value(method.opacity_expression), opacity);
     dab_params.pen = dab.point;
@@ -204,6 +203,7 @@ void paint_dab(const DabState& at)
         if (!vary_dab_color())
             mix_expression_color(dab);
     }
+    stroke.has_dab = true;
     lay_dab(dab, *nib, point, method.grain, method.opacity, 1);
 }
 
@@ -219,6 +219,7 @@ void lay_rake_dab(const DabState& at, uint32_t color, BristleDab& bristle)
     mix_expression_color(dab);
     stroke.mix_color = bristle.carried_color;
     const auto fraction = [](Fixed level) { return std::clamp(level, 0, 0xFFFF); };
+    stroke.has_dab |= bristle.opacity > 0;      // the first one only shows where the bristle was in the air
     lay_dab(dab, *nib, {dab.point.x, dab.point.y}, fraction(bristle.grain), fraction(bristle.opacity),
             current_brush.method.bristle_count);
     bristle.carried_color = stroke.mix_color;

@@ -106,7 +106,8 @@ struct Smear {
           smooth(method == smear_smooth_method || method == smear_smooth_grain_method),
           selected(params.selection_mode != SelectionMode::everywhere)
     {
-        const Fixed distance = mtb_fixed_mul(params.grain.level, stroke.dab_size);     // at the largest weight
+        const bool moves = stroke.direction != no_direction;            // a tap only lays its paint
+        const Fixed distance = moves ? mtb_fixed_mul(params.grain.level, stroke.dab_size) : 0;  // at the largest weight
         const auto axis = [&](Fraction part, int size) {
             const Fixed shift = mtb_fixed_div(mtb_fixed_mul(distance, part >> 14), weight(255, 255, 255));
             // As in sampling.h: almost all the way to the last pixel.
@@ -228,7 +229,7 @@ void write_dab_direct(const DabMask& mask, DabPlace place, Picture& target, cons
     static Surroundings window;
     static MovedPixels moved;
     static std::vector<uint32_t> before;            // of one run, where the selection counts
-    if (stroke.direction == no_direction)
+    if (stroke.direction == no_direction && !stroke.is_tap)
         return;
     place_paper_grain();
     mark_document_changed();

@@ -2,6 +2,7 @@
 
 #include "brush/cloning/clone_dabs.h"
 #include "brush/dabs/dab_colors.h"
+#include "brush/dabs/dab_writers.h"
 #include "brush/dabs/expressions.h"
 #include "brush/strokes/rake.h"
 #include "brush/strokes/stroke.h"
@@ -30,6 +31,17 @@ bool stroke_is_stopped()
     return std::exchange(last_look, now) == now ? user_abort : user_cancelled();
 }
 
+// Such a brush lays nothing before it knows where the stroke goes.
+static bool waits_for_direction()
+{
+    const BrushMethodSettings& method = current_brush.method;
+    const auto follows = [](ExpressionSource source) { return source == ExpressionSource::direction; };
+    if (method.stroke_type == nozzle_stroke)
+        return std::ranges::any_of(method.rank_expressions, follows);
+    return method.stroke_type == rake_stroke || stroke.procs.write_dab == write_dab_direct ||
+           (dab_set.angle_steps > 1 && follows(method.angle_expression));
+}
+
 void stroke_first_point(const StrokePoint& point)
 {
     stroke.tile_failures = tile_failure_count;
@@ -47,6 +59,7 @@ void stroke_first_point(const StrokePoint& point)
     } else {
         stroke.mix_color = sample_clone_color(start);
         paint_dab({point});
+        stroke.has_dab &= !waits_for_direction();
     }
     stroke.axes = dab_set.axes;
     stroke.tip = {.point = point, .strongest = point.pressure, .velocity = first_dab_velocity, .last_time = point.time,
@@ -55,9 +68,7 @@ void stroke_first_point(const StrokePoint& point)
 
 void paint_tap()
 {
-    const bool follows_direction = dab_set.angle_steps > 1 &&
-                                   current_brush.method.angle_expression == ExpressionSource::direction;
-    if (stroke.has_dab || !(stroke.tip.is_rake || follows_direction))
+    if (stroke.has_dab || !waits_for_direction())
         return;
     stroke.is_tap = true;
     stroke.tip.point.pressure = stroke.tip.strongest;       // a pen comes and goes lightly

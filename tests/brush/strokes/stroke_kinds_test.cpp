@@ -205,6 +205,11 @@ TEST_F(StrokeKinds, ATapLeavesOneDabOfABrushThatFollowsItsDirection)
 
     use_brush(cover_flat_method, 1).stroke_type = rake_stroke;
     EXPECT_GT(marks_of(tap), 0);
+
+    for (const char* shipped : {"\"Oils\" \"Wet Oil\"", "\"Sprays\" \"Along the Stroke\""}) {
+        ASSERT_TRUE(play(std::string("variant \"Canvora Brushes\" ") + shipped));
+        EXPECT_GT(marks_of(tap), 80) << shipped;
+    }
 }
 
 // Wherever it runs, what is painted on one copy of a tile is painted on all.
