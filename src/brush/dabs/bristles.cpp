@@ -65,6 +65,7 @@ static void point_set_generate(CoverageGrid& grid, const BrushDabSettings& setti
     const double clumpiness = part(settings.bristle_clumpiness), reach = 1.5 * hair_radius + 1;
     const auto first_copy = [&](double place, int edge) { return int(std::ceil((edge - reach - place) / period)); };
     int64_t random_state = 19'088'743;
+    double full_hair = 0;                           // how near the fullest one comes to its whole size
     for (const SetPoint& mark : marks) {
         const double mark_x = (mark.x - 0.5) * period + x_phase, mark_y = (mark.y - 0.5) * period + y_phase;
         for (int j = first_copy(mark_y, grid.top); mark_y + j * period < grid.top + grid.height + reach; ++j) {
@@ -73,10 +74,13 @@ static void point_set_generate(CoverageGrid& grid, const BrushDabSettings& setti
                 if (distance >= radius)
                     continue;
                 const double edge_weight = std::min(5 * (1 - distance / radius), 1.0);
+                full_hair = std::max(full_hair, edge_weight);
                 draw_hair(grid, x, y, (1 + (next_unit_random(random_state) - 0.5) * clumpiness) * hair_radius * edge_weight);
             }
         }
     }
+    // A dab may be too small for any hair of the pattern. One in the middle then paints in their place.
+    draw_hair(grid, x_phase, y_phase, (1 - full_hair) * std::min(hair_radius, radius));
 }
 
 CoverageGrid point_set_grid(const BrushDabSettings& settings, Fixed size, Fixed x_phase, Fixed y_phase, double relative_size)

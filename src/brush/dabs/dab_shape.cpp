@@ -186,6 +186,9 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
         return make_point_set_mask(settings, size, x_phase, y_phase);
     const bool captured = settings.flags & dab_is_captured && !captured_dab.data.empty();
     static const ProfileTables tables;
+    // Thinner ones would slip between the middles of the pixels and leave gaps in the stroke.
+    constexpr Fixed thinnest = 0xA000;              // 0.625 pixels, from the center
+    size = std::max(size, thinnest);
     const int radius = std::min((size >> 16) + dab_margin, reach), side = 2 * radius;
     const auto in_radii = [&](int pixel, Fixed phase) {
         return mtb_fixed_div((pixel - radius) * fixed_one - phase, size);
@@ -194,7 +197,7 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
     for (int column = 0; column < side; ++column)
         across[size_t(column)] = in_radii(column, x_phase);
 
-    const Fixed squeeze = std::max(settings.squeeze, 1);
+    const Fixed squeeze = std::max(settings.squeeze, mtb_fixed_div(thinnest, size));
     const Fixed cosine = mtb_fraction_cos(angle) >> 14, sine = mtb_fraction_sin(angle) >> 14;
     const Fixed wide_cosine = mtb_fixed_div(cosine, squeeze), wide_sine = mtb_fixed_div(sine, squeeze);
     DabMask mask;

@@ -3,6 +3,7 @@
 #include "brush/dabs/dab_shape.h"
 #include "brush/messages.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <numbers>
@@ -101,6 +102,21 @@ TEST(DabMask, IsRoundedTheSameWayForEver)
         const std::vector<int> map = unpack(mask);
         const auto centre = map.begin() + mask.origin_row * mask.width + mask.origin_column;
         EXPECT_EQ(std::vector<int>(centre, centre + 5), c.from_centre) << c.profile;
+    }
+}
+
+TEST(DabMask, OfTheThinnestBrushSlipsBetweenNoTwoRows)
+{
+    const struct { const char* what; BrushDabSettings settings; double radius; } cases[] = {
+        {"small and round", {.tip_profile = 4}, 0.2},
+        {"flat and small", {.squeeze = fixed(0.2), .tip_profile = 6}, 1},
+        {"a line", {.squeeze = fixed(0.01), .tip_profile = 6}, 9},
+    };
+    for (const auto& c : cases) {
+        for (double y = 0; y < 1; y += 0.125) {
+            const std::vector<int> map = unpack(render_dab_bitmap(c.settings, fixed(c.radius), 0, 0, fixed(y)));
+            EXPECT_GT(*std::ranges::max_element(map), 30) << c.what << ", " << y;
+        }
     }
 }
 

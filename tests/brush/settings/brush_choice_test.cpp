@@ -512,4 +512,9 @@ TEST_F(Brushes, BristlesAreAlwaysTheSameAndDrawNoSharedRandomNumber)
     // Some 50 hairs of about five pixels.
     const auto covered = std::ranges::count_if(grid.bytes, [](uint8_t coverage) { return coverage > 0; });
     EXPECT_TRUE(covered > 150 && covered < 400) << covered;
+
+    // However far apart they stand, a small dab has one.
+    const BrushDabSettings thin = {.bristle_thickness = fixed_one / 5, .bristle_hair_scale = 7 * fixed_one};
+    for (int size = 1; size < 10; ++size)
+        EXPECT_GT(std::ranges::max(point_set_grid(thin, size * fixed_one, 0, 0, 1).bytes), 30) << size;
 }
