@@ -20,6 +20,7 @@
 #include "script/recorder/recording.h"
 #include "script/tokens/command_registry.h"
 #include "selection/state/selection_changes.h"
+#include "shapes/paths/shape_changes.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_edits.h"
 #include "shell/tools/tools.h"
@@ -100,6 +101,16 @@ Owned<Picture> resized_floater(Picture& floater, double scale, Point center)
     return bounds ? resize_picture(floater, scale, *bounds) : nullptr;
 }
 
+// Lines grow with what they outline, so that the picture looks the same at its new size.
+static void scale_shapes(Picture& document, double scale, UndoRecord* record_or_null)
+{
+    map_shapes_in(document, document, scaling_by(scale), record_or_null);
+    for_each_shape_in(document, [&](Shape& shape) {
+        walk_shape(shape, [&](Shape& path) { path.stroke_width = mtb_fixed_mul(path.stroke_width, real_to_fixed(scale)); });
+        compute_shape_bounds(shape);
+    });
+}
+
 // The selection is hidden by now, but Reselect brings it back.
 static void follow_selection(Picture& document)
 {
@@ -152,7 +163,7 @@ static bool scale_document(Picture& document, double scale, float resolution)
     note_value(record, document, document.tiling.offset);
     document.tiling.offset = to_coordinate(std::lround(document.tiling.offset * scale));
     replace_floaters(document, std::move(floaters), record);
-    map_shapes_in(document, document, scaling_by(scale), record);
+    scale_shapes(document, scale, record);
     follow_selection(document);
     show_new_canvas(document);
     return true;

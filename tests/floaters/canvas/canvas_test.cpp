@@ -137,6 +137,24 @@ TEST_F(Canvas, IsResizedWithItsFloaters)
     expect_replay();
 }
 
+TEST_F(Canvas, IsResizedWithTheLinesOfItsShapes)
+{
+    ASSERT_TRUE(play("make_shape type 101 top 20 left 20 bottom 60 right 60 flags 0\n"
+                     "set_shape_attr recordlist 1 1 1 0 0 0 0 1 0 0 0 0 0\nstroke 1\nstroke_color red 1 green 2 blue 3\n"
+                     "stroke_width 8\nfill 0\nend_shape_attributes"));
+    const auto expect_line = [](int left, int right, int y) {       // that is all of it
+        for (const int x : {left - 1, left, right - 1, right})
+            EXPECT_EQ(pixel(x, y) == 0x010203, x >= left && x < right) << x;
+    };
+    expect_line(16, 24, 40);
+    expect_one_step([] { EXPECT_TRUE(play("resize_image scale 3")); });
+    expect_line(48, 72, 120);
+    run("Undo");
+    expect_line(16, 24, 40);
+    run("Redo");
+    expect_replay();
+}
+
 TEST_F(Canvas, ResizeDialogChangesPixelsOrResolution)
 {
     const auto type = [](int field, std::string text) {
