@@ -240,9 +240,8 @@ std::vector<std::string> files_of(const Checkpoint& checkpoint, uint32_t number)
 void delete_other_files(const std::vector<std::string>& newest, StopWriting stop)
 {
     std::set<std::string> others;       // in the order of their names: a list goes before the copies that it names
-    std::error_code error;
-    for (const auto& entry : std::filesystem::directory_iterator(state.folder, error)) {
-        if (const std::string path = entry.path(); !std::ranges::count(newest, path) && !is_kept_for_power_cuts(path))
+    for (const std::string& name : names_in(state.folder)) {
+        if (const std::string path = state.folder + name; !std::ranges::count(newest, path) && !is_kept_for_power_cuts(path))
             others.insert(path);
     }
     for (const std::string& path : others)
@@ -369,15 +368,15 @@ void begin_checkpoints()
     if (!live_recording || !live_recording->file)
         return;
     SessionFile& library = *live_recording->file;
-    std::error_code error;
-    for (const auto& entry : std::filesystem::directory_iterator(checkpoints_of_library(library), error)) {
-        const int slot = std::atoi(entry.path().filename().c_str());
+    for (const std::string& name : names_in(checkpoints_of_library(library))) {
+        const int slot = std::atoi(name.c_str());
         SessionEntry* session = get_session_entry(library, slot);
         if (session && slot != live_recording->slot && session->flags & automatic_session) {
             session->flags |= crashed_session;
             library.changed = true;
         } else {
-            std::filesystem::remove_all(entry.path(), error);
+            std::error_code error;
+            std::filesystem::remove_all(checkpoints_of_library(library) + name, error);
         }
     }
     state.folder = make_folder_of_run();
@@ -387,9 +386,8 @@ void give_sessions_to_checkpoints()
 {
     SessionFile& library = *script_library.sessions;
     std::set<int> old_slots;
-    std::error_code error;
-    for (const auto& entry : std::filesystem::directory_iterator(checkpoints_of_library(library), error))
-        old_slots.insert(std::atoi(entry.path().filename().c_str()));
+    for (const std::string& name : names_in(checkpoints_of_library(library)))
+        old_slots.insert(std::atoi(name.c_str()));
     for (const int old_slot : old_slots) {
         // A new library gives its slots in their order, so the folder moves to a free number, if at all.
         const int slot = open_session_entry_for_writing(library, automatic_script_name());
@@ -397,6 +395,7 @@ void give_sessions_to_checkpoints()
             return;
         end_session(library, slot);             // also when the disk is full: a folder without a session is deleted
         get_session_entry(library, slot)->flags |= automatic_session;
+        std::error_code error;
         if (slot != old_slot)
             std::filesystem::rename(checkpoint_folder(library, old_slot), checkpoint_folder(library, slot), error);
     }

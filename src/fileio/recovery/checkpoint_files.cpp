@@ -135,12 +135,20 @@ std::optional<Checkpoint> read_checkpoint(const std::string& folder, uint32_t nu
     return whole ? std::optional(std::move(checkpoint)) : std::nullopt;
 }
 
+std::vector<std::string> names_in(const std::string& folder)
+{
+    std::vector<std::string> names;
+    std::error_code error;
+    // Not the short form of the loop, which throws when the disk fails on the way.
+    for (std::filesystem::directory_iterator entry(folder, error), end; entry != end; entry.increment(error))
+        names.push_back(entry->path().filename());
+    return names;
+}
+
 std::vector<uint32_t> stored_checkpoints(const std::string& folder)
 {
     std::vector<uint32_t> numbers;
-    std::error_code error;
-    for (const auto& entry : std::filesystem::directory_iterator(folder, error)) {
-        const std::string name = entry.path().filename();
+    for (const std::string& name : names_in(folder)) {
         if (name.starts_with(list_name))
             numbers.push_back(uint32_t(std::strtoul(name.c_str() + list_name.size(), nullptr, 10)));
     }

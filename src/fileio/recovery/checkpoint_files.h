@@ -45,6 +45,7 @@ std::string checkpoint_folder(const SessionFile& library, int slot);
 std::string copy_path(const std::string& folder, uint32_t number);
 std::string list_path(const std::string& folder, uint32_t number);
 
+std::vector<std::string> names_in(const std::string& folder);       // as far as it can be read; not in order
 [[nodiscard]] bool write_checkpoint(const std::string& folder, uint32_t number, const Checkpoint& checkpoint);
 std::optional<Checkpoint> read_checkpoint(const std::string& folder, uint32_t number);      // nothing: it is damaged
 std::vector<uint32_t> stored_checkpoints(const std::string& folder);        // the newest first

@@ -18,6 +18,8 @@
 #include "fileio/recovery/crashed_run.h"
 #include "mixed/document_sums.h"
 
+#include <dirent.h>
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
@@ -26,6 +28,19 @@
 #include <sys/resource.h>
 
 using namespace canvora;
+
+// This test program's own. It lets the disk fail once, while a folder with checkpoints is listed.
+static int lists_before_failure = -1;           // -1: it doesn't fail
+extern "C" dirent* readdir(DIR* folder)
+{
+    static const auto real = reinterpret_cast<dirent* (*)(DIR*)>(dlsym(RTLD_NEXT, "readdir"));
+    dirent* entry = real(folder);
+    const bool is_list = entry && std::string_view(entry->d_name).starts_with("List ");
+    if (!is_list || lists_before_failure < 0 || lists_before_failure-- > 0)
+        return entry;
+    errno = EIO;
+    return nullptr;
+}
 
 namespace {
 
@@ -415,6 +430,16 @@ TEST(Crash, GivesBackWhatWasDoneSinceAFullDiskHadRoomAgain)
         note_documents();
     }));
     expect_everything_back();
+}
+
+TEST(Crash, IsNotWhatAFailingDiskCauses)
+{
+    const Program program;
+    make_small_picture();
+    for (int place = 0; place < 8; ++place) {
+        lists_before_failure = place;
+        EXPECT_TRUE(make_checkpoint());
+    }
 }
 
 TEST(Crash, IsNothingThatQuitLeaves)
