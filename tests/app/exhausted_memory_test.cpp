@@ -1,6 +1,7 @@
 #include "palettes/windows/torn_off_pages.h"
 #include "shell/events/allocation_guard.h"
-#include "support/whole_program.h"
+
+#include "fileio/movies/movie_fixture.h"
 
 #include <cstdlib>
 #include <new>
@@ -77,4 +78,17 @@ TEST_F(ExhaustedMemory, IsToldWhereADialogOrAPaletteCannotOpen)
     handle_events();
     EXPECT_EQ(take_messages().size(), 1u);
     EXPECT_EQ(palette_ring.size(), palettes);
+}
+
+using ExhaustedMovie = MovieTest;
+
+TEST_F(ExhaustedMovie, KeepsWhatWasPaintedWhilePlaybackStops)
+{
+    new_movie(2, "a.frm", {8});
+    paint(red);
+    large_ones_before_failure = 0;
+    run_guarded([] { play_for(3); });
+    EXPECT_EQ(std::exchange(large_ones_before_failure, -1), -1);
+    EXPECT_EQ(take_messages().size(), 1u);
+    EXPECT_EQ(pixel(1, 1), red);
 }

@@ -15,6 +15,7 @@
 #include "shell/documents/document_frame.h"
 #include "shell/documents/document_window.h"
 #include "shell/documents/zoom.h"
+#include "shell/events/allocation_guard.h"
 #include "shell/events/event_loop.h"
 #include "shell/tools/clone_source.h"
 #include "shell/tools/tools.h"
@@ -272,7 +273,8 @@ void play_movie(FrameStack& stack)
     show_movie_playing(true);
     const bool traced = std::exchange(tracing_paper_on, false), changed = document.changed;
     exchange_frames(document, *aside);
-    const int index = play_frames(stack, *aside);
+    int index = stack.current;
+    run_guarded([&] { index = play_frames(stack, *aside); });       // whatever happens, the current frame must come back
     exchange_frames(document, *aside);
     document.changed = changed;
     tracing_paper_on = traced;
