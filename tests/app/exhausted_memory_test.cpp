@@ -7,19 +7,24 @@
 #include <new>
 #include <utility>
 
-// The operators of this test program let one large allocation fail when a test asks for it.
+// The operators of this test program let one allocation fail when a test asks for it. What the program then gives back is
+// enough for a small one.
 
 static constexpr size_t large = 32 << 10;
-static int large_ones_before_failure = -1;      // -1: none fails
+static size_t smallest_to_fail = large;
+static int allocations_before_failure = -1;     // of those that may fail; -1: none fails
 
 static void* allocate(size_t size)
 {
-    const bool fails = size >= large && large_ones_before_failure >= 0 && large_ones_before_failure-- == 0;
-    if (void* block = fails ? nullptr : std::malloc(std::max<size_t>(size, 1)))
-        return block;
-    if (const std::new_handler handler = std::get_new_handler())
+    bool fails = size >= smallest_to_fail && allocations_before_failure >= 0 && allocations_before_failure-- == 0;
+    for (;; fails = fails && size >= large) {
+        if (void* block = fails ? nullptr : std::malloc(std::max<size_t>(size, 1)))
+            return block;
+        const std::new_handler handler = std::get_new_handler();
+        if (!handler)
+            throw std::bad_alloc();
         handler();
-    throw std::bad_alloc();
+    }
 }
 
 static void* allocate_or_null(size_t size) noexcept
@@ -56,10 +61,10 @@ TEST_F(ExhaustedMemory, IsToldWhereADialogOrAPaletteCannotOpen)
             if (!std::exchange(waiting, true))
                 answer_dialog([&](Dialog*) { waiting = false; opened = true; return 2; });
             opened = false;
-            large_ones_before_failure = place;
+            allocations_before_failure = place;
             run_guarded([&] { run(command); });
-            failed = large_ones_before_failure < 0;
-            large_ones_before_failure = -1;
+            failed = allocations_before_failure < 0;
+            allocations_before_failure = -1;
             failures += failed;
             handle_events();
             EXPECT_TRUE(opened || !take_messages().empty()) << place;
@@ -72,9 +77,9 @@ TEST_F(ExhaustedMemory, IsToldWhereADialogOrAPaletteCannotOpen)
     // A palette without a window leaves no trace.
     PaletteRecord& palette = *find_palette(art_materials_palette);
     const size_t palettes = palette_ring.size();
-    large_ones_before_failure = 0;
+    allocations_before_failure = 0;
     run_guarded([&] { tear_off_palette_state(palette, palette.states.front()->state_number, make_rect(99, 99, 300, 300), false); });
-    EXPECT_EQ(std::exchange(large_ones_before_failure, -1), -1);
+    EXPECT_EQ(std::exchange(allocations_before_failure, -1), -1);
     handle_events();
     EXPECT_EQ(take_messages().size(), 1u);
     EXPECT_EQ(palette_ring.size(), palettes);
@@ -86,9 +91,21 @@ TEST_F(ExhaustedMovie, KeepsWhatWasPaintedWhilePlaybackStops)
 {
     new_movie(2, "a.frm", {8});
     paint(red);
-    large_ones_before_failure = 0;
+    allocations_before_failure = 0;
     run_guarded([] { play_for(3); });
-    EXPECT_EQ(std::exchange(large_ones_before_failure, -1), -1);
+    EXPECT_EQ(std::exchange(allocations_before_failure, -1), -1);
     EXPECT_EQ(take_messages().size(), 1u);
     EXPECT_EQ(pixel(1, 1), red);
+}
+
+TEST_F(ExhaustedMemory, DoesNotKeepPicturesFromBeingClosed)
+{
+    Owned<Picture> picture = new_picture(3000, 3000);
+    fill_all_tiles(*picture, 0xFFFFFFFF);
+    smallest_to_fail = 1;
+    EXPECT_TRUE(run_guarded([&] {
+        allocations_before_failure = 0;
+        picture = nullptr;
+    }));
+    EXPECT_EQ(std::exchange(allocations_before_failure, -1), -1);
 }

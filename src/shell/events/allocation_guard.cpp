@@ -19,11 +19,14 @@ namespace canvora {
 constexpr size_t reserve_bytes = 8 << 20;
 static std::atomic<void*> reserve = nullptr;        // any thread may run out of memory
 
-// Destructors and the alert need some memory too.
-[[noreturn]] static void release_reserve()
+// The allocation is tried again after each call, so a small one gets its memory from the reserve. It may have been asked
+// for by a destructor, from which no exception may escape. A large one fails, and what cleans up after it has the reserve.
+static void release_reserve()
 {
-    std::free(reserve.exchange(nullptr));
-    throw std::bad_alloc();
+    void* block = reserve.exchange(nullptr);
+    if (!block)
+        throw std::bad_alloc();
+    std::free(block);
 }
 
 static bool is_modal_dialog(const Window* window) { return window->kind == dialog_kind && !window->floating; }
