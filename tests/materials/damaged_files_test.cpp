@@ -31,10 +31,9 @@
 #include "shell/documents/documents.h"
 
 #include "materials/item_files.h"
+#include "support/damaged_bytes.h"
 
-#include <chrono>
 #include <filesystem>
-#include <random>
 
 using namespace canvora;
 
@@ -43,14 +42,10 @@ namespace {
 const std::string stroke = "stroke_start\npnt x 10 y 10 time 100 prs 0.3\npnt x 50 y 40 time 110 prs 1\nstroke_end\n";
 
 // Files with random damage are opened and used. Whatever comes of it, nothing may crash, hang or read
-// outside. CANVORA_FUZZ_SECONDS makes each test go on for that long, and CANVORA_FUZZ_SEED varies it.
-struct DamagedFiles : ItemFiles {
+// outside.
+struct DamagedFiles : ItemFiles, RandomDamage {
     using Bytes = std::vector<uint8_t>;
     struct Stretch { size_t start, size; };
-
-    static int setting(const char* name) { return std::getenv(name) ? std::atoi(std::getenv(name)) : 0; }
-    std::mt19937 random{uint32_t(setting("CANVORA_FUZZ_SEED"))};
-    size_t any(size_t count) { return random() % count; }
 
     // Pixels and unused space take up most of a library, but numbers at the start of its records decide more.
     static std::vector<Stretch> telling_stretches(const Bytes& bytes)
@@ -97,11 +92,10 @@ struct DamagedFiles : ItemFiles {
         constexpr int usual_count = 20;
         const Bytes whole = bytes_of(good);
         const std::vector<Stretch> stretches = telling_stretches(whole);
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(setting("CANVORA_FUZZ_SECONDS"));
         use(good);
         ASSERT_EQ(take_messages(), Texts()) << "the undamaged file is good";
         int count = 0, refused = 0;
-        for (; count < usual_count || std::chrono::steady_clock::now() < end; ++count) {
+        for (; goes_on(count, usual_count); ++count) {
             Bytes bytes = whole;
             for (size_t faults = 1 + any(any(4) ? 4 : 20); faults > 0; --faults)
                 damage(bytes, stretches[any(stretches.size())]);
@@ -250,8 +244,7 @@ TEST_F(DamagedFiles, OfTextScripts)
     make_objects();
     const std::string whole = take_recorded();
     close_documents();
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(setting("CANVORA_FUZZ_SECONDS"));
-    for (int count = 0; count < 100 || std::chrono::steady_clock::now() < end; ++count) {
+    for (int count = 0; goes_on(count, 100); ++count) {
         std::string text = whole;
         // A number out of its range stops the reader before anything is played, so most are small.
         for (size_t faults = 1 + any(3); faults > 0; --faults) {

@@ -1,15 +1,12 @@
 #include "fileio/documents.h"
-
-#include <chrono>
-#include <cstdlib>
+#include "support/damaged_bytes.h"
 
 using namespace canvora;
 
 namespace {
 
 // Native files with random damage. Whatever comes of it, nothing may crash, hang or read
-// outside. CANVORA_FUZZ_SECONDS makes it go on for longer. What it finds becomes a case of
-// damaged_document_test.cpp.
+// outside. What it finds becomes a case of damaged_document_test.cpp.
 struct DamagedBytes : NativeDocuments {
     Bytes seed(bool raw)
     {
@@ -75,23 +72,19 @@ struct DamagedBytes : NativeDocuments {
 
 TEST_F(DamagedBytes, NeverHarm)
 {
-    const char* seconds = std::getenv("CANVORA_FUZZ_SECONDS");
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
+    const RandomDamage settings;
     const Bytes seeds[] = {seed(false), seed(true)};
-    if (seconds)
-        random.seed(uint32_t(std::chrono::system_clock::now().time_since_epoch().count()));
+    random = settings.random;
     int opened_files = 0, files = 0;
-    while ((files < 500 || std::chrono::steady_clock::now() < end) && !HasFailure()) {
+    for (; settings.goes_on(files, 500) && !HasFailure(); ++files) {
         Bytes bytes = seeds[any(2)];
         for (int faults = 1 + any(4); faults > 0; --faults)
             damage(bytes);
         texts.clear();
         open_and_save_again(bytes);
         opened_files += texts.empty();
-        ++files;
     }
-    if (seconds)
-        std::printf("%d files, %d of them opened\n", files, opened_files);
+    std::printf("%d files, %d of them opened\n", files, opened_files);
 }
 
 }  // namespace
