@@ -173,7 +173,8 @@ void button_up(Tracking& t, const Event& event)
         take_row(t, event.where);
 }
 
-void step_item(OpenMenu& open, int step)
+// Returns false if no item can be chosen.
+bool step_item(OpenMenu& open, int step)
 {
     const int count = mtb_count_menu_items(open.menu);
     int item = open.chosen ? open.chosen : step > 0 ? 0 : count + 1;
@@ -182,9 +183,10 @@ void step_item(OpenMenu& open, int step)
         item = item < 1 ? count : item > count ? 1 : item;
         if (mtb_is_menu_item_enabled(open.menu, item)) {
             choose_item(open, item);
-            return;
+            return true;
         }
     }
+    return false;
 }
 
 void step_title(Tracking& t, int step)
@@ -232,9 +234,7 @@ void press_key(Tracking& t, const Event& event)
     case key_right:
         if (has_submenu(last, last.chosen))
             enter_submenu(t);
-        else if (t.open.size() > 1 && !last.chosen)     // the pointer opened it
-            step_item(last, 1);
-        else
+        else if (t.open.size() == 1 || last.chosen || !step_item(last, 1))  // none is chosen where the pointer opened it
             step_title(t, 1);
         break;
     case key_left:

@@ -99,6 +99,11 @@ TEST_F(Menus, FollowTheKeyboard)
     desk.key(0x23, 'p');
     desk.key(key_enter);
     EXPECT_EQ(menu_select_by_keyboard(), (MenuChoice{502, 2})) << "letters find items";
+
+    mtb_disable_menu_item(more, 0);
+    for (const uint16_t key : {key_up_arrow, key_right, key_right, key_return})
+        desk.key(key);
+    EXPECT_EQ(menu_select_by_keyboard(), (MenuChoice{501, 1})) << "a submenu without choice is no dead end";
 }
 
 TEST_F(Menus, CommandKeysFindWhatIsOn)
