@@ -9,6 +9,7 @@
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
 
+#include <algorithm>
 #include <climits>
 
 // The commands that make, open and close the script of the list, and its own clipboard.
@@ -51,10 +52,15 @@ int copy_script_items()
         return -1;
     const std::vector<ScriptRow>& rows = shown_script.rows;
     size_t last = size_t(selection.first);
-    for (size_t i = last; i < rows.size() && (rows[i].selected || !rows[i].is_token()); ++i)
-        last = rows[i].selected ? i : last;
-    const auto bytes = shown_script.bytes.begin();
-    copied_tokens.assign(bytes + rows[size_t(selection.first)].address, bytes + rows[last].end());
+    const uint32_t start = rows[last].address;
+    uint32_t end = start;
+    for (size_t i = last; i < rows.size() && (rows[i].selected || !rows[i].is_token() || rows[i].address < end); ++i) {
+        if (rows[i].selected) {
+            last = i;
+            end = std::max(end, rows[i].end());
+        }
+    }
+    copied_tokens.assign(shown_script.bytes.begin() + start, shown_script.bytes.begin() + end);
     if (int(last) != selection.last)
         debug_message_by_index(steps_do_not_adjoin);
     return int(last);

@@ -44,10 +44,12 @@ OutlineFault walk_script_items(ScriptOutline& outline)
         }
         ScriptRow row{address, size_of(token), -1, uint8_t(address < open_stroke_end ? 2 : 1),
                       (token.sub_code & token_is_open) != 0, (token.sub_code & token_is_selected) != 0};
-        if (token.code == stroke_start.code && row.open)
-            open_stroke_end = end_of_stroke(outline, row.end());
-        else if (token.code == stroke_start.code)
-            row.size = end_of_stroke(outline, row.end()) - address;
+        uint32_t next = row.end();
+        if (token.code == stroke_start.code) {
+            const uint32_t end = end_of_stroke(outline, next);
+            row.size = end - address;
+            (row.open ? open_stroke_end : next) = end;
+        }
         outline.rows.push_back(row);
         if (row.open) {
             DescribeRows fields;
@@ -56,7 +58,7 @@ OutlineFault walk_script_items(ScriptOutline& outline)
             for (int i = 0; i < int(fields.rows.size()); ++i)
                 outline.rows.push_back({address, row.size, i, uint8_t(row.level + 1)});
         }
-        address = row.end();
+        address = next;
     }
     return result == TokenResult::damaged ? OutlineFault::damaged_token : OutlineFault::none;
 }
@@ -187,7 +189,8 @@ bool select_script_rows(ScriptOutline& outline, int first, int last, bool desele
             changed.push_back(row.address);
         // Marks inside a closed stroke would come back when it is opened.
         Token token = token_of_row(outline, row);
-        for (uint32_t inner = row.address + size_of(token); deselect_others && inner < row.end(); inner += size_of(token)) {
+        const bool hides_marks = deselect_others && !row.open;
+        for (uint32_t inner = row.address + size_of(token); hides_marks && inner < row.end(); inner += size_of(token)) {
             token_at_address(outline, inner, token);
             if (token.sub_code & token_is_selected)
                 changed.push_back(inner);
@@ -228,7 +231,7 @@ bool delete_selected_script_items(ScriptOutline& outline, int last_row)
     uint32_t end = start;
     std::vector<uint8_t> kept;
     for (int i = outline.selection.first; i <= std::min(last_row, outline.selection.last); ++i) {
-        if (const ScriptRow& row = outline.rows[size_t(i)]; row.selected) {
+        if (const ScriptRow& row = outline.rows[size_t(i)]; row.selected && row.address >= end) {
             kept.insert(kept.end(), outline.bytes.begin() + end, outline.bytes.begin() + row.address);
             end = row.end();
         }

@@ -19,7 +19,7 @@ struct SessionFile;
 
 struct ScriptRow {
     uint32_t address = 0;               // of the token; of a field that of its token
-    uint32_t size = 0;                  // of the token, or of all tokens of a closed stroke
+    uint32_t size = 0;                  // of the token; of the first one of a stroke that of the whole stroke
     int32_t field = -1;                 // which row of describe_token; -1 for the token's own row
     uint8_t level = 1;                  // of indentation
     bool open = false, selected = false;
