@@ -251,6 +251,7 @@ bool save_current_frame(FrameStack& stack)
         remember_saved_frame(stack);
     refresh_layer_slots(stack);
     adjust_menus();
+    checkpoint_wanted = true;           // after a crash, the newer file would lie beneath the same objects
     return true;
 }
 

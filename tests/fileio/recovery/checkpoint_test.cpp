@@ -86,12 +86,21 @@ std::map<std::string, std::string> noted_documents()
 
 void store_steps() { run_idle_steps(0); }
 
-bool steps_are_in_a_checkpoint()
+// They come into a checkpoint soon, though the user doesn't rest.
+void store_steps_on_a_movie()
 {
     SessionFile& library = *live_recording->file;
     const std::string folder = checkpoint_folder(library, live_recording->slot);
-    const std::optional<Checkpoint> newest = read_checkpoint(folder, stored_checkpoints(folder).at(0));
-    return newest && newest->position == get_session_entry(library, live_recording->slot)->length;
+    std::optional<Checkpoint> newest;
+    do {
+        store_steps();
+        newest = read_checkpoint(folder, stored_checkpoints(folder).at(0));
+    } while (!newest || newest->position != get_session_entry(library, live_recording->slot)->length);
+}
+
+void make_newer(const FileSpec& file, int hours)
+{
+    std::filesystem::last_write_time(file_path(file), std::filesystem::file_time_type::clock::now() + std::chrono::hours(hours));
 }
 
 void new_picture(int width, int height)     // as the user makes one: recorded
@@ -287,11 +296,18 @@ TEST(Crash, GivesBackAMovieAtTheFrameThatWasShown)
             go_to_frame(*current_frame_stack(), frame, true);
         store_steps();
         ASSERT_TRUE(WholeProgram::play(stroke));
-        while (!steps_are_in_a_checkpoint())        // soon, though the user doesn't rest
-            store_steps();
+        store_steps_on_a_movie();
         // The file is newer now, but lacks the stroke.
         ASSERT_TRUE(add_frames(*current_frame_stack(), 2, 2));
-        std::filesystem::last_write_time(file_path(file), std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+        make_newer(file, 1);
+        store_steps();
+        // Now it has the stroke, and also the shape, which is still an object above it.
+        ASSERT_TRUE(WholeProgram::play("make_shape type 101 top 5 left 5 bottom 40 right 40 flags 0\n"
+                                       "set_shape_attr recordlist 1 0 0 0 0 0 0 1 1 1 0 0 0\n"
+                                       "stroke 0\nfill 1\nfill_color red 0 green 0 blue 0\nfill_opacity 0.5\nend_shape_attributes"));
+        store_steps_on_a_movie();
+        ASSERT_TRUE(save_current_frame(*current_frame_stack()));
+        make_newer(file, 2);
         store_steps();
         note_documents();
     }));
