@@ -121,6 +121,13 @@ static void cover_row(const BrushDabSettings& settings, const ProfileTables& tab
     }
 }
 
+// Keeps the lowest bit, for wet paint.
+static void make_paler(std::span<uint8_t> coverage, int64_t strength)
+{
+    for (uint8_t& byte : coverage)
+        byte = uint8_t(((byte * strength + 0xFFFF) >> 16 & 0xFE) | (byte & 1));
+}
+
 static void append_runs(DabMask& mask, int row, std::span<const uint8_t> coverage)
 {
     mask.first_runs.push_back(uint32_t(mask.runs.size()));
@@ -186,8 +193,10 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
         return make_point_set_mask(settings, size, x_phase, y_phase);
     const bool captured = settings.flags & dab_is_captured && !captured_dab.data.empty();
     static const ProfileTables tables;
-    // Thinner ones would slip between the middles of the pixels and leave gaps in the stroke.
-    constexpr Fixed thinnest = 0xA000;              // 0.625 pixels, from the center
+    // Thinner ones would slip between the middles of the pixels and leave gaps in the stroke. They are paler instead.
+    static constexpr Fixed thinnest = 0xA000;              // 0.625 pixels, from the center
+    const auto part_left = [](Fixed radius) { return mtb_fixed_div(std::min(radius, thinnest), thinnest); };
+    const Fixed strength = mtb_fixed_mul(part_left(size), part_left(mtb_fixed_mul(size, settings.squeeze)));
     size = std::max(size, thinnest);
     const int radius = std::min((size >> 16) + dab_margin, reach), side = 2 * radius;
     const auto in_radii = [&](int pixel, Fixed phase) {
@@ -230,6 +239,8 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
                 return beyond(u) || beyond(w) ? rim : radial_distance(tables, Fixed(u), Fixed(w));
             });
         }
+        if (strength < fixed_one)
+            make_paler(coverage, std::max(strength, 1));
         append_runs(mask, row, coverage);
     }
     end_runs(mask);
