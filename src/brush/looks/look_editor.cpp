@@ -198,7 +198,6 @@ void run_look_editor(const CommandArgs&)
         show_message(not_enough_memory);
         return;
     }
-    dialog->default_item = dialog->cancel_item = done_button;
     dialog_item(dialog, preview_item).draw = draw_preview;
     dialog_item(dialog, preview_item).click = track_sample_stroke;
     dialog_item(dialog, strip_item).draw = draw_strip;
