@@ -184,11 +184,15 @@ bool drop_objects(Picture& document, const Drop& drop)
 
 bool drop_floaters(Picture& document)
 {
-    Drop drop{.name_index = drop_step, .title = dropping_title};
+    std::vector<Cruiser*> hidden, seen;
     for_each_selected_object([&](Cruiser& object) {
-        drop.removed.push_back(&object);
-        std::ranges::copy(seen_parts(object), std::back_inserter(drop.laid));
+        const bool is_hidden = std::ranges::any_of(seen_parts(object), [](Cruiser* part) { return part->flags & object_hidden; });
+        (is_hidden ? hidden : seen).push_back(&object);
     });
+    // What was hidden is not to appear in the picture, unless nothing else was selected.
+    Drop drop{.name_index = drop_step, .title = dropping_title, .removed = seen.empty() ? hidden : seen};
+    for (Cruiser* object : drop.removed)
+        std::ranges::copy(seen_parts(*object), std::back_inserter(drop.laid));
     return drop_objects(document, drop);
 }
 

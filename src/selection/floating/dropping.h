@@ -11,7 +11,7 @@ struct Picture;
 extern bool drop_with_mask;             // what is dropped leaves its shape behind as the selection
 
 // Each is one undo step, and returns false after a message. Only the last is recorded.
-bool drop_floaters(Picture& document);          // the selected objects; of groups what is seen
+bool drop_floaters(Picture& document);          // the selected objects, but no hidden ones if any is seen
 bool drop_all_objects(Picture& document);       // hidden ones are deleted
 bool drop_one_floater(Picture& document, Cruiser& object);     // selected or not
 

@@ -113,6 +113,22 @@ TEST_F(FloaterCommands, WhatAGroupShowsIsWhatItLeaves)
     }
 }
 
+TEST_F(FloaterCommands, WhatIsHiddenStaysSoWhenOthersAreDropped)
+{
+    new_document(60, 60);
+    for (const int left : {0, 20, 40}) {
+        ASSERT_TRUE(play("create_floater x " + std::to_string(left) + " y 0 width 20 height 20"));
+        fill_all_tiles(*image_of(current_picture->current_cruiser), 0x4080C0);
+        current_picture->current_cruiser->flags |= left ? 0 : object_hidden;
+    }
+    run("Select All Floaters");
+    run("Drop Floaters");
+    EXPECT_TRUE(pixel(10, 10) == 0xFFFFFF && pixel(30, 10) == 0x4080C0 && pixel(50, 10) == 0x4080C0);
+    run("Select All Floaters");
+    run("Drop Floaters");
+    EXPECT_EQ(pixel(10, 10), 0x4080C0u) << "It was selected by itself.";
+}
+
 TEST_F(FloaterCommands, CollapsingCutsNoneOfTwoSidesOfTheSelection)
 {
     new_document(60, 60);
