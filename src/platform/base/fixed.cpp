@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace canvora {
 
@@ -42,7 +43,15 @@ Fraction mtb_fraction_sqrt(uint32_t a)
     return round_to_32(std::sqrt(double(a) / fraction_one) * fraction_one);
 }
 
-Fraction mtb_fraction_sin(Fixed radians) { return round_to_32(std::sin(double(radians) / fixed_one) * fraction_one); }
-Fraction mtb_fraction_cos(Fixed radians) { return round_to_32(std::cos(double(radians) / fixed_one) * fraction_one); }
+// The Fixed next to a right angle stands for it. Else what is turned by 90 degrees would lean, and get steps in its edges.
+static double exact_angle(Fixed radians)
+{
+    constexpr double right_angle = std::numbers::pi / 2;
+    const double angle = double(radians) / fixed_one, nearest = std::round(angle / right_angle) * right_angle;
+    return std::abs(angle - nearest) * fixed_one <= 0.5 ? nearest : angle;
+}
+
+Fraction mtb_fraction_sin(Fixed radians) { return round_to_32(std::sin(exact_angle(radians)) * fraction_one); }
+Fraction mtb_fraction_cos(Fixed radians) { return round_to_32(std::cos(exact_angle(radians)) * fraction_one); }
 
 }  // namespace canvora

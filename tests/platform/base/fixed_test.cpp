@@ -22,5 +22,9 @@ TEST(Fixed, AnglesTakeXFirst)
     EXPECT_EQ(mtb_fixed_atan2(fixed_one, 0), 0);
     EXPECT_EQ(mtb_fixed_atan2(0, fixed_one), 102944);      // pi / 2
     EXPECT_EQ(mtb_fraction_sin(102944), fraction_one);
+    for (const Fixed upright : {102944, -102944, 308831})
+        EXPECT_EQ(mtb_fraction_cos(upright), 0);
+    EXPECT_EQ(mtb_fraction_sin(205887), 0);                // pi
+    EXPECT_NE(mtb_fraction_sin(205886), 0);
     EXPECT_EQ(mtb_fraction_sqrt(0x80000000), 0x5A82799A);  // of 2.0
 }
