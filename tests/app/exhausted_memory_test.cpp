@@ -3,8 +3,12 @@
 
 #include "fileio/movies/movie_fixture.h"
 
+#include <array>
 #include <cstdlib>
+#include <deque>
+#include <fstream>
 #include <new>
+#include <sys/resource.h>
 #include <utility>
 
 // The operators of this test program let one allocation fail when a test asks for it. What the program then gives back is
@@ -109,3 +113,19 @@ TEST_F(ExhaustedMemory, DoesNotKeepPicturesFromBeingClosed)
     }));
     EXPECT_EQ(std::exchange(allocations_before_failure, -1), -1);
 }
+
+#ifndef __SANITIZE_ADDRESS__        // which ends the program where this one goes on
+TEST_F(ExhaustedMemory, IsToldWhenSmallPartsHaveTakenAllOfIt)
+{
+    rlim_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    const rlimit limit = {pages * 4096 + (64 << 20), RLIM_INFINITY};
+    ASSERT_EQ(setrlimit(RLIMIT_AS, &limit), 0);
+    std::deque<std::array<char, 400>> parts;
+    EXPECT_FALSE(run_guarded([&] {
+        for (;;)
+            parts.emplace_back();
+    }));
+    EXPECT_EQ(take_messages().size(), 1u);
+}
+#endif

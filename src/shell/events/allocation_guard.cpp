@@ -16,17 +16,17 @@
 
 namespace canvora {
 
-constexpr size_t reserve_bytes = 8 << 20;
-static std::atomic<void*> reserve = nullptr;        // any thread may run out of memory
+// Memory that is set aside, in two blocks. Any thread may run out of it.
+static std::atomic<void*> for_another_try = nullptr, for_cleaning_up = nullptr;
 
-// The allocation is tried again after each call, so a small one gets its memory from the reserve. It may have been asked
-// for by a destructor, from which no exception may escape. A large one fails, and what cleans up after it has the reserve.
-static void release_reserve()
+// The allocation is tried again after each return, so a small one now gets its memory. It may have been asked for by a
+// destructor, from which no exception may escape. Destructors and the alert need some after an exception, too.
+static void give_back_memory()
 {
-    void* block = reserve.exchange(nullptr);
-    if (!block)
-        throw std::bad_alloc();
-    std::free(block);
+    if (void* block = for_another_try.exchange(nullptr))
+        return std::free(block);
+    std::free(for_cleaning_up.exchange(nullptr));
+    throw std::bad_alloc();
 }
 
 static bool is_modal_dialog(const Window* window) { return window->kind == dialog_kind && !window->floating; }
@@ -34,10 +34,12 @@ static int count_modal_dialogs() { return int(std::ranges::count_if(window_list(
 
 int begin_guarded_step()
 {
-    if (!reserve) {
-        reserve = std::malloc(reserve_bytes);
-        std::set_new_handler(release_reserve);
+    constexpr size_t block_bytes = 8 << 20;
+    for (std::atomic<void*>* block : {&for_another_try, &for_cleaning_up}) {
+        if (!*block)
+            *block = std::malloc(block_bytes);
     }
+    std::set_new_handler(give_back_memory);
     return count_modal_dialogs();
 }
 
