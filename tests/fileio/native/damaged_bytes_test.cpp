@@ -46,7 +46,7 @@ struct DamagedBytes : NativeDocuments {
                 bytes[at + i] = uint8_t(edge >> (24 - 8 * i));
             break;
         case 4: {
-            const size_t size = size_t(1 + any(64)), from = place(size), to = place(size);
+            const size_t size = std::min(size_t(1 + any(64)), bytes.size()), from = place(size), to = place(size);
             std::memmove(&bytes[to], &bytes[from], size);
             break;
         }
