@@ -33,8 +33,13 @@ TEST_F(LibrarySearch, LooksInEachPlaceInItsOrder)
     std::ofstream(earlier + "Some.PAP") << "papers";
     for (const std::string& chosen : {last, earlier, last})
         set_saved_folder(SavedFolder::libraries, path_to_spec(chosen));
-    store_saved_folders();
-    load_saved_folders();
+    // One that is gone for a whole run, as a disk that isn't mounted, is found again in the next.
+    std::filesystem::rename(earlier, own + "elsewhere");
+    for (int run = 0; run < 2; ++run) {
+        store_saved_folders();
+        load_saved_folders();
+    }
+    std::filesystem::rename(own + "elsewhere", earlier);
     Texts places;
     const auto look = [&](std::string_view name, const std::string& wanted) {
         places.clear();

@@ -36,7 +36,7 @@ void set_saved_folder(SavedFolder which, const FileSpec& place)
     const FileSpec& folder = folders[size_t(which)] = {place.volume, place.folder, {}};
     if (which != SavedFolder::libraries)
         return;
-    std::erase(libraries, folder);
+    std::erase_if(libraries, [&](const FileSpec& known) { return known.folder == folder.folder; });
     libraries.insert(libraries.begin(), folder);
     libraries.resize(std::min(libraries.size(), slot_count));
 }
@@ -66,10 +66,10 @@ static std::vector<uint8_t> stored_record(int16_t id)
 
 static size_t place_of(size_t slot) { return sizeof stamp + slot * slot_size; }
 
-static FileSpec read_folder(std::span<const uint8_t> record, size_t slot)
+static std::string read_path(std::span<const uint8_t> record, size_t slot)
 {
     ByteReader in{record.subspan(place_of(slot), slot_size)};
-    return folder_from_path(read_counted_string(in, slot_size));
+    return read_counted_string(in, slot_size);
 }
 
 static void write_folder(std::vector<uint8_t>& record, size_t slot, const FileSpec& folder)
@@ -88,12 +88,13 @@ void load_saved_folders()
     const std::vector<uint8_t> of_libraries = stored_record(folders_of_libraries), record = stored_record(named_folders);
     folders = {};
     libraries.clear();
+    // Folders that are gone stay in this list: their disk may come back.
     for (size_t slot = 0; slot < slot_count; ++slot) {
-        if (const FileSpec folder = read_folder(of_libraries, slot); folder != FileSpec{})
-            libraries.push_back(folder);
+        if (const std::string path = read_path(of_libraries, slot); path.starts_with('/') && path.ends_with('/'))
+            libraries.push_back(path_to_spec(path));
     }
     for (const SavedFolder slot : named_slots)
-        folders[size_t(slot)] = read_folder(record, size_t(slot));
+        folders[size_t(slot)] = folder_from_path(read_path(record, size_t(slot)));
     const FileSpec last = folders[size_t(SavedFolder::libraries)];
     set_saved_folder(SavedFolder::libraries, last == FileSpec{} ? path_to_spec(user_data_folder()) : last);
 }
