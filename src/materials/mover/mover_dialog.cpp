@@ -207,7 +207,8 @@ void rename_item(Mover& mover, Side& side)
     const std::string old_name = mover.selected_name(side);
     std::string name = old_name;
     mtb_set_param_text(text_of(mover.texts().rename_prompt));
-    if (ask_for_name(rename_dialog, name, {longest_item_name(*side.file)}) && rename_mover_item(*side.file, old_name, name))
+    const auto takes_name = [&](const std::string& new_name) { return rename_mover_item(*side.file, old_name, new_name); };
+    if (ask_for_name(rename_dialog, name, {longest_item_name(*side.file), takes_name}))
         show_side(mover, side);
 }
 
