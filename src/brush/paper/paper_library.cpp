@@ -80,6 +80,12 @@ void refresh_paper_library()
         choose_paper_item(0);
 }
 
+void rename_current_paper(std::string_view name)
+{
+    paper_choice.name = name;
+    announce_text("Paper Name", name);
+}
+
 // Loading converts the byte order of new papers only: old ones come as they are stored.
 template <class T> static T head_field(std::span<const uint8_t> data, size_t offset, bool old)
 {

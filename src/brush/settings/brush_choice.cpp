@@ -172,6 +172,8 @@ static void choose_first_brush()
         choose_brush_in_drawer(brush_library.brushes.front());
 }
 
+void rename_brush_in_use(std::string_view name) { brush_choice.brush = name; }
+
 void refresh_brush_choice()
 {
     list_library_brushes();

@@ -35,8 +35,10 @@ bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data);
 // Without any library the built-in brush stays.
 void open_default_brush_library();
 
-// Call after the open library was changed from outside. The brush in use stays if its variants do.
+// Call after the open library was changed from outside. The brush in use stays if its variants do;
+// if it has another name now, that must be told first.
 void refresh_brush_choice();
+void rename_brush_in_use(std::string_view name);
 
 void record_brush_variant();
 void register_brush_choice();

@@ -78,6 +78,21 @@ bool change_sessions(const LibraryFile& library, auto change)
     return false;
 }
 
+// What is in use stays so under its new name.
+void follow_new_name(const LibraryFile& library, std::string_view name, std::string_view new_name)
+{
+    if (!is_current(library))
+        return;
+    if (RecordLibrary* open = record_library_of(library.kind); open && open->current == name)
+        open->current = new_name;
+    if (ItemLibrary* open = item_library_of(library.kind); open && open->kind.current_name() == name)
+        rename_current_item(*open, new_name);
+    if (library.kind == LibraryKind::brush && brush_choice.brush == name)
+        rename_brush_in_use(new_name);
+    if (library.kind == LibraryKind::paper && paper_choice.name == name)
+        rename_current_paper(new_name);
+}
+
 bool changed(const LibraryFile& library, bool good)
 {
     if (good)
@@ -221,11 +236,8 @@ bool rename_mover_item(const LibraryFile& library, std::string_view name, std::s
                       : library.sessions  ? change_sessions(library, rename)
                       : items_of(library) ? rename_library_item(*items_of(library), name, new_name)
                                           : rename_library_resources(resources_of(library), name, new_name);
-    if (RecordLibrary* open = record_library_of(library.kind); good && open && is_current(library) && open->current == name)
-        open->current = new_name;
-    if (ItemLibrary* open = item_library_of(library.kind);
-        good && open && is_current(library) && open->kind.current_name() == name)
-        rename_current_item(*open, new_name);
+    if (good)
+        follow_new_name(library, name, new_name);
     return changed(library, good);
 }
 

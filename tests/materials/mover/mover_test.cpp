@@ -159,6 +159,16 @@ TEST_F(Mover, KeepsTheCurrentItemWhenItIsRenamedOrReplaced)
     ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::gradation), "Sunset", "Dusk"));
     EXPECT_EQ(current_item_index(gradation_library), 2);
 
+    ASSERT_TRUE(choose_brush_in_drawer("Oils") && set_current_paper("Rough"));
+    ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::paper), "Rough", "Coarse"));
+    EXPECT_EQ(paper_choice.name, "Coarse");
+    answer_alert(1);
+    current_brush.method.opacity = 0x1234;
+    ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::brush), "Oils", "Greasy"));
+    EXPECT_EQ(take_messages().size(), 1u) << "it came with the program";
+    EXPECT_EQ(brush_choice.brush, "Greasy");
+    EXPECT_EQ(current_brush.method.opacity, 0x1234) << "what was set since the brush was chosen";
+
     const std::unique_ptr<LibraryFile> other = make_library(LibraryKind::pattern);
     const std::string name = pattern_library.current;
     ASSERT_TRUE(write_floater_record(*other->records, *numbered_picture(8, 10), name));
