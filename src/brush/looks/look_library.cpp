@@ -145,6 +145,12 @@ static void show_current_look()
         show_drawer_item(*drawer, index + 1);
 }
 
+void follow_new_look_name(std::string_view name, std::string_view new_name)
+{
+    if (chosen.name == name)
+        chosen.name = new_name;
+}
+
 void deselect_brush_look()
 {
     if (chosen.name.empty() || chosen.settings == LookSettings{})

@@ -18,6 +18,7 @@ bool open_brush_look_file(const FileSpec& file);        // false after a message
 std::vector<std::string> brush_look_names();
 int current_brush_look_index();         // -1: the brush is no look, or was changed since
 bool select_brush_look_by_name(std::string_view name);  // false after a message
+void follow_new_look_name(std::string_view name, std::string_view new_name);    // in the open library
 
 // Adds the picture and the sample stroke to the script of that id. Returns false after a message.
 bool store_brush_look_picture(int id, const std::string& name);

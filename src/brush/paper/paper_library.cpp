@@ -80,10 +80,12 @@ void refresh_paper_library()
         choose_paper_item(0);
 }
 
-void rename_current_paper(std::string_view name)
+void follow_new_paper_name(std::string_view name, std::string_view new_name)
 {
-    paper_choice.name = name;
-    announce_text("Paper Name", name);
+    if (paper_choice.name != name)
+        return;
+    paper_choice.name = new_name;
+    announce_text("Paper Name", new_name);
 }
 
 // Loading converts the byte order of new papers only: old ones come as they are stored.

@@ -172,7 +172,11 @@ static void choose_first_brush()
         choose_brush_in_drawer(brush_library.brushes.front());
 }
 
-void rename_brush_in_use(std::string_view name) { brush_choice.brush = name; }
+void follow_new_brush_name(std::string_view name, std::string_view new_name)
+{
+    if (brush_choice.brush == name)
+        brush_choice.brush = new_name;
+}
 
 void refresh_brush_choice()
 {

@@ -36,9 +36,9 @@ bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data);
 void open_default_brush_library();
 
 // Call after the open library was changed from outside. The brush in use stays if its variants do;
-// if it has another name now, that must be told first.
+// if a brush has another name now, that must be told first.
 void refresh_brush_choice();
-void rename_brush_in_use(std::string_view name);
+void follow_new_brush_name(std::string_view name, std::string_view new_name);
 
 void record_brush_variant();
 void register_brush_choice();

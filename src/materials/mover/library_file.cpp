@@ -1,5 +1,6 @@
 #include "materials/mover/library_file.h"
 
+#include "brush/looks/look_library.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
 #include "foundation/dialogs/messages.h"
@@ -87,10 +88,14 @@ void follow_new_name(const LibraryFile& library, std::string_view name, std::str
         open->current = new_name;
     if (ItemLibrary* open = item_library_of(library.kind); open && open->kind.current_name() == name)
         rename_current_item(*open, new_name);
-    if (library.kind == LibraryKind::brush && brush_choice.brush == name)
-        rename_brush_in_use(new_name);
-    if (library.kind == LibraryKind::paper && paper_choice.name == name)
-        rename_current_paper(new_name);
+    switch (library.kind) {
+    case LibraryKind::brush: follow_new_brush_name(name, new_name); break;
+    case LibraryKind::paper: follow_new_paper_name(name, new_name); break;
+    case LibraryKind::path: follow_new_path_name(name, new_name); break;
+    case LibraryKind::brush_look: follow_new_look_name(name, new_name); break;
+    case LibraryKind::script: follow_new_script_name(name, new_name); break;
+    default: break;
+    }
 }
 
 bool changed(const LibraryFile& library, bool good)

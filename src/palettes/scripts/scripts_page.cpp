@@ -203,6 +203,12 @@ void show_recorded_script(int number)
 
 bool start_current_script() { return current >= 0 && play_script(listed[size_t(current)].number); }
 
+void follow_new_script_name(std::string_view name, std::string_view new_name)
+{
+    if (const int index = find_listed({-1, std::string(name)}); index >= 0)
+        listed[size_t(index)].name = new_name;
+}
+
 void show_changed_script_library()
 {
     refresh_script_drawer();

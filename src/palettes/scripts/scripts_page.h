@@ -13,6 +13,7 @@ int current_script_index();             // among the drawer's items, from 0; -1 
 void show_recorded_script(int number);  // makes it the current one
 bool start_current_script();            // returns true when it plays
 void show_changed_script_library();     // another one is open, or scripts came or went
+void follow_new_script_name(std::string_view name, std::string_view new_name);      // before that
 
 void register_scripts_page();
 void register_script_buttons();         // called by the former

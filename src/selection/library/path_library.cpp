@@ -127,6 +127,12 @@ void choose_path(int index)
     announce_int("Current Path", index);
 }
 
+void follow_new_path_name(std::string_view name, std::string_view new_name)
+{
+    if (path_library.current == name)
+        path_library.current = new_name;
+}
+
 std::optional<FrisketList> unpack_path(std::span<const uint8_t> data, std::string_view name)
 {
     if (ByteReader tag{data}; read_u32(tag) == packed_friskets_tag)

@@ -27,6 +27,7 @@ extern PathLibrary path_library;        // changed by the functions below only
 bool open_path_library_file(const FileSpec& file);
 void open_default_path_library();       // at start; the program also runs without one
 void choose_path(int index);            // from 0
+void follow_new_path_name(std::string_view name, std::string_view new_name);    // before the file is opened anew
 
 // Returns the outlines of a path of the open library, active and selected, or nothing if it is
 // missing or damaged.

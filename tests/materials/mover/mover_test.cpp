@@ -1,10 +1,13 @@
+#include "brush/looks/look_library.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
 #include "materials/gradations/gradation_library.h"
 #include "materials/images/patterns.h"
 #include "materials/mover/library_file.h"
+#include "palettes/scripts/scripts_page.h"
 #include "script/sessions/script_library.h"
 #include "script/sessions/session_file.h"
+#include "selection/library/path_library.h"
 
 #include "materials/item_files.h"
 
@@ -159,6 +162,10 @@ TEST_F(Mover, KeepsTheCurrentItemWhenItIsRenamedOrReplaced)
     ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::gradation), "Sunset", "Dusk"));
     EXPECT_EQ(current_item_index(gradation_library), 2);
 
+    ASSERT_TRUE(select_brush_look_by_name("Rough Chalk"));
+    ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::brush_look), "Rough Chalk", "Mine"));
+    EXPECT_GE(current_brush_look_index(), 0);
+
     ASSERT_TRUE(choose_brush_in_drawer("Oils") && set_current_paper("Rough"));
     ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::paper), "Rough", "Coarse"));
     EXPECT_EQ(paper_choice.name, "Coarse");
@@ -168,6 +175,18 @@ TEST_F(Mover, KeepsTheCurrentItemWhenItIsRenamedOrReplaced)
     EXPECT_EQ(take_messages().size(), 1u) << "it came with the program";
     EXPECT_EQ(brush_choice.brush, "Greasy");
     EXPECT_EQ(current_brush.method.opacity, 0x1234) << "what was set since the brush was chosen";
+
+    choose_path(2);
+    ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::path), path_library.names[2], "Mine"));
+    EXPECT_EQ(path_library.current, "Mine");
+
+    const std::unique_ptr<LibraryFile> scripts = open_current(LibraryKind::script);
+    for (const std::string name : {"First", "Second"})
+        ASSERT_TRUE(end_session(*scripts->sessions, open_session_entry_for_writing(*scripts->sessions, name)));
+    show_changed_script_library();
+    ASSERT_TRUE(select_script_by_name("Second"));
+    ASSERT_TRUE(rename_mover_item(*scripts, "Second", "Mine"));
+    EXPECT_EQ(current_script_index(), 1);
 
     const std::unique_ptr<LibraryFile> other = make_library(LibraryKind::pattern);
     const std::string name = pattern_library.current;
