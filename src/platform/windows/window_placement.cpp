@@ -71,6 +71,27 @@ static Rect largest_content(const Window& window)
                      desktop.right - sides.right);
 }
 
+// All of it shows, as far as there is room. A document shrinks for that, else its scroll bars and size
+// box would be out of reach. A larger screen gives back what the user had chosen.
+static void fit_on_screen(Window& window)
+{
+    const Rect room = largest_content(window);
+    if (mtb_empty_rect(room))
+        return;
+    if (content_rect(window) != window.fitted_place)
+        window.chosen_place = content_rect(window);
+    const Rect& chosen = window.chosen_place;
+    int width = rect_width(chosen), height = rect_height(chosen);
+    if (window.proc == document_proc) {
+        width = std::min(width, rect_width(room));
+        height = std::min(height, rect_height(room));
+    }
+    const int left = std::clamp<int>(chosen.left, room.left, std::max<int>(room.left, room.right - width));
+    const int top = std::clamp<int>(chosen.top, room.top, std::max<int>(room.top, room.bottom - height));
+    place_content(&window, make_rect(top, left, top + height, left + width));
+    window.fitted_place = content_rect(window);
+}
+
 void mtb_zoom_window(Window* window, int part, bool to_front)
 {
     const bool out = part == in_zoom_out;
@@ -79,8 +100,10 @@ void mtb_zoom_window(Window* window, int part, bool to_front)
     if (out && mtb_empty_rect(window->standard_frame))
         window->standard_frame = largest_content(*window);
     const Rect target = out ? window->standard_frame : window->user_frame;
-    if (!mtb_empty_rect(target))
+    if (!mtb_empty_rect(target)) {
         place_content(window, target);
+        fit_on_screen(*window);         // it may have shrunk since the user frame was noted
+    }
     window->zoomed = out;
     if (to_front)
         mtb_select_window(window);
@@ -173,18 +196,6 @@ void send_home(Window& window, const WindowHome& home)
     window.pushed_to = window.origin;
 }
 
-// A document window that is larger than the desktop has its scroll bars and size box out of reach.
-static void shrink_to_desktop(Window& window)
-{
-    const Rect room = largest_content(window), content = content_rect(window);
-    const int width = std::min(rect_width(content), rect_width(room)), height = std::min(rect_height(content), rect_height(room));
-    if (mtb_empty_rect(room) || (width == rect_width(content) && height == rect_height(content)))
-        return;
-    const int left = std::clamp<int>(content.left, room.left, room.right - width);
-    const int top = std::clamp<int>(content.top, room.top, room.bottom - height);
-    place_content(&window, make_rect(top, left, top + height, left + width));
-}
-
 void screen_was_resized()
 {
     static Rect before;
@@ -201,9 +212,10 @@ void screen_was_resized()
             place_content(window, mtb_get_desktop_region().bounds);
             continue;
         }
-        if (window->proc == document_proc && !window->floating)
-            shrink_to_desktop(*window);
-        keep_reachable(*window);
+        if (window->floating)
+            keep_reachable(*window);
+        else
+            fit_on_screen(*window);
     }
     before = now;
     refresh_screen();

@@ -49,6 +49,8 @@ struct Window : Port {
     // `home` when there is room. See home_of.
     WindowHome home;
     Point pushed_to;
+    // The same for documents and dialogs, by their contents; global. See fit_on_screen.
+    Rect chosen_place, fitted_place;
     void* ref_value = nullptr;      // for the caller's use; values below 256 are numbers, not pointers
     std::vector<Control*> controls; // topmost last
     PixMap content;                 // its pixels

@@ -165,6 +165,43 @@ TEST(Windows, FollowADragAndStayInReach)
     EXPECT_EQ(palette->origin.h, 90) << "palettes at the edge go with it";
 }
 
+TEST(Windows, GoBackWhenTheScreenHasRoomAgain)
+{
+    const Desktop desk;
+    const auto resize = [&](int16_t width, int16_t height) {
+        host::inject(desk.input(host::Kind::resize, width, height));
+        Event event;
+        mtb_get_next_event(0, event);
+    };
+    const auto lies_inside = [](const Window* window) {
+        const Rect frame = window_frame(window), desktop = mtb_get_desktop_region().bounds;
+        return frame.left >= desktop.left && frame.top >= desktop.top && frame.right <= desktop.right && frame.bottom <= desktop.bottom;
+    };
+    Window* document = make_window(300, 100, 780, 500);
+    Window* dialog = make_window(550, 400, 750, 550, dialog_proc);
+    for (int time = 0; time < 2; ++time) {
+        resize(400, 300);
+        resize(350, 250);
+        EXPECT_TRUE(lies_inside(document) && lies_inside(dialog));
+        EXPECT_EQ(dialog->port_rect, make_rect(0, 0, 150, 200)) << "a dialog can't shrink";
+        resize(800, 600);
+        EXPECT_EQ(document->origin, (Point{100, 300}));
+        EXPECT_EQ(document->port_rect, make_rect(0, 0, 400, 480));
+        EXPECT_EQ(dialog->origin, (Point{400, 550}));
+    }
+    resize(400, 300);
+    mtb_size_window(document, 200, 100, true);
+    resize(800, 600);
+    EXPECT_EQ(document->port_rect, make_rect(0, 0, 100, 200)) << "chosen meanwhile";
+
+    mtb_move_window(document, 500, 400, false);
+    mtb_zoom_window(document, in_zoom_out, false);
+    mtb_size_window(document, 300, 200, true);
+    resize(400, 300);
+    mtb_zoom_window(document, in_zoom_in, false);
+    EXPECT_TRUE(lies_inside(document)) << "its place of before has gone";
+}
+
 TEST(Windows, AnOutlineLeavesNoTrace)
 {
     const Desktop desk;
