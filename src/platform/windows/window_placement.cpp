@@ -123,6 +123,7 @@ void set_full_screen(Window* window)
         return;
     if (Window* before = std::exchange(full_screen, nullptr)) {
         place_content(before, frame_before_full_screen);
+        fit_on_screen(*before);         // the desktop may have ended the full screen long ago
         draw_title_bar(*before);
     }
     if (window) {

@@ -200,6 +200,13 @@ TEST(Windows, GoBackWhenTheScreenHasRoomAgain)
     resize(400, 300);
     mtb_zoom_window(document, in_zoom_in, false);
     EXPECT_TRUE(lies_inside(document)) << "its place of before has gone";
+
+    resize(800, 600);
+    mtb_move_window(document, 500, 400, false);
+    set_full_screen(document);
+    resize(400, 300);
+    set_full_screen(nullptr);
+    EXPECT_TRUE(lies_inside(document));
 }
 
 TEST(Windows, AnOutlineLeavesNoTrace)
