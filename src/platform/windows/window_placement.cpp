@@ -88,7 +88,9 @@ static void fit_on_screen(Window& window)
     }
     const int left = std::clamp<int>(chosen.left, room.left, std::max<int>(room.left, room.right - width));
     const int top = std::clamp<int>(chosen.top, room.top, std::max<int>(room.top, room.bottom - height));
+    const bool zoomed = window.zoomed;      // only the user ends that
     place_content(&window, make_rect(top, left, top + height, left + width));
+    window.zoomed = zoomed;
     window.fitted_place = content_rect(window);
 }
 

@@ -196,8 +196,8 @@ TEST(Windows, GoBackWhenTheScreenHasRoomAgain)
 
     mtb_move_window(document, 500, 400, false);
     mtb_zoom_window(document, in_zoom_out, false);
-    mtb_size_window(document, 300, 200, true);
     resize(400, 300);
+    EXPECT_TRUE(document->zoomed);
     mtb_zoom_window(document, in_zoom_in, false);
     EXPECT_TRUE(lies_inside(document)) << "its place of before has gone";
 
