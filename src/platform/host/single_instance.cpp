@@ -24,13 +24,19 @@ namespace canvora {
 namespace {
 
 // A hand-over is one packet for each document, its absolute path, followed by
-// `end_of_list`. The first copy answers the end with `accepted`.
-constexpr char end_of_list = '.', accepted = '+';
+// `end_of_list`. The first copy answers the end with `accepted`. A packet that begins with
+// `token_mark` may come before.
+constexpr char token_mark = '=', end_of_list = '.', accepted = '+';
 constexpr size_t most_documents = 10000;
 constexpr auto patience = std::chrono::seconds(20);
 
 int folder = -1, lock_file = -1, listener = -1;
-std::map<int, std::vector<std::string>> visitors;   // documents received so far, by socket
+
+struct Visitor {                    // what was received so far
+    std::vector<std::string> documents;
+    std::string token;
+};
+std::map<int, Visitor> visitors;    // by socket
 
 // For whoever starts the program again, perhaps on another screen or machine.
 void say_where_it_runs()
@@ -74,9 +80,30 @@ void dismiss(int connection)
     close(connection);
 }
 
+// Whoever starts a program gives it a token, with which its window may come to the front. On Wayland
+// no window does so without one. The library looks for it here.
+constexpr const char* token_variable = "XDG_ACTIVATION_TOKEN";
+
+std::string activation_token()
+{
+    for (const char* variable : {token_variable, "DESKTOP_STARTUP_ID"}) {   // the second is what older desktops set
+        if (const char* token = getenv(variable); token && *token)
+            return token;
+    }
+    return {};
+}
+
+void raise_with(const std::string& token)
+{
+    if (!token.empty())
+        setenv(token_variable, token.c_str(), 1);
+    host::raise();
+    unsetenv(token_variable);       // it is good for one time
+}
+
 void read_documents(int connection)
 {
-    std::vector<std::string>& documents = visitors[connection];
+    auto& [documents, token] = visitors[connection];
     char packet[PATH_MAX];
     for (;;) {
         // Returns the packet's full length, also when it doesn't fit.
@@ -88,15 +115,17 @@ void read_documents(int connection)
             event.kind = host::Kind::open_documents;
             event.paths = std::move(documents);
             host::inject(event);
-            host::raise();
+            raise_with(token);
             [[maybe_unused]] const ssize_t sent = send(connection, &accepted, 1, MSG_DONTWAIT | MSG_NOSIGNAL);
             return dismiss(connection);
         }
-        const bool is_path = length > 0 && size_t(length) <= sizeof packet && packet[0] == '/'
-                             && !memchr(packet, 0, size_t(length));
-        if (!is_path || documents.size() == most_documents)
+        const bool is_text = length > 0 && size_t(length) <= sizeof packet && !memchr(packet, 0, size_t(length));
+        if (is_text && packet[0] == token_mark)
+            token.assign(packet + 1, size_t(length) - 1);
+        else if (is_text && packet[0] == '/' && documents.size() < most_documents)
+            documents.emplace_back(packet, size_t(length));
+        else
             return dismiss(connection);
-        documents.emplace_back(packet, size_t(length));
     }
 }
 
@@ -140,6 +169,10 @@ bool hand_over(const std::vector<std::string>& documents)
     const sockaddr_un address = socket_address();
     bool good = connect(connection, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0
                 && is_same_user(connection);
+    if (const std::string token = activation_token(); good && !token.empty()) {
+        const std::string packet = token_mark + token;
+        good = send(connection, packet.data(), packet.size(), MSG_NOSIGNAL) >= 0;
+    }
     for (size_t i = 0; good && i < documents.size(); ++i)
         good = send(connection, documents[i].data(), documents[i].size(), MSG_NOSIGNAL) >= 0;
     char answer = 0;

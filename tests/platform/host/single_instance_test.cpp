@@ -22,6 +22,7 @@ static pid_t start_copy(const std::vector<std::string>& documents, bool stay = f
     if (child == 0) {
         setenv("DISPLAY", ":77.0", 1);
         setenv("XDG_RUNTIME_DIR", "/", 1);
+        setenv("XDG_ACTIVATION_TOKEN", "from a file manager", 1);
         const Claim claim = claim_program(settings_folder(), documents);
         if (stay)
             pause();
