@@ -20,14 +20,14 @@ PaperTexture make_paper_texture(int width, int height, std::span<const uint8_t> 
 
 void invert_paper_grain(PaperTexture& paper)
 {
-    const std::span greys = std::span(paper.rows).first(size_t(paper.stride) * paper.height);
-    const auto [low, high] = std::ranges::minmax(greys);
-    for (uint8_t& grey : greys)
-        grey = uint8_t(low + high - grey);
+    const std::span grays = std::span(paper.rows).first(size_t(paper.stride) * paper.height);
+    const auto [low, high] = std::ranges::minmax(grays);
+    for (uint8_t& gray : grays)
+        gray = uint8_t(low + high - gray);
 }
 
-static constexpr uint8_t even_grey[] = {128};
-PaperTexture current_paper = make_paper_texture(1, 1, even_grey);
+static constexpr uint8_t even_gray[] = {128};
+PaperTexture current_paper = make_paper_texture(1, 1, even_gray);
 
 // What lies under the first pixel of the picture.
 static int first_row = 0, first_column = 0;

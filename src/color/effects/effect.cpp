@@ -62,7 +62,7 @@ static Block copy_of(const Block& block, uint32_t* pixels)
     return copy;
 }
 
-// What is seen becomes what its neighbours make of it, each as far as it is seen; what is hidden keeps to its own.
+// What is seen becomes what its neighbors make of it, each as far as it is seen; what is hidden keeps to its own.
 static void run_on_floater(const Engine& engine, const Source& before, const TiledBuffer& multiplied, const Block& block)
 {
     const uint32_t clear = clear_top_byte(*before.target.picture);

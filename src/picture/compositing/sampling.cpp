@@ -188,9 +188,9 @@ struct ColorMean {
 template <typename GetPixel, typename Counts>
 static uint32_t average_around(int x, int y, Fixed radius, bool as_dye, GetPixel&& get_pixel, Counts&& counts)
 {
-    const uint32_t centre = get_pixel(x, y);
+    const uint32_t center = get_pixel(x, y);
     if (radius < 0x18000)
-        return centre;
+        return center;
     const int distance = int((int64_t(radius) / 2 + 0x8000) >> 16);
     ColorMean mean{as_dye};
     for (const uint32_t pixel : {get_pixel(x - distance, y), get_pixel(x + distance, y), get_pixel(x, y - distance),
@@ -198,8 +198,8 @@ static uint32_t average_around(int x, int y, Fixed radius, bool as_dye, GetPixel
         if (counts(pixel))
             mean.add(pixel);
     }
-    if (counts(centre) || mean.count == 0)
-        mean.add(centre);
+    if (counts(center) || mean.count == 0)
+        mean.add(center);
     return mean.color();
 }
 

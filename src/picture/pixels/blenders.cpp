@@ -160,23 +160,23 @@ static void blend_nothing(uint32_t* destination, const uint32_t* beneath, const 
         std::memcpy(destination, beneath, size_t(count) * 4);
 }
 
-static uint32_t transparency_as_grey(uint32_t pixel) { return (pixel >> 24) * 0x010101; }
+static uint32_t transparency_as_gray(uint32_t pixel) { return (pixel >> 24) * 0x010101; }
 
 CANVORA_WIDE_LOOPS static void blend_mask_only_full(uint32_t* destination, const uint32_t* beneath,
                                                     const uint32_t* source, int count, uint16_t)
 {
 #pragma GCC ivdep
     for (int i = 0; i < count; ++i)
-        destination[i] = (beneath[i] & 0xFF000000) | transparency_as_grey(source[i]);
+        destination[i] = (beneath[i] & 0xFF000000) | transparency_as_gray(source[i]);
 }
 
 static void blend_mask_run(uint32_t* destination, const uint32_t* beneath, const uint32_t* source, uint32_t* weights,
                            int count)
 {
-    LaneRun greys;
+    LaneRun grays;
     for (int i = 0; i < count; ++i)
-        greys[i] = transparency_as_grey(source[i]);
-    mix_dithered<SourceItself>(destination, beneath, greys.data(), weights, count);
+        grays[i] = transparency_as_gray(source[i]);
+    mix_dithered<SourceItself>(destination, beneath, grays.data(), weights, count);
 }
 
 // For each use of the object's transparency the three uses of the selection beneath.

@@ -44,8 +44,8 @@ void scroll_picture_by(Picture& picture, int dh, int dv)
     dh = limited(dh, visible.left, visible.right, view.scroll_space.right);
     if ((dh == 0 && dv == 0) || !picture.window)
         return;
-    const ScrollPoint centre = picture_to_scroll_point(picture, view.scroll_origin);
-    view.scroll_origin = scroll_point_to_picture(picture, {centre.v + dv, centre.h + dh});
+    const ScrollPoint center = picture_to_scroll_point(picture, view.scroll_origin);
+    view.scroll_origin = scroll_point_to_picture(picture, {center.v + dv, center.h + dh});
     update_view(picture, false);
 
     PortScope port(picture.window);

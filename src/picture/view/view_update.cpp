@@ -36,12 +36,12 @@ static RealMatrix inverted(const ViewMatrix& m)
     return {m.yy / determinant, -m.xy / determinant, -m.yx / determinant, m.xx / determinant};
 }
 
-// Moves a stretch of `length` around `centre` into the scroll space, the center with it.
-static void pull_back(int32_t& centre, int32_t length, int32_t space, int32_t& start, int32_t& end)
+// Moves a stretch of `length` around `center` into the scroll space, the center with it.
+static void pull_back(int32_t& center, int32_t length, int32_t space, int32_t& start, int32_t& end)
 {
-    start = centre - length / 2;
+    start = center - length / 2;
     const int32_t inside = std::clamp(start, 0, std::max(0, space - length));
-    centre += inside - start;
+    center += inside - start;
     start = inside;
     end = start + length;
 }
@@ -59,11 +59,11 @@ void update_view(Picture& picture, bool invalidate)
     view.window_origin = {view.window_origin.x & ~0xFFFF, view.window_origin.y & ~0xFFFF};
 
     compute_scroll_space(picture);
-    ScrollPoint centre = picture_to_scroll_point(picture, view.scroll_origin);
+    ScrollPoint center = picture_to_scroll_point(picture, view.scroll_origin);
     LongRect& visible = view.visible_scroll_rect;
-    pull_back(centre.v, rect_height(view.content), view.scroll_space.bottom, visible.top, visible.bottom);
-    pull_back(centre.h, rect_width(view.content), view.scroll_space.right, visible.left, visible.right);
-    view.scroll_origin = scroll_point_to_picture(picture, centre);
+    pull_back(center.v, rect_height(view.content), view.scroll_space.bottom, visible.top, visible.bottom);
+    pull_back(center.h, rect_width(view.content), view.scroll_space.right, visible.left, visible.right);
+    view.scroll_origin = scroll_point_to_picture(picture, center);
 
     compute_visible_picture_rect(picture);
     if (invalidate && picture.window)

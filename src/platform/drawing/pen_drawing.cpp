@@ -209,8 +209,8 @@ static Run rounded_run(const Area& a, double oval_width, double oval_height, int
         return {0, 0};
     const double across = std::clamp<double>(oval_width, 0, a.right - a.left) / 2;
     const double down = std::clamp<double>(oval_height, 0, a.bottom - a.top) / 2;
-    const double centre = row + 0.5;
-    const double above = std::max(a.top + down - centre, centre - (a.bottom - down));
+    const double center = row + 0.5;
+    const double above = std::max(a.top + down - center, center - (a.bottom - down));
     if (above <= 0 || down <= 0)
         return {a.left, a.right};
     const double part = above / down;

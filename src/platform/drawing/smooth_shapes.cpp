@@ -116,12 +116,12 @@ static void fill_outline(Port& port, const SmoothOutline& outline, uint32_t rgb)
 }
 
 // From one angle to another, in right angles clockwise from the right.
-static void add_arc(SmoothOutline& outline, SmoothPoint centre, float across, float down, float from, float to)
+static void add_arc(SmoothOutline& outline, SmoothPoint center, float across, float down, float from, float to)
 {
     const int pieces = 2 + int(std::abs(to - from) * 2 * std::sqrt(std::max(across, down)));
     for (int i = 0; i <= pieces; ++i) {
         const float angle = (from + (to - from) * float(i) / float(pieces)) * float(std::numbers::pi / 2);
-        outline.points.push_back({centre.h + across * std::cos(angle), centre.v + down * std::sin(angle)});
+        outline.points.push_back({center.h + across * std::cos(angle), center.v + down * std::sin(angle)});
     }
 }
 

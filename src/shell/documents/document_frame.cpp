@@ -188,7 +188,7 @@ void show_grid(bool on)
     adjust_menus();
 }
 
-// The clone source shines through if it fits, or else the neighbours of a movie's frame.
+// The clone source shines through if it fits, or else the neighbors of a movie's frame.
 static bool can_trace(const Picture& document) { return fits_clone_source(document) || movie_hooks.is_movie(document); }
 
 bool is_traced(const Picture& document) { return tracing_paper_on && can_trace(document); }

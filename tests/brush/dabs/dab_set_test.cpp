@@ -62,7 +62,7 @@ struct DabSets : testing::Test {
 
 }  // namespace
 
-TEST(DabMask, FollowsItsTipProfileWhereverItsCentreLies)
+TEST(DabMask, FollowsItsTipProfileWhereverItsCenterLies)
 {
     const struct { double radius, angle, squeeze, x, y; } shapes[] = {
         {0.7, 0, 1, 0, 0}, {1.5, 0, 1, 0.375, 0.875}, {6, 0, 1, 0.25, 0.5}, {40, 1, 1, 0, 0},
@@ -93,15 +93,15 @@ TEST(DabMask, FollowsItsTipProfileWhereverItsCentreLies)
 // Recorded strokes rely on every last bit: flat methods paint wherever there is any coverage.
 TEST(DabMask, IsRoundedTheSameWayForEver)
 {
-    const struct { int16_t profile; std::vector<int> from_centre; } cases[] = {
+    const struct { int16_t profile; std::vector<int> from_center; } cases[] = {
         {1, {255, 143, 63, 15, 0}}, {2, {255, 215, 127, 39, 0}}, {3, {255, 191, 127, 63, 0}},
         {4, {255, 239, 191, 111, 0}}, {5, {65, 65, 255, 222, 0}}, {6, {255, 255, 255, 255, 0}},
     };
     for (const auto& c : cases) {
         const DabMask mask = render_dab_bitmap({.tip_profile = c.profile}, fixed(4), 0, 0, 0);
         const std::vector<int> map = unpack(mask);
-        const auto centre = map.begin() + mask.origin_row * mask.width + mask.origin_column;
-        EXPECT_EQ(std::vector<int>(centre, centre + 5), c.from_centre) << c.profile;
+        const auto center = map.begin() + mask.origin_row * mask.width + mask.origin_column;
+        EXPECT_EQ(std::vector<int>(center, center + 5), c.from_center) << c.profile;
     }
 }
 
@@ -120,7 +120,7 @@ TEST(DabMask, OfTheThinnestBrushSlipsBetweenNoTwoRows)
     }
 }
 
-// Watercolour tells its edge by the lowest bit.
+// Watercolor tells its edge by the lowest bit.
 TEST(DabMask, OfTheWetProfileHasASoftEdgeAroundAStrongRim)
 {
     const DabMask mask = render_dab_bitmap({.tip_profile = 5}, fixed(20), 0, 0, 0);

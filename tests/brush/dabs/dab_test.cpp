@@ -115,13 +115,13 @@ TEST_F(Dabs, ContinueAtTheOtherEdgesOfPicturesThatTile)
             paint_dab(dab_at(x, y));
             return pixels();
         };
-        const Pixels centre = paint(60, 50);
+        const Pixels center = paint(60, 50);
         for (const auto& [x, y] : {std::pair{128, 50}, {60, 1}, {127, 98}, {2, 3}, {1, 97}}) {
             SCOPED_TRACE(testing::Message() << "mode " << mode << " at " << x << ", " << y);
             const Pixels moved = paint(x, y);
             if (mode == 0) {
                 EXPECT_EQ(painted.size(), 1u);
-                EXPECT_NE(std::ranges::count(moved, 0xFF123456), std::ranges::count(centre, 0xFF123456));
+                EXPECT_NE(std::ranges::count(moved, 0xFF123456), std::ranges::count(center, 0xFF123456));
                 continue;
             }
             for (int row = 0; row < height; ++row) {
@@ -131,7 +131,7 @@ TEST_F(Dabs, ContinueAtTheOtherEdgesOfPicturesThatTile)
                     to_x -= across * width + (mode == 2 ? 30 * down : 0);
                     to_y -= down * height + (mode == 3 ? 30 * across : 0);
                     const size_t to = size_t((to_y + height) % height) * width + size_t((to_x + width) % width);
-                    ASSERT_EQ(moved[to], centre[size_t(row) * width + column]) << column << ", " << row;
+                    ASSERT_EQ(moved[to], center[size_t(row) * width + column]) << column << ", " << row;
                 }
             }
         }

@@ -62,7 +62,7 @@ FileSpec library_with(uint32_t type, const char* name, const std::vector<uint8_t
 
 }  // namespace
 
-// Brushes reach down to a grey: each must be as frequent as any other. And nobody may see where
+// Brushes reach down to a gray: each must be as frequent as any other. And nobody may see where
 // the paper begins anew.
 TEST_F(Papers, ThatComeWithTheProgramAreEvenAndWithoutSeams)
 {
@@ -70,18 +70,18 @@ TEST_F(Papers, ThatComeWithTheProgramAreEvenAndWithoutSeams)
     for (const std::string& name : paper_names()) {
         SCOPED_TRACE(name);
         ASSERT_TRUE(set_current_paper(name));
-        const std::vector<uint8_t> greys = grain();
+        const std::vector<uint8_t> grays = grain();
         const int width = current_paper.width, height = current_paper.height;
         std::array<int, 256> counts{};
-        for (uint8_t grey : greys)
-            ++counts[grey];
+        for (uint8_t gray : grays)
+            ++counts[gray];
         const auto [fewest, most] = std::ranges::minmax(counts);
         EXPECT_LE(most - fewest, 1);
 
         const auto step_after = [&](int column) {       // mean difference between it and the next one
             int sum = 0;
             for (int y = 0; y < height; ++y)
-                sum += std::abs(greys[size_t(y * width + column)] - greys[size_t(y * width + (column + 1) % width)]);
+                sum += std::abs(grays[size_t(y * width + column)] - grays[size_t(y * width + (column + 1) % width)]);
             return sum / height;
         };
         int largest = 0;

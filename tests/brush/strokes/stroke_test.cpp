@@ -61,7 +61,7 @@ struct Strokes : Canvas {
 }  // namespace
 
 // Where dabs of one row land, from the rectangles that they changed. A dab of radius 10 begins
-// 12 pixels before its centre.
+// 12 pixels before its center.
 TEST_F(Strokes, LayDabsAtEvenStepsHoweverFarThePointsAre)
 {
     static std::vector<int> places;

@@ -125,7 +125,7 @@ TEST_F(Sampling, AveragesFivePixels)
     EXPECT_EQ(average(4.0), 0x00800001u);       // the two with a top byte
     put(50, 50, 0x00000010);
     put(50, 52, 0x00FF0002);
-    EXPECT_EQ(average(4.0), 0x00000010u);       // none: the centre alone
+    EXPECT_EQ(average(4.0), 0x00000010u);       // none: the center alone
     picture->selection.mask_mode = MaskMode::inside;
     EXPECT_EQ(average(4.0), 0x00333337u);
 }

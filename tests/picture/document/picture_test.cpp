@@ -16,7 +16,7 @@ protected:
     }
 };
 
-TEST_F(Pictures, ADocumentBeginsAtItsCentreWithItsOwnSelectionAsMask)
+TEST_F(Pictures, ADocumentBeginsAtItsCenterWithItsOwnSelectionAsMask)
 {
     EXPECT_TRUE(new_picture(0, 100));
     EXPECT_FALSE(new_picture(40000, 1));

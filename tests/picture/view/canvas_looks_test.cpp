@@ -7,7 +7,7 @@ using namespace canvora;
 
 namespace {
 
-// What lies in, under and over the canvas besides its objects. Every picture has one colour.
+// What lies in, under and over the canvas besides its objects. Every picture has one color.
 struct CanvasLooks : DocumentWindow {
     static constexpr uint32_t canvas = 0x804020, floater = 0x102030, other = 0x00C0E0;
     Owned<Picture> source;
@@ -78,7 +78,7 @@ TEST_F(CanvasLooks, ShowWhatFeaturesSwitchOn)
         uint32_t seen_canvas, seen_floater;
     } cases[] = {
         {"nothing", [] {}, canvas, floater},
-        {"a colour adjustment of the canvas", [] { adjust_colors(); }, 0x7F4020, floater},
+        {"a color adjustment of the canvas", [] { adjust_colors(); }, 0x7F4020, floater},
         {"the same of the current floater", [&] { document->current_cruiser = object; }, canvas, 0xEF2030},
         {"... but not where a brush is designed", [&] { brush_look_preview = document.get(); }, canvas, floater},
         {"a grid", [&] {

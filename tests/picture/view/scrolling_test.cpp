@@ -103,9 +103,9 @@ TEST_F(Scrolling, StopsAtTheEdgeOfTheScrollSpace)
     EXPECT_EQ(window->update_region.bounds, view.content);
 }
 
-TEST_F(Scrolling, AQuickClickOfTheHandCentresThePicture)
+TEST_F(Scrolling, AQuickClickOfTheHandCentersThePicture)
 {
-    const struct { const char* what; int distance; uint32_t ms; bool centres; } cases[] = {
+    const struct { const char* what; int distance; uint32_t ms; bool centers; } cases[] = {
         {"a quick click", 2, 480, true},
         {"a click held", 2, 500, false},
         {"a short drag", 3, 480, false},
@@ -124,8 +124,8 @@ TEST_F(Scrolling, AQuickClickOfTheHandCentresThePicture)
         Desktop::ms += c.ms;
         end_grabber_scroll();
         const PictureView& view = document->view;
-        const bool centred = view.scroll_origin == FixedPoint{width / 2 * fixed_one, height / 2 * fixed_one};
-        EXPECT_EQ(centred, c.centres);
+        const bool centerd = view.scroll_origin == FixedPoint{width / 2 * fixed_one, height / 2 * fixed_one};
+        EXPECT_EQ(centerd, c.centers);
     }
 }
 

@@ -49,7 +49,7 @@ TEST_F(Editing, KeysMoveSelectAndEraseWholeCharacters)
         {"typing é and an emoji", "a", {{U'é', 0}, {U'😀', 0}}, "aé😀|"},
         {"back over an emoji", "aé😀", {{char_backspace, 0}}, "aé|"},
         {"an accent goes with its letter", "cafe\u0301", {{char_backspace, 0}}, "caf|"},
-        {"a skin colour goes with its face", "x👋🏽", {{char_left, 0}}, "x|👋🏽"},
+        {"a skin color goes with its face", "x👋🏽", {{char_left, 0}}, "x|👋🏽"},
         {"a joined family is one character", "👩‍👧!", {{char_home, 0}, {char_right, 0}}, "👩‍👧|!"},
         {"forwards at the end does nothing", "é", {{char_delete, 0}}, "é|"},
         {"a letter replaces the selection", "one", {{'a', command}, {'X', 0}}, "X|"},

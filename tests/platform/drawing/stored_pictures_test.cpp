@@ -22,7 +22,7 @@ static std::vector<uint8_t> bytes_of(std::string_view hex)
     return bytes;
 }
 
-// One block of 2 x 2 colours. `format`: packing, bits a pixel, components.
+// One block of 2 x 2 colors. `format`: packing, bits a pixel, components.
 static std::vector<uint8_t> colors(const std::string& format, const std::string& rows)
 {
     const std::string zero = "00000000 ", dots = "00480000 ", square = "0000 0000 0002 0002 ";
