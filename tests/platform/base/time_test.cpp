@@ -63,8 +63,10 @@ TEST(Time, WhatIsWrittenIsReadBack)
 
 TEST(Time, InputHappenedBeforeNow)
 {
-    const uint32_t now = mtb_tick_count();
     using namespace std::chrono;
+    const uint32_t before = mtb_tick_count();
     const uint32_t ms = uint32_t(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
-    EXPECT_NEAR(int(now - tick_of_input(ms - 500)), 30, 2);
+    const uint32_t half_a_second_later = tick_of_input(ms - 500) + 30;
+    EXPECT_LE(before, half_a_second_later + 1);         // however long the machine did something else
+    EXPECT_LE(half_a_second_later, mtb_tick_count() + 1);
 }
