@@ -3,7 +3,7 @@
 #include "shell/commands/command_table.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/last_effect.h"
-#include "shell/documents/document_frame.h"
+#include "shell/documents/tracing_paper.h"
 
 namespace canvora {
 

@@ -14,8 +14,8 @@
 #include "platform/windows/windows.h"
 #include "shell/commands/commands.h"
 #include "shell/commands/conditions.h"
-#include "shell/documents/document_frame.h"
 #include "shell/documents/documents.h"
+#include "shell/documents/tracing_paper.h"
 #include "shell/tools/tools.h"
 
 namespace canvora {

@@ -16,6 +16,7 @@
 #include "shell/documents/new_picture_dialog.h"
 #include "shell/documents/screen_mode.h"
 #include "shell/documents/selection_handles.h"
+#include "shell/documents/tracing_paper.h"
 #include "shell/documents/zoom.h"
 #include "shell/tools/tools.h"
 #include "shell/tools/view_tools.h"

@@ -16,6 +16,7 @@
 #include "shell/documents/document_window.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/screen_mode.h"
+#include "shell/documents/tracing_paper.h"
 #include "shell/documents/zoom.h"
 #include "shell/preferences/preferences.h"
 
@@ -25,7 +26,6 @@
 namespace canvora {
 
 constexpr int strip = 15;               // at the right and at the bottom, with the line to the picture
-constexpr int16_t leave_tracing_alert = 81;
 enum CellPicture : int16_t {
     mask_off_sign = 20, mask_on_sign, mask_inverted_sign, size_sign = 26, tracing_sign, grid_sign, preview_on_sign,
     preview_off_sign = 173,
@@ -174,48 +174,6 @@ static void track_scroll_bar_of_document(Control* bar, int part, Point where)
     scrolled_to = bar->value;
     mtb_track_control(bar, where, scroll_bar_action);
     scroll_by_scroll_bar(bar);
-}
-
-void show_grid(bool on)
-{
-    canvas_grid_shown = on;
-    if (on && tracing_paper_on) {
-        tracing_paper_on = false;
-        if (current_picture && movie_hooks.is_movie(*current_picture))
-            movie_hooks.reload_frame(*current_picture);
-    }
-    invalidate_document_windows();
-    adjust_menus();
-}
-
-// The clone source shines through if it fits, or else the neighbors of a movie's frame.
-static bool can_trace(const Picture& document) { return fits_clone_source(document) || movie_hooks.is_movie(document); }
-
-bool is_traced(const Picture& document) { return tracing_paper_on && can_trace(document); }
-
-void run_tracing_paper()
-{
-    if (!current_picture || !can_trace(*current_picture))
-        return;
-    tracing_paper_on = !tracing_paper_on;
-    if (tracing_paper_on)
-        canvas_grid_shown = false;
-    if (movie_hooks.is_movie(*current_picture))
-        movie_hooks.reload_frame(*current_picture);
-    invalidate_document_windows();
-    adjust_menus();
-}
-
-bool leave_tracing_paper()
-{
-    if (!current_picture || !is_traced(*current_picture))
-        return true;
-    if (show_stop_alert(leave_tracing_alert) != 1)
-        return false;
-    tracing_paper_on = false;
-    invalidate_document_windows();
-    adjust_menus();
-    return true;
 }
 
 static void toggle_output_preview(Picture& document)

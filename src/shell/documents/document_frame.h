@@ -15,9 +15,4 @@ void draw_document_window_frame(Picture& document);
 void document_frame_click(Event& event);                // of the current document
 void show_mask_mode();                  // of the current document: in the palette, and as the sign in its frame
 
-void run_tracing_paper();
-bool is_traced(const Picture& document);         // another picture shines through it
-bool leave_tracing_paper();             // asks to turn it off before colors are judged; false if it stays on
-void show_grid(bool on);
-
 }  // namespace canvora

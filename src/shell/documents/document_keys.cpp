@@ -14,7 +14,7 @@
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_edits.h"
-#include "shell/documents/document_frame.h"
+#include "shell/documents/tracing_paper.h"
 #include "shell/documents/zoom.h"
 #include "shell/preferences/function_keys.h"
 #include "shell/tools/tools.h"

@@ -1,7 +1,7 @@
 #include "picture/document/picture.h"
 #include "picture/view/canvas_overlays.h"
 #include "platform/controls/look.h"
-#include "shell/documents/document_frame.h"
+#include "shell/documents/tracing_paper.h"
 #include "shell/documents/zoom.h"
 
 #include "picture/feature_hooks.h"
