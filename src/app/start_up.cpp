@@ -123,7 +123,6 @@ static bool cursors_are_complete()
 // Each step may need those before it. False, after a message: the program can't run.
 static bool init_application(PreferencesState preferences, const std::string& kept_as)
 {
-    std::signal(SIGXFSZ, SIG_IGN);      // a write beyond the limit on file sizes then fails like one to a full disk
     mtb_init_cursor();
     register_features();
     if (preferences == PreferencesState::unusable) {
@@ -244,6 +243,8 @@ static bool all_is_saved()
 
 bool start_program()
 {
+    std::signal(SIGXFSZ, SIG_IGN);      // a write beyond the limit on file sizes then fails like one to a full disk
+    std::signal(SIGPIPE, SIG_IGN);      // and so does a warning to a pipe that nobody reads any more
     if (!open_resources())
         return false;
     load_messages();

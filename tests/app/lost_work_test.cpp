@@ -387,6 +387,15 @@ TEST_F(LostWork, AFailedAllocationEndsOnlyWhatAskedForIt)
     save_as("sea.rif");
 }
 
+// The libraries write theirs to the standard error, which may be a pipe.
+TEST_F(LostWork, AWarningThatNobodyReadsEndsNothing)
+{
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    close(ends[0]);
+    EXPECT_EQ(write(ends[1], "?", 1), -1);
+}
+
 TEST_F(LostWork, SingleSwapFailuresCostNothing)
 {
     swapped_out_document();
