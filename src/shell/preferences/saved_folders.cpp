@@ -31,14 +31,23 @@ FileSpec saved_folder(SavedFolder which)
     return which == SavedFolder::plugin_files && folder == FileSpec{} ? folders[size_t(SavedFolder::documents)] : folder;
 }
 
+// Returns whether it is a new one.
+static bool remember_library_folder(const FileSpec& folder)
+{
+    const bool known = std::erase_if(libraries, [&](const FileSpec& other) { return other.folder == folder.folder; }) > 0;
+    libraries.insert(libraries.begin(), folder);
+    libraries.resize(std::min(libraries.size(), slot_count));
+    return !known;
+}
+
 void set_saved_folder(SavedFolder which, const FileSpec& place)
 {
     const FileSpec& folder = folders[size_t(which)] = {place.volume, place.folder, {}};
-    if (which != SavedFolder::libraries)
-        return;
-    std::erase_if(libraries, [&](const FileSpec& known) { return known.folder == folder.folder; });
-    libraries.insert(libraries.begin(), folder);
-    libraries.resize(std::min(libraries.size(), slot_count));
+    if (which == SavedFolder::libraries && remember_library_folder(folder) && prefs_res_file != no_res_file) {
+        // Scripts must find the library after a crash, too. If this fails, Quit tries it again.
+        store_saved_folders();
+        (void)mtb_update_res_file(prefs_res_file);
+    }
 }
 
 // Not what has gone, nor a disk that may be another one by now.
@@ -95,8 +104,10 @@ void load_saved_folders()
     }
     for (const SavedFolder slot : named_slots)
         folders[size_t(slot)] = folder_from_path(read_path(record, size_t(slot)));
-    const FileSpec last = folders[size_t(SavedFolder::libraries)];
-    set_saved_folder(SavedFolder::libraries, last == FileSpec{} ? path_to_spec(user_data_folder()) : last);
+    FileSpec& last = folders[size_t(SavedFolder::libraries)];
+    if (last == FileSpec{})
+        last = path_to_spec(user_data_folder());
+    remember_library_folder(last);
 }
 
 void store_saved_folders()

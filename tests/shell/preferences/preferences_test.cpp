@@ -279,6 +279,10 @@ TEST_F(Preferences, RememberFoldersThatAreStillThere)
     }
     const FileSpec libraries = saved_folder(SavedFolder::libraries);
     EXPECT_EQ(folder_path(libraries.volume, libraries.folder), user_data_folder());
+
+    const std::string with_libraries = home + "libraries/";
+    set_saved_folder(SavedFolder::libraries, path_to_spec(with_libraries));
+    EXPECT_NE(bytes_of(path_of_preferences()).find(with_libraries), std::string::npos) << "scripts need it after a crash";
 }
 
 TEST(BrushCursors, AreNumberedByShapeAndDirection)
