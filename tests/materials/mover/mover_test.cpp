@@ -174,6 +174,7 @@ TEST_F(Mover, KeepsTheCurrentItemWhenItIsRenamedOrReplaced)
     ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::brush), "Oils", "Greasy"));
     EXPECT_EQ(take_messages().size(), 1u) << "it came with the program";
     EXPECT_EQ(brush_choice.brush, "Greasy");
+    EXPECT_NE(take_recorded().find("\"Greasy\""), std::string::npos) << "for the strokes that follow";
     EXPECT_EQ(current_brush.method.opacity, 0x1234) << "what was set since the brush was chosen";
 
     choose_path(2);
