@@ -2,6 +2,7 @@
 #include "brush/paper/paper_library.h"
 #include "materials/gradations/gradation_library.h"
 #include "materials/library_search.h"
+#include "shell/preferences/preferences.h"
 #include "shell/preferences/saved_folders.h"
 
 #include "materials/item_files.h"
@@ -55,6 +56,18 @@ TEST_F(LibrarySearch, LooksInEachPlaceInItsOrder)
     EXPECT_EQ(places, Texts{last});
     EXPECT_TRUE(look("/no such folder/Some.PAP", beside));
     EXPECT_FALSE(look("../deep/open/Some.PAP", beside));
+}
+
+TEST_F(LibrarySearch, FindsTheLibrariesThatThePreferencesName)
+{
+    const std::string mine = last + "Mine.PAP";
+    std::filesystem::copy(program_folder() + "Canvora.PAP", mine);
+    general_prefs.paper_library = "Mine.PAP";
+    set_saved_folder(SavedFolder::libraries, path_to_spec(last));
+    set_saved_folder(SavedFolder::libraries, path_to_spec(beside));
+    replace_missing_libraries();
+    open_default_paper_library();
+    EXPECT_EQ(file_path(paper_choice.library), mine);
 }
 
 TEST_F(LibrarySearch, FindsWhatLooksAndScriptsNameWhereverTheOpenLibraryLies)

@@ -10,6 +10,7 @@
 #include "platform/files/resources.h"
 #include "script/recorder/playback.h"
 #include "shell/preferences/preferences.h"
+#include "shell/preferences/saved_folders.h"
 
 #include <algorithm>
 
@@ -86,7 +87,7 @@ bool read_color_set_file(const FileSpec* file_or_null, bool report_missing)
 
 void read_default_color_set()
 {
-    const FileSpec file = file_spec_in_app_folder(general_prefs.color_set);
+    const FileSpec file = find_library_at_start(general_prefs.color_set);
     (void)read_color_set_file(&file, true);
 }
 

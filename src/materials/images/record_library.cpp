@@ -20,6 +20,7 @@
 #include "shell/commands/announcements.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/new_picture_dialog.h"
+#include "shell/preferences/saved_folders.h"
 
 #include <algorithm>
 
@@ -89,7 +90,7 @@ void open_default_record_library(RecordLibrary& library, std::string_view prefer
     library.file = nullptr;
     library.names.clear();
     const std::string own = mtb_get_indexed_string(file_name_strings, library.kind.default_file);
-    if (preferred.empty() || preferred == own || !open_record_library(library, file_spec_in_app_folder(preferred)))
+    if (preferred.empty() || preferred == own || !open_record_library(library, find_library_at_start(preferred)))
         open_record_library(library, file_spec_in_app_folder(own));
 }
 

@@ -1,7 +1,6 @@
 #include "shell/preferences/preferences.h"
 
 #include "foundation/dialogs/messages.h"
-#include "foundation/files/folder_search.h"
 #include "foundation/files/program_files.h"
 #include "picture/pixels/color_math.h"
 #include "picture/tiles/swap_file.h"
@@ -13,6 +12,7 @@
 #include "script/recorder/recording.h"
 #include "shell/events/window_object.h"
 #include "shell/preferences/preferences_file.h"
+#include "shell/preferences/saved_folders.h"
 
 #include <algorithm>
 #include <array>
@@ -193,7 +193,7 @@ void replace_missing_libraries()
     for (const auto& file : file_names) {
         std::string& name = general_prefs.*file.name;
         FileInfo info;
-        if (name == shipped.*file.name || mtb_pb_get_file_info(file_spec_in_app_folder(name), info))
+        if (name == shipped.*file.name || mtb_pb_get_file_info(find_library_at_start(name), info))
             continue;
         show_message_with(library_not_found, name);
         name = shipped.*file.name;

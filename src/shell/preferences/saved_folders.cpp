@@ -1,5 +1,6 @@
 #include "shell/preferences/saved_folders.h"
 
+#include "foundation/files/folder_search.h"
 #include "foundation/files/program_files.h"
 #include "platform/base/bytes.h"
 #include "platform/files/resources.h"
@@ -24,6 +25,19 @@ static std::array<FileSpec, slot_count> folders;
 static std::vector<FileSpec> libraries;
 
 const std::vector<FileSpec>& library_folders() { return libraries; }
+
+FileSpec find_library_at_start(std::string_view name)
+{
+    const FileSpec own = file_spec_in_app_folder(name);
+    FileInfo info;
+    if (mtb_pb_get_file_info(own, info))
+        return own;
+    for (const FileSpec& folder : libraries) {
+        if (const FileSpec place{folder.volume, folder.folder, std::string(name)}; mtb_pb_get_file_info(place, info))
+            return place;
+    }
+    return own;
+}
 
 FileSpec saved_folder(SavedFolder which)
 {
