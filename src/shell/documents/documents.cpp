@@ -25,6 +25,7 @@
 #include "shell/tools/tools.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace canvora {
@@ -98,34 +99,39 @@ void activate_document(Picture& document)
     record_change_file(document);
 }
 
-// Cuts a palette that stands at an edge of the desktop out of the room, from the side that costs least.
-static void leave_room_for(const Rect& palette, const Rect& desktop, Rect& room)
+static int area(const Rect& rect) { return rect_width(rect) * rect_height(rect); }
+
+// What is left of the room when a palette that stands at one of its sides is cut off where that costs least. Empty if
+// the palette stands elsewhere.
+static Rect room_beside(const Rect& palette, const Rect& room)
 {
     constexpr int near = 24, smallest = 200;
     const struct { int distance; Rect rest; } cuts[] = {
-        {palette.left - desktop.left, make_rect(room.top, palette.right + 5, room.bottom, room.right)},
-        {desktop.right - palette.right, make_rect(room.top, room.left, room.bottom, palette.left - 7)},
-        {palette.top - desktop.top, make_rect(palette.bottom + 6, room.left, room.bottom, room.right)},
-        {desktop.bottom - palette.bottom, make_rect(room.top, room.left, palette.top - 6, room.right)}};
-    if (!rects_intersect(palette, room))
-        return;
-    int best_area = 0;
+        {palette.left - room.left, make_rect(room.top, palette.right + 5, room.bottom, room.right)},
+        {room.right - palette.right, make_rect(room.top, room.left, room.bottom, palette.left - 7)},
+        {palette.top - room.top, make_rect(palette.bottom + 6, room.left, room.bottom, room.right)},
+        {room.bottom - palette.bottom, make_rect(room.top, room.left, palette.top - 6, room.right)}};
+    Rect best;
     for (const auto& cut : cuts) {
-        const int width = rect_width(cut.rest), height = rect_height(cut.rest);
-        if (cut.distance <= near && std::min(width, height) >= smallest && width * height > best_area) {
-            best_area = width * height;
-            room = cut.rest;
-        }
+        if (cut.distance <= near && std::min(rect_width(cut.rest), rect_height(cut.rest)) >= smallest && area(cut.rest) > area(best))
+            best = cut.rest;
     }
+    return best;
 }
 
 Rect room_for_documents()
 {
     const Rect desktop = mtb_get_desktop_region().bounds;
     Rect room = desktop;
-    for (const Window* window : window_list()) {
-        if (window->visible && window->floating)
-            leave_room_for(window_frame(window), desktop, room);
+    // The cheapest cut comes first, since a palette may stand beside others.
+    for (Rect next = room; area(next) > 0;) {
+        room = std::exchange(next, Rect{});
+        for (const Window* window : window_list()) {
+            if (!window->visible || !window->floating || !rects_intersect(window_frame(window), room))
+                continue;
+            if (const Rect rest = room_beside(window_frame(window), room); area(rest) > area(next))
+                next = rest;
+        }
     }
     if (room != desktop)
         room.top = std::max(room.top, to_coordinate(desktop.top + 6));      // level with the palettes
