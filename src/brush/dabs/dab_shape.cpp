@@ -172,6 +172,27 @@ static uint8_t captured_coverage(int64_t u, int64_t w)
     return sample_captured_dab(captured_dab.columns * (u + fixed_one) / 2, captured_dab.rows * (w + fixed_one) / 2);
 }
 
+// A capture much larger than the dab is sampled several times for each pixel, else its fine lines would fall apart.
+template <class Sample>
+static void cover_captured_row(std::span<uint8_t> coverage, const std::vector<Fixed>& across, Fixed y, Fixed size,
+                               Sample&& sample)
+{
+    constexpr int most = 16;            // across and down
+    const int64_t wanted = (int64_t(captured_dab.columns) * fixed_one + 2 * int64_t(size)) / (4 * int64_t(size));
+    const int count = int(std::clamp<int64_t>(wanted, 1, most));
+    std::array<Fixed, most> places;     // from the middle of the pixel
+    for (int i = 0; i < count; ++i)
+        places[size_t(i)] = mtb_fixed_div((2 * i + 1 - count) * fixed_one / (2 * count), size);
+    const std::span used(places.data(), size_t(count));
+    for (size_t column = 0; column < coverage.size(); ++column) {
+        int sum = 0;
+        for (const Fixed down : used)
+            for (const Fixed right : used)
+                sum += sample(across[column] + right, y + down);
+        coverage[column] = uint8_t(sum / (count * count));
+    }
+}
+
 static DabMask single_pixel()
 {
     DabMask mask{.height = 1, .width = 1, .runs = {{0, 0, 1, 0}}, .first_runs = {0, 1}, .coverage = {255}};
@@ -219,12 +240,11 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
     for (int row = 0; row < side; ++row) {
         const Fixed y = in_radii(row, y_phase);
         if (captured) {
-            for (int column = 0; column < side; ++column) {
-                const Fixed x = across[column];
-                coverage[column] = squeeze == fixed_one ? captured_coverage(x, y)
-                                                        : captured_coverage(times(cosine, x) + times(-sine, y),
-                                                                            times(wide_sine, x) + times(wide_cosine, y));
-            }
+            cover_captured_row(coverage, across, y, size, [&](Fixed u, Fixed w) {
+                return squeeze == fixed_one ? captured_coverage(u, w)
+                                            : captured_coverage(times(cosine, u) + times(-sine, w),
+                                                                times(wide_sine, u) + times(wide_cosine, w));
+            });
         } else if (squeeze == fixed_one) {
             cover_row(settings, tables, size, side, coverage.data(),
                       [&](int column) { return radial_distance(tables, across[column], y); });

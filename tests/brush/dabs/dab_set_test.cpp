@@ -134,6 +134,18 @@ TEST(DabMask, OfTheWetProfileHasASoftEdgeAroundAStrongRim)
         EXPECT_EQ(row[x] % 2, 1) << x;
 }
 
+TEST_F(DabSets, KeepTheLinesOfALargeCaptureInASmallDab)
+{
+    captured_dab = {64, 64, std::vector<uint8_t>(64 * 64)};
+    for (int y = 0; y < 64; ++y)
+        for (int x = 3; x < 64; x += 8)
+            captured_dab.data[size_t(y * 64 + x)] = 255;
+    const DabMask mask = render_dab_bitmap({.flags = dab_is_captured}, fixed(4), 0, 0, 0);
+    const std::vector<int> map = unpack(mask);
+    for (int column = -3; column <= 3; ++column)    // each covers one line, an eighth of its width
+        EXPECT_NEAR(map[size_t(mask.origin_row) * mask.width + mask.origin_column + column], 32, 12) << column;
+}
+
 TEST_F(DabSets, HaveANibForEachSizeAndAngle)
 {
     constexpr double pi = std::numbers::pi;
