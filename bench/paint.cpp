@@ -172,6 +172,18 @@ static bool open_turned_source()
     return choose_brush_in_drawer(20);
 }
 
+static bool open_turned_source_to_turn()
+{
+    if (!open_turned_source())
+        return false;
+    use_clone_type(clone_turn);
+    for (const Point point : {Point{100, 100}, Point{200, 900}}) {
+        add_clone_source_point(point);
+        add_clone_dest_point({100, point.h});
+    }
+    return true;
+}
+
 // From the touch of the pen to the first dab.
 static double begin_clone_of_floaters()
 {
@@ -261,6 +273,7 @@ std::span<const Workload> paint_workloads()
         {"paint.clone.turned.r20", "dabs/s", clone_stroke<clone_turn>, open_canvas, close_canvas},
         {"paint.clone.perspective.r20", "dabs/s", clone_stroke<clone_perspective>, open_canvas, close_canvas},
         {"paint.clone.floaters", "ms", begin_clone_of_floaters, open_turned_source, end_whole_program},
+        {"paint.clone.turned.floaters", "ms", begin_clone_of_floaters, open_turned_source_to_turn, end_whole_program},
         {"paint.rake", "dabs/s", rake_stroke_speed, open_program, end_whole_program},
         {"auto.swirlen", "s", swirlen_seconds, open_documents, end_whole_program},
         {"paint.latency", "ms", slowest_point, open_window, close_window},

@@ -18,6 +18,7 @@
 #include "shell/preferences/preferences.h"
 #include "shell/tools/brush_cursors.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace canvora {
@@ -137,22 +138,46 @@ static bool make_room_for_source(const DabMask& mask)
     return true;
 }
 
+// Flattens those tiles of the source under a part of it that weren't needed before.
+static void flatten_source_part(const DabArea& part)
+{
+    const Picture& source = *clone_source_picture;
+    Picture& flat = *stroke.flat_source;
+    Rect area = whole_picture(source);
+    const bool inside = part.top >= 0 && part.left >= 0 && part.bottom <= source.height && part.right <= source.width;
+    if (inside || !source.tiling.on)        // else it may come back at any edge
+        area = make_rect(std::max(part.top, 0), std::max(part.left, 0), std::min(part.bottom, source.height),
+                         std::min(part.right, source.width));
+    std::vector<DabPlace> missing;
+    visit_tiles(area, [&](int column, int row, const Rect&) {
+        if (!tile_entry(flat.image, column, row).has_content)
+            missing.push_back({row, column});
+    });
+    if (missing.empty())
+        return;
+    const FinalPixels final_pixels = final_clone_source();
+    for (const DabPlace tile : missing)
+        (void)flatten_tile(source, flat, tile.column, tile.row, true);      // a failure on the disk ends the stroke
+}
+
 // Turned and bent clones sample a single image: the source's canvas, or where that doesn't show all and isn't being
-// painted, the source as it is seen when the stroke first needs it.
-static const Picture& image_to_sample(const Picture& source, const Picture& target)
+// painted, the source as it was seen when the stroke began.
+static SampledSource source_to_sample(const Picture& source, const Picture& target, const DabArea& dab_in_document)
 {
     if (&source == &target || (list_is_empty(source.objects) && !source.wet.holds_paint))
-        return source;
-    if (!stroke.flat_source) {
-        Owned<Picture> flat = new_picture(source.height, source.width);
-        if (!flat)
-            return source;
+        return {source};
+    std::shared_ptr<Picture>& flat = stroke.flat_source;
+    if (!flat || flat->height != source.height || flat->width != source.width) {    // a script may choose another one
+        flat = new_picture(0, 0);
+        flat->height = source.height;
+        flat->width = source.width;
+        flat->image = new_sparse_buffer(source.width, source.height);
         flat->tiling = source.tiling;
-        const FinalPixels final_pixels = final_clone_source();
-        (void)flatten_final_pixels(source, *flat, true);        // a failure on the disk ends the stroke
-        stroke.flat_source = std::move(flat);
     }
-    return *stroke.flat_source;
+    // A floater of the source may be painted: what is under the dab must be taken before.
+    if (stroke.document == &source)
+        flatten_source_part(dab_in_document);
+    return {*flat, flatten_source_part};
 }
 
 static void read_source(const DabMask& mask, const DabArea& covered, const Picture& target, const Picture& source)
@@ -162,7 +187,7 @@ static void read_source(const DabMask& mask, const DabArea& covered, const Pictu
     const DabArea area = {covered.top + corner.row, covered.left + corner.column, covered.bottom + corner.row,
                           covered.right + corner.column};
     const DabPlace offset = source_offset(mask, area, source);
-    const Picture& sampled = sample ? image_to_sample(source, target) : source;
+    const SampledSource sampled = sample ? source_to_sample(source, target, area) : SampledSource{source};
     if (sample && sample_clone_dab(sampled, mask, area, source_pixels.data()))
         return;
     const bool inside = area.top + offset.row >= 0 && area.bottom + offset.row <= source.height &&

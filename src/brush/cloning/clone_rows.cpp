@@ -38,7 +38,7 @@ static void read_shifted(const Picture& source, RowReader* read, int y, int x, s
 static void read_transformed(int y, int x, std::span<uint32_t> out)
 {
     std::ranges::fill(out, uint32_t(current_picture ? current_picture->paper_color : -1));
-    current_clone_sampler()(*clone_source_picture, x, y, out);
+    current_clone_sampler()({*clone_source_picture}, x, y, out);
 }
 
 static void read_mapped(int y, int x, std::span<uint32_t> out, bool on_paper)

@@ -177,18 +177,6 @@ void sample_piece(const Picture& source, const Fixed* xs, const Fixed* ys, std::
     std::copy_n(blended, count, run.begin());
 }
 
-void sample_run(PlaceFinder* find, const Picture& source, int x, int y, std::span<uint32_t> run)
-{
-    static Fixed xs[piece], ys[piece];
-    for (int done = 0; done < int(run.size()); done += piece) {
-        const int count = std::min(piece, int(run.size()) - done);
-        find(xs, ys, x, y, done, count);
-        sample_piece(source, xs, ys, run.subspan(size_t(done), size_t(count)));
-    }
-}
-
-// A whole dab, from a copy of its part of the source
-
 // The first and the last row or column of the pixels around these places.
 CANVORA_WIDE_LOOPS std::pair<int, int> reach_of(const Fixed* places, int count)
 {
@@ -199,6 +187,23 @@ CANVORA_WIDE_LOOPS std::pair<int, int> reach_of(const Fixed* places, int count)
     }
     return {int((int64_t(least) - 0x8000) >> 16), int((int64_t(most) - 0x8000) >> 16) + 1};
 }
+
+void sample_run(PlaceFinder* find, const SampledSource& source, int x, int y, std::span<uint32_t> run)
+{
+    static Fixed xs[piece], ys[piece];
+    for (int done = 0; done < int(run.size()); done += piece) {
+        const int count = std::min(piece, int(run.size()) - done);
+        find(xs, ys, x, y, done, count);
+        if (source.make_part) {
+            const auto [left, right] = reach_of(xs, count);
+            const auto [top, bottom] = reach_of(ys, count);
+            source.make_part({top, left, bottom + 1, right + 1});
+        }
+        sample_piece(source.picture, xs, ys, run.subspan(size_t(done), size_t(count)));
+    }
+}
+
+// A whole dab, from a copy of its part of the source
 
 CANVORA_WIDE_LOOPS void gather_piece(const uint32_t* copy, const DabArea& area, const Fixed* xs, const Fixed* ys, int count)
 {
@@ -212,20 +217,20 @@ CANVORA_WIDE_LOOPS void gather_piece(const uint32_t* copy, const DabArea& area, 
 
 }  // namespace
 
-void sample_clone_affine(const Picture& source, int x, int y, std::span<uint32_t> run)
+void sample_clone_affine(const SampledSource& source, int x, int y, std::span<uint32_t> run)
 {
     sample_run(find_affine, source, x, y, run);
 }
-void sample_clone_bilinear(const Picture& source, int x, int y, std::span<uint32_t> run)
+void sample_clone_bilinear(const SampledSource& source, int x, int y, std::span<uint32_t> run)
 {
     sample_run(find_bent, source, x, y, run);
 }
-void sample_clone_perspective(const Picture& source, int x, int y, std::span<uint32_t> run)
+void sample_clone_perspective(const SampledSource& source, int x, int y, std::span<uint32_t> run)
 {
     sample_run(find_in_perspective, source, x, y, run);
 }
 
-bool sample_clone_dab(const Picture& source, const DabMask& mask, const DabArea& area, uint32_t* pixels)
+bool sample_clone_dab(const SampledSource& source, const DabMask& mask, const DabArea& area, uint32_t* pixels)
 {
     constexpr int most_pixels = 1 << 18, copies_for_a_sample = 16;
     static std::vector<Fixed> xs, ys;
@@ -243,11 +248,13 @@ bool sample_clone_dab(const Picture& source, const DabMask& mask, const DabArea&
         find(&xs[run.coverage], &ys[run.coverage], area.left + run.column, area.top + run.row, 0, run.length);
     const auto [left, right] = reach_of(xs.data(), count);
     const auto [top, bottom] = reach_of(ys.data(), count);
-    if (top < 0 || left < 0 || bottom >= source.height || right >= source.width ||
+    if (top < 0 || left < 0 || bottom >= source.picture.height || right >= source.picture.width ||
         int64_t(right + 1 - left) * (bottom + 1 - top) > copies_for_a_sample * count)
         return false;
     const DabArea reach = {top, left, bottom + 1, right + 1};
-    copy.read(source, reach);
+    if (source.make_part)
+        source.make_part(reach);
+    copy.read(source.picture, reach);
     for (int done = 0; done < count; done += piece) {
         gather_piece(copy.pixels.data(), reach, &xs[size_t(done)], &ys[size_t(done)], std::min(piece, count - done));
         blend_piece(pixels + done, &xs[size_t(done)], &ys[size_t(done)], std::min(piece, count - done));

@@ -5,36 +5,35 @@
 #include "picture/compositing/compositing.h"
 #include "picture/document/picture.h"
 
-#include <vector>
+#include <algorithm>
+#include <span>
 
 namespace canvora {
 
-bool flatten_final_pixels(const Picture& document, Picture& copy, bool keep_selection,
-                          const std::function<bool(int row)>& stops)
+bool flatten_tile(const Picture& document, Picture& copy, int column, int row, bool keep_selection)
 {
-    bool complete = true;
-    const uint32_t top_bits = keep_selection ? 0 : 0xFF000000;
-    std::vector<uint32_t> pixels(tile_pixels);
-    visit_tiles(whole_picture(document), [&](int, int, const Rect& part) {
-        if (!complete)
-            return;
-        composite_picture_rect(document, part, pixels.data(), tile_side);
-        for (uint32_t& pixel : pixels)
-            pixel |= top_bits;
-        for (int y = part.top; y < part.bottom; ++y) {
-            const auto row = std::span(pixels).subspan(size_t(y - part.top) * tile_side, size_t(rect_width(part)));
-            complete &= write_tiled_row(copy.image, y, part.left, row);
-        }
-        complete &= !(stops && stops(part.top));
-    });
-    return complete;
+    Tile* const tile = load_tile_to_change(copy.image, column, row);
+    if (!tile)
+        return false;
+    const TilePin pin(tile);
+    const int top = row * tile_side, left = column * tile_side;
+    const Rect part = make_rect(top, left, std::min(top + tile_side, document.height), std::min(left + tile_side, document.width));
+    composite_picture_rect(document, part, tile->pixels, tile_side);
+    if (!keep_selection) {
+        for (uint32_t& pixel : std::span(tile->pixels, tile_pixels))
+            pixel |= 0xFF000000;
+    }
+    return true;
 }
 
 bool flatten_picture(Picture& document, Picture& copy, bool keep_selection)
 {
     const FinalPixels final_pixels({&document});
-    const auto stops = [&](int row) { return update_progress(row * 0xFFFF / document.height); };
-    const bool complete = final_pixels.complete && flatten_final_pixels(document, copy, keep_selection, stops);
+    bool complete = final_pixels.complete;
+    visit_tiles(whole_picture(document), [&](int column, int row, const Rect& part) {
+        complete = complete && flatten_tile(document, copy, column, row, keep_selection) &&
+                   !update_progress(part.top * 0xFFFF / document.height);
+    });
     user_abort = false;
     return complete;
 }

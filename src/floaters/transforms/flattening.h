@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 
 namespace canvora {
 
@@ -9,8 +8,7 @@ struct Picture;
 // the same size. Top bytes stay those of the document's canvas, or become 255: nothing is selected.
 // False after a message or a cancel. May evict.
 bool flatten_picture(Picture& document, Picture& copy, bool keep_selection);
-// The same without a word, for those who hold the final pixels of its objects. `stops` is asked after each tile.
-bool flatten_final_pixels(const Picture& document, Picture& copy, bool keep_selection,
-                          const std::function<bool(int row)>& stops = {});
+// One tile of it, without a word, for those who hold the final pixels of its objects. May evict.
+bool flatten_tile(const Picture& document, Picture& copy, int column, int row, bool keep_selection);
 
 }  // namespace canvora

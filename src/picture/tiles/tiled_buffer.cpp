@@ -89,10 +89,15 @@ static bool fill_tiled_buffer(TileTable& table)
     return true;
 }
 
+TiledBuffer new_sparse_buffer(int width, int height)
+{
+    const int columns = (width + tile_side - 1) / tile_side, rows = (height + tile_side - 1) / tile_side;
+    return {columns, rows, std::make_unique<TileTable>(size_t(columns) * rows)};
+}
+
 bool new_tiled_buffer(TiledBuffer& buffer, int width, int height)
 {
-    buffer = {(width + tile_side - 1) / tile_side, (height + tile_side - 1) / tile_side, nullptr};
-    buffer.table = std::make_unique<TileTable>(size_t(buffer.columns) * buffer.rows);
+    buffer = new_sparse_buffer(width, height);
     if (fill_tiled_buffer(*buffer.table))
         return true;
     free_tiled_buffer(buffer);

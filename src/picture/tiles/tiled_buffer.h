@@ -45,6 +45,8 @@ struct TiledBuffer {
 // records are dropped for that if need be. Width of an 8-bit plane: (pixels + 3) / 4.
 // False when there is no room: the buffer has no table then. May evict.
 [[nodiscard]] bool new_tiled_buffer(TiledBuffer& buffer, int width, int height);
+// The same without reserving anything, for a plane of which little will be written: room is looked for with each tile.
+TiledBuffer new_sparse_buffer(int width, int height);
 void free_tiled_buffer(TiledBuffer& buffer);
 void clear_tiled_buffer(TiledBuffer& buffer);           // reads as zeros again, space stays reserved
 void flush_tiled_buffer(TiledBuffer& buffer);           // to the swap file, if larger than the pool

@@ -291,6 +291,32 @@ TEST_F(Cloning, ShapesAreCopiedAsTheyAreSeen)
     }
 }
 
+// Also where the stroke has painted since.
+TEST_F(Cloning, AFloaterTakesItsTurnedPictureAsItWasBeforeTheStroke)
+{
+    Picture& document = new_source(500, 400);
+    switch_to_document(document);
+    run("Clone");
+    Picture& flat = *current_picture;
+    switch_to_document(document);
+    ASSERT_TRUE(play("rectangle_selection top 40 left 50 bottom 340 right 450"));
+    run("Float");
+    Pixels painted[2];
+    for (const bool from_itself : {true, false}) {
+        clone_source_picture = from_itself ? &document : &flat;
+        use_clone_type(clone_normal);
+        give_points(clone_turn, {{100, 100}, {200, 100}}, {{100, 300}, {199, 310}});
+        use_brush(clone_flat_method, 30);
+        ASSERT_TRUE(play(line(80, 180, 430, 200, 20)));
+        for (int y = 0; y < 400; y += 3)
+            for (int x = 0; x < 500; x += 3)
+                painted[from_itself].push_back(get_composite_pixel(document, x, y));
+        EXPECT_NE(get_composite_pixel(document, 400, 198) & 0xFFFFFF, at(400, 198)) << "it is painted";
+        run("Undo");
+    }
+    EXPECT_TRUE(painted[0] == painted[1]);
+}
+
 TEST_F(Cloning, AClickInTheSourceWaitsForTheNextStroke)
 {
     new_source(200, 200);
