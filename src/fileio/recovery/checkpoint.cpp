@@ -57,6 +57,8 @@ struct Checkpoints {
     uint32_t clipboard = 0;             // its copy; 0: it was empty
     uint32_t clipboard_changes = 0;     // as they were then
     std::string interrupted;            // a copy that gave way to the user
+    std::vector<std::string> files;     // of the newest checkpoint
+    int64_t bytes_written = 0;          // by the last attempt
 
     // What tells that the newest checkpoint is out of date.
     int64_t position = -1;              // of the session
@@ -65,6 +67,7 @@ struct Checkpoints {
 
     Clock::time_point next_try;         // after a failure
     Clock::time_point next;             // so that it takes little of the time
+    Clock::time_point next_large;       // so that the disk isn't worn out
 };
 Checkpoints state;
 
@@ -79,11 +82,11 @@ bool input_waits(int)
     return !mtb_get_event_queue().empty();
 }
 
-// The swap file must be able to grow, and the copies are smaller than the tiles.
+// The swap file must be able to grow, and the user to save. The copies, and his files, are smaller than the tiles.
 bool disk_has_room()
 {
     const int64_t tiles = count_virtual_tiles() * swap_slot_size;
-    return volume_free_bytes(path_to_spec(state.folder).volume) > (swap_file_is_open() ? tiles : 2 * tiles);
+    return volume_free_bytes(path_to_spec(state.folder).volume) > (swap_file_is_open() ? 2 : 3) * tiles;
 }
 
 SaveFailure write_copy(const Picture& document, const std::string& path, StopWriting stop)
@@ -120,12 +123,14 @@ SaveFailure copy_document(Picture& document, uint32_t& number, StopWriting stop)
     const std::string path = copy_path(state.folder, ++state.last_number);
     const bool incomplete = document.file.incomplete, was_pending = disk_error_pending;
     const SaveFailure failure = write_copy(document, path, stop);
+    std::error_code error;
+    if (const uintmax_t size = std::filesystem::file_size(path, error); !error)
+        state.bytes_written += int64_t(size);
     if (failure == SaveFailure::none) {
         number = state.last_number;
     } else if (failure == SaveFailure::cancelled) {
         state.interrupted = path;
     } else {
-        std::error_code error;
         std::filesystem::remove(path, error);
         // What can't be read now is told when the user needs it.
         document.file.incomplete = incomplete;
@@ -236,13 +241,19 @@ std::vector<std::string> files_of(const Checkpoint& checkpoint, uint32_t number)
     return files;
 }
 
-// What is left when it is stopped goes with the next checkpoint.
-void delete_other_files(const std::vector<std::string>& newest, StopWriting stop)
+// Deletes all but the newest checkpoint and the copies that the next one will use. What is left when it is stopped goes
+// with the next checkpoint.
+void delete_other_files(StopWriting stop)
 {
-    std::set<std::string> others;       // in the order of their names: a list goes before the copies that it names
+    std::set<std::string> kept(state.files.begin(), state.files.end()), others;
+    for (const Picture& document : list_items<Picture>(picture_list)) {
+        if (const auto copy = state.copies.find(&document); copy != state.copies.end())
+            kept.insert(copy_path(state.folder, copy->second.number));
+    }
+    kept.insert(copy_path(state.folder, state.clipboard));
     for (const std::string& name : names_in(state.folder)) {
-        if (const std::string path = state.folder + name; !std::ranges::count(newest, path) && !is_kept_for_power_cuts(path))
-            others.insert(path);
+        if (const std::string path = state.folder + name; !kept.contains(path) && !is_kept_for_power_cuts(path))
+            others.insert(path);        // in the order of their names: a list goes before the copies that it names
     }
     for (const std::string& path : others)
         if (!delete_in_parts(path, stop))
@@ -255,8 +266,11 @@ bool store_checkpoint(StopWriting stop)
     const Clock::time_point start = Clock::now();
     const uint32_t user_events = user_events_seen;
     state.next_try = start + 1min;
-    if (!disk_has_room())
-        return false;
+    if (!disk_has_room()) {
+        delete_other_files(stop);
+        if (!disk_has_room())
+            return false;
+    }
     if (const SaveFailure failure = copy_what_changed(stop); failure != SaveFailure::none) {
         if (failure == SaveFailure::cancelled)
             state.next_try = {};
@@ -270,9 +284,9 @@ bool store_checkpoint(StopWriting stop)
     if (!write_checkpoint(state.folder, number, checkpoint))
         return false;
     session.flags &= uint16_t(~edited_session);
-    const std::vector<std::string> files = files_of(checkpoint, number);
-    flush_when_due(files);
-    delete_other_files(files, stop);
+    state.files = files_of(checkpoint, number);
+    flush_when_due(state.files);
+    delete_other_files(stop);
 
     state.position = checkpoint.position;
     state.user_events = user_events;
@@ -314,9 +328,15 @@ bool store_in_new_session(StopWriting stop)
     return stored;
 }
 
+// Hours at a picture of gigabytes, with a rest after each stroke, would write terabytes, the more so as copies that gave way
+// to the user begin anew. What is lacking after a crash is played.
 bool store(StopWriting stop)
 {
-    return (live_recording->failed && store_in_new_session(stop)) || store_checkpoint(stop);
+    constexpr int64_t not_counted = 32 << 20, bytes_a_second = 10'000'000;
+    state.bytes_written = 0;
+    const bool stored = (live_recording->failed && store_in_new_session(stop)) || store_checkpoint(stop);
+    state.next_large = Clock::now() + std::max<int64_t>(state.bytes_written - not_counted, 0) / bytes_a_second * 1s;
+    return stored;
 }
 
 // Without a folder or a session on the disk there is nothing to come back to.
@@ -332,18 +352,21 @@ bool has_new_steps()
 // Steps on a movie aren't played again, so each is copied as soon as the pen is up, not only when the user rests.
 bool movie_is_ahead() { return current_picture && is_movie(*current_picture) && has_new_steps() && Clock::now() >= state.next; }
 
-bool store_at_once()
+bool is_wanted_at_once()
 {
-    if (can_store() && (checkpoint_wanted || state.documents != list_count(picture_list) || movie_is_ahead()))
-        store(input_waits);
-    return false;
+    return can_store() && (checkpoint_wanted || state.documents != list_count(picture_list) || movie_is_ahead());
 }
 
-bool store_if_changed()
+bool is_out_of_date()
 {
-    if (can_store() && (state.user_events != user_events_seen || has_new_steps()))
+    return can_store() && (is_wanted_at_once() || state.user_events != user_events_seen || has_new_steps());
+}
+
+bool store_if(bool due)
+{
+    if (due)
         store(input_waits);
-    return false;
+    return false;                       // there is no more to do
 }
 
 }  // namespace
@@ -353,9 +376,13 @@ bool make_checkpoint() { return is_possible() && store([](int) { return false; }
 void register_checkpoints()
 {
     constexpr uint32_t a_second = 60;
-    register_idle_step({0, store_at_once});
-    register_idle_step({a_second, [] { return Clock::now() >= state.next && store_if_changed(); }});
-    register_idle_step({long_quiet, store_if_changed});
+    register_idle_step({0, [] { return store_if(Clock::now() >= state.next_large && is_wanted_at_once()); }});
+    register_idle_step({a_second, [] {
+        return store_if(Clock::now() >= std::max(state.next, state.next_large) && is_out_of_date());
+    }});
+    register_idle_step({long_quiet, [] {
+        return store_if((checkpoint_wanted || Clock::now() >= state.next_large) && is_out_of_date());
+    }, is_out_of_date});
     add_document_listener([](Picture* document_or_null) {
         state.copies.erase(state.front);
         state.front = document_or_null;

@@ -26,13 +26,18 @@ static bool flush(const std::string& path)
     return good;
 }
 
+static void note_arrival()
+{
+    if (!busy && !failed && !under_way.empty())
+        arrived = std::exchange(under_way, {});
+}
+
 void flush_when_due(const std::vector<std::string>& files)
 {
     static std::chrono::steady_clock::time_point next;
     if (busy)
         return;
-    if (!under_way.empty() && !failed)
-        arrived = std::exchange(under_way, {});
+    note_arrival();
     const auto now = std::chrono::steady_clock::now();
     if (now < next)
         return;
@@ -53,6 +58,7 @@ void flush_when_due(const std::vector<std::string>& files)
 
 bool is_kept_for_power_cuts(const std::string& file)
 {
+    note_arrival();
     return std::ranges::count(under_way, file) || std::ranges::count(arrived, file);
 }
 

@@ -273,7 +273,7 @@ static void after_quiet_wait(Event& event)
     palette_hooks.blink_caret();
     if (!quit_in_progress && loop.sleep > 0)
         shape_hooks.blink_caret();
-    loop.may_rest = quiet_ticks >= long_quiet && !more_steps && !something_goes_on();
+    loop.may_rest = quiet_ticks >= long_quiet && !more_steps && !something_goes_on() && !idle_steps_are_due_later();
 }
 
 // True when the loop should wait for the rest of the last sleep instead of starting anew.

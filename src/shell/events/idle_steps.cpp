@@ -1,5 +1,6 @@
 #include "shell/events/idle_steps.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace canvora {
@@ -20,6 +21,11 @@ bool run_idle_steps(uint32_t quiet_ticks)
             more |= step.run();
     }
     return more;
+}
+
+bool idle_steps_are_due_later()
+{
+    return std::ranges::any_of(steps(), [](const IdleStep& step) { return step.is_due_later(); });
 }
 
 }  // namespace canvora
