@@ -246,6 +246,17 @@ void offer_name(FilePanel& panel, std::string_view name)
     select_dialog_text(panel.dialog, name_item, int(dot == name.npos || dot == 0 ? name.size() : dot));
 }
 
+// Whoever has chosen a folder goes on with the name, without a click on its field.
+bool save_filter(Dialog* dialog, Event& event, int& item)
+{
+    FilePanel& panel = *static_cast<FilePanel*>(dialog->ref_value);
+    const char32_t c = event_character(event);
+    const bool writes = event.kind == key_down && c > ' ' && c != char_delete && !(event.modifiers & (command_key | control_key));
+    if (writes && panel.just_opened && dialog->edit_field < 0)
+        offer_name(panel, mtb_get_dialog_item_text(dialog, name_item));
+    return panel_filter(dialog, event, item);
+}
+
 // A folder that is named is entered. Returns true if `file` is the one to write.
 bool take_typed_name(FilePanel& panel, std::string_view default_name, uint32_t type, FileSpec& file)
 {
@@ -366,11 +377,13 @@ FileReply put_file_dialog_with_types(std::string_view prompt, std::string_view d
     const bool of_other_type = default_name.find('.') != default_name.npos;
     const std::string offered = of_other_type ? with_extension(std::string(default_name), reply.type) : std::string(default_name);
     offer_name(panel, offered);
+    panel.just_opened = false;
     mtb_show_window(dialog);
     for (bool done = false; !done;) {
         enable_dialog_item(dialog, panel_confirm, !is_blank(mtb_get_dialog_item_text(dialog, name_item)));
         int item = 0;
-        mtb_modal_dialog(panel_filter, item);
+        mtb_modal_dialog(save_filter, item);
+        panel.just_opened = false;
         if (item == save_type_item)
             change_type(panel, reply.type, types[size_t(dialog_item_value(dialog, item) - 1)]);
         else

@@ -155,6 +155,7 @@ void open_panel_folder(FilePanel& panel, const std::string& path)
         return;
     const std::string old_folder = panel.folder;
     panel.folder = path;
+    panel.just_opened = true;
     const FileSpec folder = path_to_spec(path);
     panel.entries = folder_entries(folder.volume, folder.folder);
     std::erase_if(panel.entries, [&](const FileInfo& entry) { return !entry.is_folder && !panel.shows(panel, entry); });

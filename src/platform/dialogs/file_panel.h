@@ -15,6 +15,7 @@ struct FilePanel {
     std::string folder;                 // ends in '/'
     std::vector<FileInfo> entries;      // as listed: folders first
     std::vector<std::string> places;    // folders that `panel_places` names
+    bool just_opened = false;           // the folder, by the user's last step
     bool (*shows)(const FilePanel& panel, const FileInfo& file) = nullptr;
     void* ref_value = nullptr;
 };

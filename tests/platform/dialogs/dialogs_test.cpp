@@ -319,6 +319,7 @@ TEST_F(FileDialogs, TakePathsAndEnterFoldersThatAreNamed)
         {true, U"~/pictures/b\r", "pictures/b.rif"},
         {true, absolute + U"pictures/../c\r", "c.rif"},
         {true, U"pictures\r\r", "pictures/offered.rif"},
+        {true, {tab, tab, tab, down, enter, 'e', enter}, "pictures/e.rif"},     // opened in the list, then named
         {true, U"\t\t\t\t New\rd\r", "New/d.rif"},            // New Folder
         {false, U"~/.hidden/old.rif\r", ".hidden/old.rif"},
         {false, absolute + U"pictures\rsky.rif\r", "pictures/sky.rif"},
