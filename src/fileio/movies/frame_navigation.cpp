@@ -49,8 +49,7 @@ void set_movie_clone_source()
     if (!stack)
         return;
     set_clone_source_image(stack->document);
-    movie_clone_on = true;
-    movie_clone = {.pending = true, .start = stack->current};
+    resume_movie_clone(stack->current);
 }
 
 static bool has_frame(const FrameStack& stack, int index) { return index >= 0 && index < shown_frame_count(stack); }
@@ -78,6 +77,20 @@ bool follow_with_clone_movie(const FrameStack& stack)
     }
     show_message(clone_movie_has_no_frame);
     return false;
+}
+
+std::optional<int> clone_movie_frame()
+{
+    if (!movie_clone_on)
+        return {};
+    const FrameStack* target = movie_clone.pending ? nullptr : frame_stack_of(movie_clone.target);
+    return target ? target->current + movie_clone.offset : movie_clone.start;
+}
+
+void resume_movie_clone(int frame)
+{
+    movie_clone_on = true;
+    movie_clone = {.pending = true, .start = frame};
 }
 
 void take_clone_movie_back(const FrameStack& stack)

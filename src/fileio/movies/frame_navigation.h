@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 
 // Steps through a movie and plays it. A second movie may be the clone source; it then steps along.
 
@@ -36,5 +37,8 @@ void fix_movie_clone_offset(const FrameStack& stack);
 bool follow_with_clone_movie(const FrameStack& stack);
 // When the movie that is cloned into comes to the front again, and the clone movie went along with another one meanwhile.
 void take_clone_movie_back(const FrameStack& stack);
+// For checkpoints: the frame of the clone movie that goes with the one that is cloned into. Nothing if it doesn't step along.
+std::optional<int> clone_movie_frame();
+void resume_movie_clone(int frame);     // for the clone source
 
 }  // namespace canvora

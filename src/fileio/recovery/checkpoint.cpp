@@ -1,6 +1,7 @@
 #include "fileio/recovery/checkpoint.h"
 
 #include "fileio/clipboard/clipboard.h"
+#include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/native/native_writer.h"
 #include "fileio/recovery/checkpoint_files.h"
@@ -222,6 +223,7 @@ Checkpoint describe_all(int64_t position)
         checkpoint.clone_source = &document == clone_source_picture ? index : checkpoint.clone_source;
         checkpoint.pictures.push_back(describe(document));
     }
+    checkpoint.clone_movie_frame = clone_movie_frame();
     const auto settings = create_memory_recording();
     settings->of_run = true;
     put_initial_state(*settings);

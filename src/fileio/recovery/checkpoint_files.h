@@ -33,6 +33,7 @@ struct StoredPicture {
 struct Checkpoint {
     int64_t position = 0;               // of the step that follows, in the run's session
     int32_t current = -1, clone_source = -1;    // indices; -1: none
+    std::optional<int32_t> clone_movie_frame;   // see frame_navigation.h
     std::vector<StoredPicture> pictures;        // in the order in which they were opened
     std::vector<uint8_t> settings;      // tokens that choose brush, colors and so on
     uint32_t clipboard = 0;             // its copy; 0: it was empty

@@ -3,6 +3,7 @@
 #include "fileio/documents/open_document.h"
 #include "fileio/documents/save_document.h"
 #include "fileio/documents/save_scripts.h"
+#include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/frame_stack.h"
 #include "fileio/native/native_writer.h"
 #include "fileio/recovery/checkpoint.h"
@@ -158,6 +159,8 @@ bool restore_checkpoint(PlaybackState& playback)
     const auto with_index = [&](int32_t index) { return index >= 0 ? documents[size_t(index)] : nullptr; };
     if (Picture* source = with_index(checkpoint->clone_source))
         take_clone_source(*source);
+    if (checkpoint->clone_movie_frame)
+        resume_movie_clone(*checkpoint->clone_movie_frame);
     Picture* current = with_index(checkpoint->current);
     if (current)
         switch_to_document(*current);

@@ -320,6 +320,30 @@ TEST(Crash, GivesBackAMovieAtTheFrameThatWasShown)
     EXPECT_EQ(all_documents(), noted_documents());
 }
 
+TEST(Crash, LeavesAMovieTheCloneSourceThatStepsAlong)
+{
+    const auto begin_movie = [](const char* name) {
+        const FileSpec file = path_to_spec(std::filesystem::temp_directory_path().string() + name);
+        return begin_movie_document({file, 2}, {.width = 60, .height = 50}, 1);
+    };
+    ASSERT_TRUE(crash_after([&] {
+        for (FrameStack* movie : {begin_movie("/source.frm"), begin_movie("/target.frm")})
+            ASSERT_TRUE(movie && save_current_frame(*movie) && add_frames(*movie, 5, 1));
+        FrameStack& target = *current_frame_stack();
+        Picture& source = *static_cast<Picture*>(picture_list.next);
+        switch_to_document(source);
+        ASSERT_TRUE(go_to_frame(*frame_stack_of(&source), 2));
+        WholeProgram::run("Set Movie Clone Source");
+        switch_to_document(*target.document);
+        ASSERT_TRUE(next_frame(target, false));
+        ASSERT_TRUE(make_checkpoint());
+    }));
+    const Program next;
+    EXPECT_TRUE(recover(crashed_run()));
+    ASSERT_TRUE(next_frame(*current_frame_stack(), false));
+    EXPECT_EQ(frame_stack_of(clone_source_picture)->current, 4);
+}
+
 // The second copy records into a library of its own, and each crash leaves the other's pictures alone.
 TEST(Crash, OfTwoCopiesEachComesBackByItself)
 {
