@@ -16,6 +16,7 @@ namespace canvora {
 
 static Window* full_screen = nullptr;
 static Rect frame_before_full_screen;           // its content
+static Rect screen_before_full_screen;
 
 Window* full_screen_window()
 {
@@ -71,25 +72,42 @@ static Rect largest_content(const Window& window)
                      desktop.right - sides.right);
 }
 
-// All of it shows, as far as there is room. A document shrinks for that, else its scroll bars and size
-// box would be out of reach. A larger screen gives back what the user had chosen.
-static void fit_on_screen(Window& window)
+// The place where all of the window shows, as far as there is room. A document shrinks for that, else its
+// scroll bars and size box would be out of reach.
+static Rect place_inside(const Window& window, const Rect& content)
 {
     const Rect room = largest_content(window);
     if (mtb_empty_rect(room))
-        return;
-    if (content_rect(window) != window.fitted_place)
-        window.chosen_place = content_rect(window);
-    const Rect& chosen = window.chosen_place;
-    int width = rect_width(chosen), height = rect_height(chosen);
+        return content;
+    int width = rect_width(content), height = rect_height(content);
     if (window.proc == document_proc) {
         width = std::min(width, rect_width(room));
         height = std::min(height, rect_height(room));
     }
-    const int left = std::clamp<int>(chosen.left, room.left, std::max<int>(room.left, room.right - width));
-    const int top = std::clamp<int>(chosen.top, room.top, std::max<int>(room.top, room.bottom - height));
+    const int left = std::clamp<int>(content.left, room.left, std::max<int>(room.left, room.right - width));
+    const int top = std::clamp<int>(content.top, room.top, std::max<int>(room.top, room.bottom - height));
+    return make_rect(top, left, top + height, left + width);
+}
+
+// A smaller screen bends the place that the user chose, and a larger one gives it back. What the user had
+// pushed outside stays there unless the screen shrinks in that direction.
+static void fit_on_screen(Window& window, bool less_wide, bool less_high)
+{
+    const Rect content = content_rect(window);
+    if (content != window.fitted_place)
+        window.chosen_place = content;
+    const Rect& chosen = window.chosen_place;
+    Rect place = place_inside(window, chosen);
+    if (!less_wide && content.left == chosen.left && content.right == chosen.right) {
+        place.left = chosen.left;
+        place.right = chosen.right;
+    }
+    if (!less_high && content.top == chosen.top && content.bottom == chosen.bottom) {
+        place.top = chosen.top;
+        place.bottom = chosen.bottom;
+    }
     const bool zoomed = window.zoomed;      // only the user ends that
-    place_content(&window, make_rect(top, left, top + height, left + width));
+    place_content(&window, place);
     window.zoomed = zoomed;
     window.fitted_place = content_rect(window);
 }
@@ -102,10 +120,8 @@ void mtb_zoom_window(Window* window, int part, bool to_front)
     if (out && mtb_empty_rect(window->standard_frame))
         window->standard_frame = largest_content(*window);
     const Rect target = out ? window->standard_frame : window->user_frame;
-    if (!mtb_empty_rect(target)) {
-        place_content(window, target);
-        fit_on_screen(*window);         // it may have shrunk since the user frame was noted
-    }
+    if (!mtb_empty_rect(target))
+        place_content(window, place_inside(*window, target));   // the screen may have shrunk since the frame was noted
     window->zoomed = out;
     if (to_front)
         mtb_select_window(window);
@@ -124,12 +140,15 @@ void set_full_screen(Window* window)
     if (window == full_screen)
         return;
     if (Window* before = std::exchange(full_screen, nullptr)) {
-        place_content(before, frame_before_full_screen);
-        fit_on_screen(*before);         // the desktop may have ended the full screen long ago
+        // The desktop may have ended the full screen long ago, and given the program less room.
+        const Rect now = screen_rect(), frame = frame_before_full_screen;
+        const bool smaller = now.right < screen_before_full_screen.right || now.bottom < screen_before_full_screen.bottom;
+        place_content(before, smaller ? place_inside(*before, frame) : frame);
         draw_title_bar(*before);
     }
     if (window) {
         frame_before_full_screen = content_rect(*window);
+        screen_before_full_screen = screen_rect();
         full_screen = window;
         mtb_bring_to_front(window);
         place_content(window, mtb_get_desktop_region().bounds);
@@ -203,8 +222,10 @@ void screen_was_resized()
 {
     static Rect before;
     const Rect now = screen_rect();
+    const bool unknown = mtb_empty_rect(before);
+    const bool less_wide = unknown || now.right < before.right, less_high = unknown || now.bottom < before.bottom;
     for (Window* window : window_list()) {
-        if (window->floating && !mtb_empty_rect(before))
+        if (window->floating && !unknown)
             send_home(*window, home_of(*window, before));
         if (window->content.scale != screen_scale()) {
             resize_content(*window, rect_width(window->port_rect), rect_height(window->port_rect), true);
@@ -218,7 +239,7 @@ void screen_was_resized()
         if (window->floating)
             keep_reachable(*window);
         else
-            fit_on_screen(*window);
+            fit_on_screen(*window, less_wide, less_high);
     }
     before = now;
     refresh_screen();

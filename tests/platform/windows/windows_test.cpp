@@ -189,6 +189,11 @@ TEST(Windows, GoBackWhenTheScreenHasRoomAgain)
         EXPECT_EQ(document->port_rect, make_rect(0, 0, 400, 480));
         EXPECT_EQ(dialog->origin, (Point{400, 550}));
     }
+    mtb_move_window(dialog, 550, 500, false);
+    resize(400, 600);
+    EXPECT_LE(window_frame(dialog).right, 400);
+    resize(800, 600);
+    EXPECT_EQ(dialog->origin, (Point{500, 550})) << "pushed outside by the user";
     resize(400, 300);
     mtb_size_window(document, 200, 100, true);
     resize(800, 600);
