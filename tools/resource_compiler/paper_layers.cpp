@@ -114,6 +114,17 @@ double weave_height(double u, double v)
     return 0.7 * std::cos(std::numbers::pi * across) + 0.5 * std::cos(std::numbers::pi * along) - 0.3;
 }
 
+// All dots have the same few heights, and so do the holes between them. A trace more or less lets them grow in turns,
+// evenly strewn over the paper.
+double dot_height(double across, double down)
+{
+    constexpr int turns = 16;
+    constexpr double trace = 1e-4;
+    const double height = (std::cos(2 * std::numbers::pi * across) + std::cos(2 * std::numbers::pi * down)) / 2;
+    const auto index = [&](double place) { return int(std::floor(height > 0 ? place + 0.5 : place)); };
+    return height + trace * (unsigned(7 * index(across) + 5 * index(down)) % turns);
+}
+
 double pattern_height(const std::string& kind, double u, double v)
 {
     const auto wave = [](double turns) { return std::cos(2 * std::numbers::pi * turns); };
@@ -122,7 +133,7 @@ double pattern_height(const std::string& kind, double u, double v)
     if (kind == "wires")                // thin and far apart
         return 2 * std::exp(-40 * std::pow(u - std::round(u), 2));
     if (kind == "dots")
-        return (wave(u + v) + wave(u - v)) / 2;
+        return dot_height(u + v, u - v);
     return weave_height(u, v);
 }
 

@@ -23,15 +23,9 @@ std::vector<uint8_t> deal_out_grays(const Paper& paper)
     std::vector<uint32_t> order(paper.heights.size());
     std::iota(order.begin(), order.end(), 0);
     std::stable_sort(order.begin(), order.end(), [&](uint32_t a, uint32_t b) { return paper.heights[a] > paper.heights[b]; });
-    // Pixels of one height share the gray in their middle: a screen of dots has only a few heights.
-    constexpr double rounding = 1e-9;
     std::vector<uint8_t> grays(order.size());
-    for (size_t first = 0, end = 0; first < order.size(); first = end) {
-        while (end < order.size() && paper.heights[order[first]] - paper.heights[order[end]] < rounding)
-            ++end;
-        for (size_t i = first; i < end; ++i)
-            grays[order[i]] = uint8_t((first + end - 1) * 128 / order.size());
-    }
+    for (size_t i = 0; i < order.size(); ++i)
+        grays[order[i]] = uint8_t(i * 256 / order.size());
     return grays;
 }
 
