@@ -29,7 +29,7 @@
 
 // replay [--seed N] [--tiles N] SCRIPT.txt [OUT.ppm] [OUT.rif]
 //
-// Plays a text script in the real program, without a display, a user or his files, and
+// Plays a text script in the real program, without a display, a user or their files, and
 // writes what the document in front looks like. The same script and seed always give the
 // same pixels: the clock moves only when the script waits. A line is printed for whatever
 // the user would have been told and for every step that wasn't done; each makes the result 1.

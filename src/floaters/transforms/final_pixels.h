@@ -16,7 +16,7 @@
 //         return false;           // after a message
 //
 // Nothing may change or free the objects meanwhile. Who reads the same floaters again and again, with changes between,
-// keeps their renderings in a record of his own.
+// keeps their renderings in a record of its own.
 
 namespace canvora {
 

@@ -15,7 +15,7 @@ bool name_fits(std::string_view name, size_t most_bytes = any_name_bytes);
 bool name_is_accepted(std::string_view name, size_t most_bytes = any_name_bytes);   // the same, with a message
 
 // Which names a dialog takes. `may_take` can ask whether to replace a namesake: after a No the user goes on with the
-// name that he has typed.
+// name that is typed there.
 struct NameRule {
     size_t most_bytes = any_name_bytes;
     std::function<bool(const std::string& name)> may_take = {};

@@ -180,7 +180,7 @@ UndoRecord* begin_object_undo(Picture& document, int name_index)
 static UndoRecord* begin_pixel_undo(Picture& picture, Picture& object, MaskPlane* plane, int name_index)
 {
     if (plane)
-        plane->made_by_wand = false;    // whoever else changes it has made it his own
+        plane->made_by_wand = false;    // whatever else changes it takes it over
     if (picture.undo_off)
         return nullptr;
     auto record = take_undo_record(picture, object, undo_pixels, name_index);

@@ -104,7 +104,7 @@ extern PlaybackControl playback_control;
 // it frees the menus; until then the state is that of a single step.
 void pause_playback();
 void resume_playback(bool single_step);
-// What the user paints during a pause is his work, which the script may not close without asking.
+// What the user paints during a pause is work that the script may not close without asking.
 void note_step_during_pause(const Token& token);
 
 struct ScriptOptions {

@@ -297,7 +297,7 @@ TEST_F(Brushes, WantedByNameMayBeMissing)
         }
     }
     EXPECT_TRUE(choose_brush_in_drawer("Chalk"));
-    EXPECT_EQ(current_variant_name(), "Sharp") << "what the user chose himself";
+    EXPECT_EQ(current_variant_name(), "Sharp") << "what the user chose";
 }
 
 TEST_F(Brushes, OfScriptsNeedWhatTheyPaintOn)
@@ -305,7 +305,7 @@ TEST_F(Brushes, OfScriptsNeedWhatTheyPaintOn)
     open(10, 10);
     current_brush.method.method = 22;
     play_lines("variant \"Mine\" \"Feather\" \"Soft\"\n", false);
-    ASSERT_EQ(Messages::told.size(), 2u) << "the user goes on with his own brush, a wet one";
+    ASSERT_EQ(Messages::told.size(), 2u) << "the user goes on with the brush from before, a wet one";
     EXPECT_NE(Messages::told[1].find("Wet Paint"), std::string::npos);
 }
 

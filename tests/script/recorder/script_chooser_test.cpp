@@ -11,7 +11,7 @@ using namespace canvora;
 
 namespace {
 
-// The user acts whenever a dialog waits for him.
+// The user acts whenever a dialog waits.
 struct Chooser : Scripts {
     Desktop desktop;
     static inline std::deque<std::function<void(Dialog*)>> steps;
