@@ -113,7 +113,8 @@ static Rect room_beside(const Rect& palette, const Rect& room)
         {room.bottom - palette.bottom, make_rect(room.top, room.left, palette.top - 6, room.right)}};
     Rect best;
     for (const auto& cut : cuts) {
-        if (cut.distance <= near && std::min(rect_width(cut.rest), rect_height(cut.rest)) >= smallest && area(cut.rest) > area(best))
+        const int shorter_side = std::min(rect_width(cut.rest), rect_height(cut.rest));
+        if (cut.distance <= near && shorter_side >= smallest && area(cut.rest) > area(best))
             best = cut.rest;
     }
     return best;
