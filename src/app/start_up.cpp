@@ -158,7 +158,7 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     if (!init_tile_pool(general_prefs.half_memory_for_tiles))
         return false;
     load_function_keys();
-    replace_missing_libraries();
+    tell_missing_libraries();
     open_default_paper_library();
     open_default_brush_library();
     open_default_look_library();

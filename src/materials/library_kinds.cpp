@@ -186,7 +186,8 @@ ResFile open_library_res_file(const FileSpec& file, int message)
 bool open_first_library(const std::string& preferred, int own, bool (*open)(const FileSpec& file))
 {
     const std::string name = mtb_get_indexed_string(file_name_strings, own);
-    return (!preferred.empty() && open(find_library_at_start(preferred))) ||
+    const std::optional<FileSpec> wanted = find_library_at_start(preferred);
+    return (wanted && open(*wanted)) ||
            (preferred != name && open(file_spec_in_app_folder(name))) || open(path_to_spec(program_folder() + name));
 }
 

@@ -1,5 +1,6 @@
 #include "support/whole_program.h"
 
+#include "brush/settings/brush_choice.h"
 #include "brush/strokes/brush_tracking.h"
 #include "brush/strokes/pen_queue.h"
 #include "foundation/sliders/dialog_sliders.h"
@@ -158,8 +159,10 @@ TEST_F(DesktopHabits, TheHandIsLearnedOnlyOnce)
 TEST_F(DesktopHabits, ALibraryThatIsGoneIsNamed)
 {
     const std::string shipped = std::exchange(general_prefs.brush_library, "Gone.BRS");
-    replace_missing_libraries();
-    EXPECT_EQ(general_prefs.brush_library, shipped);
+    tell_missing_libraries();
+    open_default_brush_library();
+    EXPECT_EQ(brush_library.file.name, shipped);
+    EXPECT_EQ(general_prefs.brush_library, "Gone.BRS") << "it may lie on a disk that comes back";
     const Texts messages = take_messages();
     ASSERT_EQ(messages.size(), 1u);
     EXPECT_NE(messages[0].find("“Gone.BRS” was not found"), std::string::npos);

@@ -65,7 +65,7 @@ TEST_F(LibrarySearch, FindsTheLibrariesThatThePreferencesName)
     general_prefs.paper_library = "Mine.PAP";
     set_saved_folder(SavedFolder::libraries, path_to_spec(last));
     set_saved_folder(SavedFolder::libraries, path_to_spec(beside));
-    replace_missing_libraries();
+    tell_missing_libraries();
     open_default_paper_library();
     EXPECT_EQ(file_path(paper_choice.library), mine);
 }

@@ -87,7 +87,8 @@ bool read_color_set_file(const FileSpec* file_or_null, bool report_missing)
 
 void read_default_color_set()
 {
-    const FileSpec file = find_library_at_start(general_prefs.color_set);
+    const std::string& name = general_prefs.color_set;
+    const FileSpec file = find_library_at_start(name).value_or(file_spec_in_app_folder(name));
     (void)read_color_set_file(&file, true);
 }
 

@@ -90,7 +90,8 @@ void open_default_record_library(RecordLibrary& library, std::string_view prefer
     library.file = nullptr;
     library.names.clear();
     const std::string own = mtb_get_indexed_string(file_name_strings, library.kind.default_file);
-    if (preferred.empty() || preferred == own || !open_record_library(library, find_library_at_start(preferred)))
+    const std::optional<FileSpec> wanted = find_library_at_start(preferred);
+    if (!wanted || preferred == own || !open_record_library(library, *wanted))
         open_record_library(library, file_spec_in_app_folder(own));
 }
 

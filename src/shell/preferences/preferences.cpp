@@ -186,17 +186,14 @@ void load_general_prefs()
     apply_general_prefs();
 }
 
-void replace_missing_libraries()
+void tell_missing_libraries()
 {
     constexpr int library_not_found = 688;
     const GeneralPrefs shipped = default_prefs();
     for (const auto& file : file_names) {
-        std::string& name = general_prefs.*file.name;
-        FileInfo info;
-        if (name == shipped.*file.name || mtb_pb_get_file_info(find_library_at_start(name), info))
-            continue;
-        show_message_with(library_not_found, name);
-        name = shipped.*file.name;
+        const std::string& name = general_prefs.*file.name;
+        if (name != shipped.*file.name && !find_library_at_start(name))
+            show_message_with(library_not_found, name);
     }
 }
 

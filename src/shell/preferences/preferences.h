@@ -38,7 +38,7 @@ struct GeneralPrefs {
 extern GeneralPrefs general_prefs;
 
 void load_general_prefs();
-void replace_missing_libraries();               // by the shipped ones for this run, with a message for each
+void tell_missing_libraries();                  // the shipped ones are opened instead; the names stay, as a disk may come back
 bool save_general_prefs();                      // and puts them into effect. False after a message
 
 // The page where more libraries can be found; empty: none.

@@ -26,17 +26,16 @@ static std::vector<FileSpec> libraries;
 
 const std::vector<FileSpec>& library_folders() { return libraries; }
 
-FileSpec find_library_at_start(std::string_view name)
+std::optional<FileSpec> find_library_at_start(std::string_view name)
 {
-    const FileSpec own = file_spec_in_app_folder(name);
-    FileInfo info;
-    if (mtb_pb_get_file_info(own, info))
-        return own;
-    for (const FileSpec& folder : libraries) {
-        if (const FileSpec place{folder.volume, folder.folder, std::string(name)}; mtb_pb_get_file_info(place, info))
+    std::vector<FileSpec> places = {file_spec_in_app_folder(name)};
+    for (const FileSpec& folder : libraries)
+        places.push_back({folder.volume, folder.folder, std::string(name)});
+    for (const FileSpec& place : places) {
+        if (FileInfo info; mtb_pb_get_file_info(place, info) && !info.is_folder)
             return place;
     }
-    return own;
+    return std::nullopt;
 }
 
 FileSpec saved_folder(SavedFolder which)

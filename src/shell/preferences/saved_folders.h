@@ -2,6 +2,7 @@
 #include "platform/files/files.h"
 
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -24,9 +25,8 @@ FileSpec saved_folder(SavedFolder which);
 void set_saved_folder(SavedFolder which, const FileSpec& file_or_folder);
 // Where the user chose libraries, the last one first: scripts and looks find them there by their names.
 const std::vector<FileSpec>& library_folders();
-// The library that the preferences name: in the program's folder, else where the user chose libraries. If it is nowhere,
-// its place in the program's folder.
-FileSpec find_library_at_start(std::string_view name);
+// The library that the preferences name: in the program's folder, else where the user chose libraries.
+std::optional<FileSpec> find_library_at_start(std::string_view name);
 
 void load_saved_folders();
 void store_saved_folders();                     // into the preferences, which are still to be written
