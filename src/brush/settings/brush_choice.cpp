@@ -174,10 +174,8 @@ static void choose_first_brush()
 
 void follow_new_brush_name(std::string_view name, std::string_view new_name)
 {
-    if (brush_choice.brush != name)
-        return;
-    brush_choice.brush = new_name;
-    record_brush_variant();             // a replay wouldn't find the old name
+    if (brush_choice.brush == name)
+        brush_choice.brush = new_name;
 }
 
 void refresh_brush_choice()

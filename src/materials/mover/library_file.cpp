@@ -3,6 +3,7 @@
 #include "brush/looks/look_library.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
+#include "brush/settings/brush_state.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/name_dialog.h"
 #include "foundation/files/program_files.h"
@@ -243,7 +244,10 @@ bool rename_mover_item(const LibraryFile& library, std::string_view name, std::s
                                           : rename_library_resources(resources_of(library), name, new_name);
     if (good)
         follow_new_name(library, name, new_name);
-    return changed(library, good);
+    changed(library, good);
+    if (good && is_current(library))
+        record_brush_state();           // a replay wouldn't find the old names
+    return good;
 }
 
 bool delete_mover_item(const LibraryFile& library, std::string_view name)

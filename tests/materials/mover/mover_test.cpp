@@ -169,6 +169,7 @@ TEST_F(Mover, KeepsTheCurrentItemWhenItIsRenamedOrReplaced)
     ASSERT_TRUE(choose_brush_in_drawer("Oils") && set_current_paper("Rough"));
     ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::paper), "Rough", "Coarse"));
     EXPECT_EQ(paper_choice.name, "Coarse");
+    EXPECT_NE(take_recorded().find("\"Coarse\""), std::string::npos) << "for the strokes that follow";
     answer_alert(1);
     current_brush.method.opacity = 0x1234;
     ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::brush), "Oils", "Greasy"));
