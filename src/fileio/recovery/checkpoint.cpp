@@ -352,11 +352,12 @@ bool has_new_steps()
 }
 
 // Steps on a movie aren't played again, so each is copied as soon as the pen is up, not only when the user rests.
-bool movie_is_ahead() { return current_picture && is_movie(*current_picture) && has_new_steps() && Clock::now() >= state.next; }
+bool movie_is_ahead() { return current_picture && is_movie(*current_picture) && has_new_steps(); }
 
 bool is_wanted_at_once()
 {
-    return can_store() && (checkpoint_wanted || state.documents != list_count(picture_list) || movie_is_ahead());
+    return can_store() && (checkpoint_wanted || state.documents != list_count(picture_list) ||
+                           (movie_is_ahead() && Clock::now() >= state.next));
 }
 
 bool is_out_of_date()
@@ -383,7 +384,7 @@ void register_checkpoints()
         return store_if(Clock::now() >= std::max(state.next, state.next_large) && is_out_of_date());
     }});
     register_idle_step({long_quiet, [] {
-        return store_if((checkpoint_wanted || Clock::now() >= state.next_large) && is_out_of_date());
+        return store_if(is_out_of_date() && (checkpoint_wanted || movie_is_ahead() || Clock::now() >= state.next_large));
     }, is_out_of_date});
     add_document_listener([](Picture* document_or_null) {
         state.copies.erase(state.front);
