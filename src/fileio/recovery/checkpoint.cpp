@@ -323,6 +323,7 @@ bool store_in_new_session(StopWriting stop)
     if (stored) {
         save_recorded_session(std::move(stopped));
     } else {
+        before.bytes_written = state.bytes_written;
         state = std::move(before);
         std::swap(live_recording, stopped);
         discard_recorded_session(std::move(stopped));
