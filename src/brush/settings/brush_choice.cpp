@@ -242,8 +242,7 @@ bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data)
 
 void open_default_brush_library()
 {
-    constexpr int own_library = 2;
-    if (open_first_library(general_prefs.brush_library, own_library, open_library))
+    if (open_first_library(general_prefs.brush_library, own_brush_library, open_library))
         choose_first_brush();
 }
 

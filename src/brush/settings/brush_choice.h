@@ -31,6 +31,8 @@ bool select_brush_variant_by_names(const BrushName& wanted, bool report);
 // Calls add_library_variant and brings the menus up to date.
 bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data);
 
+constexpr int own_brush_library = 2;    // the program's, in the list of file names
+
 // Opens the library that the preferences name, else the program's own, and chooses its first brush.
 // Without any library the built-in brush stays.
 void open_default_brush_library();

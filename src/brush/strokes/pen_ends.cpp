@@ -7,15 +7,18 @@
 #include "brush/settings/brush_controls.h"
 #include "brush/settings/brush_state.h"
 #include "brush/settings/method_choice.h"
-#include "foundation/files/folder_search.h"
+#include "foundation/dialogs/messages.h"
 #include "picture/feature_hooks.h"
 #include "script/recorder/playback.h"
 #include "script/recorder/recording.h"
 #include "shell/events/idle_steps.h"
 #include "shell/preferences/preferences.h"
+#include "shell/preferences/saved_folders.h"
 #include "shell/tools/tools.h"
 
 #include <optional>
+#include <string>
+#include <vector>
 
 namespace canvora {
 
@@ -51,7 +54,12 @@ static void restore_brush_identity(const BrushIdentity& end)
 static void take_up_first_eraser()
 {
     constexpr int16_t names = 29, eraser_brush = 1, eraser_variant = 2;
-    for (const FileSpec& library : {brush_library.file, file_spec_in_app_folder(general_prefs.brush_library)}) {
+    std::vector<FileSpec> libraries = {brush_library.file};
+    for (const std::string& name : {general_prefs.brush_library, mtb_get_indexed_string(file_name_strings, own_brush_library)}) {
+        if (const std::optional<FileSpec> file = find_library_at_start(name))
+            libraries.push_back(*file);
+    }
+    for (const FileSpec& library : libraries) {
         const BrushName eraser{library, mtb_get_indexed_string(names, eraser_brush),
                                mtb_get_indexed_string(names, eraser_variant)};
         if (library_has_variant(eraser) && select_brush_variant_by_names(eraser, false))

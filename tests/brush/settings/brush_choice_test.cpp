@@ -457,7 +457,7 @@ TEST_F(Brushes, StateBringsTheBrushBackWhicheverIsCurrent)
 
 TEST_F(Brushes, EachEndOfThePenHasItsOwn)
 {
-    general_prefs.brush_library = "Canvora.BRS";
+    general_prefs.brush_library = "Gone.BRS";
     brush_hooks.switch_tablet_end(true);
     EXPECT_EQ(current_brush.method.method, 15) << "this library has no eraser, the program's own has";
     EXPECT_TRUE(select_brush_variant_by_names({file, "Chalk", "Blunt"}, true));
