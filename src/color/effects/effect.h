@@ -86,7 +86,7 @@ bool refuse_damaged_effect();                                       // tells the
 // The frame's own pass: one undo step in which the engine changes the target.
 bool apply_effect(const Effect& effect, const Values& values, const Target& target);
 
-// What an effect that reads neighbours reads in place of a floater that isn't opaque: its colors, multiplied by their
+// What an effect that reads neighbors reads in place of a floater that isn't opaque: its colors, multiplied by their
 // opacity. Else without a table. False when there is no room.
 [[nodiscard]] bool make_colors_for_effect(const Effect& effect, const Target& target, TiledBuffer& colors);
 

@@ -32,7 +32,7 @@ bool write_run(const Plane& plane, int row, int column, std::span<const uint32_t
 using PlanePairVisitor = std::function<bool(const Plane& from, const Plane& to)>;
 bool for_each_plane(Picture& from, Picture& to, const PlanePairVisitor& visit);
 
-// The same for a `visit` that mixes each pixel with its neighbours. If a floater isn't opaque, its image is visited
+// The same for a `visit` that mixes each pixel with its neighbors. If a floater isn't opaque, its image is visited
 // a second time, with colors that are multiplied by their opacity; what is seen of the result gets its colors from there.
 bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor& visit);
 

@@ -5,7 +5,7 @@
 #include <span>
 
 // Under the clear pixels of a floater lie colors that can be shown again, such as those of a masked photo, or
-// black. Nobody sees them now, so whatever mixes neighbours counts each as far as it is seen: their colors are
+// black. Nobody sees them now, so whatever mixes neighbors counts each as far as it is seen: their colors are
 // summed up times their opacity, and the sum is divided by that of the opacity. What only looks for a color to take
 // gives clear pixels that of the nearest visible one. Where all is opaque, nothing of this changes a byte.
 

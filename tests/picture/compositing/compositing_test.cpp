@@ -128,7 +128,7 @@ TEST_F(Compositing, SamplesWhatLiesBehind)
     };
     for (int i = 0; i < 200; ++i) {
         const int x = random_below(298), y = random_below(248);
-        if (near_edge(x, y))            // floaters have no neighbours beyond
+        if (near_edge(x, y))            // floaters have no neighbors beyond
             continue;
         const BilinearNeighbours sample =
             sample_composite_bilinear_below(*document, above, x * fixed_one + 0xC000, y * fixed_one + 0x14000);

@@ -124,8 +124,8 @@ TEST_F(Scrolling, AQuickClickOfTheHandCentersThePicture)
         Desktop::ms += c.ms;
         end_grabber_scroll();
         const PictureView& view = document->view;
-        const bool centerd = view.scroll_origin == FixedPoint{width / 2 * fixed_one, height / 2 * fixed_one};
-        EXPECT_EQ(centerd, c.centers);
+        const bool is_centered = view.scroll_origin == FixedPoint{width / 2 * fixed_one, height / 2 * fixed_one};
+        EXPECT_EQ(is_centered, c.centers);
     }
 }
 
