@@ -59,8 +59,10 @@ void mtb_size_window(Window* window, int width, int height, bool update)
 
 static void place_content(Window* window, const Rect& content)
 {
+    const bool zoomed = window->zoomed;     // only the user's own sizing ends that
     mtb_move_window(window, content.left, content.top, false);
     mtb_size_window(window, rect_width(content), rect_height(content), true);
+    window->zoomed = zoomed;
 }
 
 // As large as the desktop allows.
@@ -106,9 +108,7 @@ static void fit_on_screen(Window& window, bool less_wide, bool less_high)
         place.top = chosen.top;
         place.bottom = chosen.bottom;
     }
-    const bool zoomed = window.zoomed;      // only the user ends that
     place_content(&window, place);
-    window.zoomed = zoomed;
     window.fitted_place = content_rect(window);
 }
 

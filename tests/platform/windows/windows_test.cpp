@@ -256,4 +256,9 @@ TEST(Windows, GrowWithinLimitsAndZoomBack)
     EXPECT_EQ(window->port_rect, make_rect(0, 0, 600 - look::menu_bar_height, 800)) << "without a frame";
     set_full_screen(nullptr);
     EXPECT_EQ(window->port_rect, make_rect(0, 0, 100, 200));
+
+    mtb_zoom_window(window, in_zoom_out, true);
+    set_full_screen(window);
+    set_full_screen(nullptr);
+    EXPECT_TRUE(window->zoomed) << "the next click on its zoom box takes it back";
 }
