@@ -80,6 +80,15 @@ bool change_sessions(const LibraryFile& library, auto change)
     return false;
 }
 
+// Whether strokes paint with it.
+bool is_in_hand(const LibraryFile& library, std::string_view name)
+{
+    const RecordLibrary* open = record_library_of(library.kind);
+    return is_current(library) && ((open && open->current == name) ||
+                                   (library.kind == LibraryKind::brush && brush_choice.brush == name) ||
+                                   (library.kind == LibraryKind::paper && paper_choice.name == name));
+}
+
 // What is in use stays so under its new name.
 void follow_new_name(const LibraryFile& library, std::string_view name, std::string_view new_name)
 {
@@ -242,11 +251,12 @@ bool rename_mover_item(const LibraryFile& library, std::string_view name, std::s
                       : library.sessions  ? change_sessions(library, rename)
                       : items_of(library) ? rename_library_item(*items_of(library), name, new_name)
                                           : rename_library_resources(resources_of(library), name, new_name);
+    const bool was_in_hand = good && is_in_hand(library, name);
     if (good)
         follow_new_name(library, name, new_name);
     changed(library, good);
-    if (good && is_current(library))
-        record_brush_state();           // a replay wouldn't find the old names
+    if (was_in_hand)
+        record_brush_state();           // a replay wouldn't find the old name
     return good;
 }
 

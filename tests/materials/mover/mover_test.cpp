@@ -159,8 +159,10 @@ TEST_F(Mover, MovesScriptsButNotTheOneBeingRecorded)
 TEST_F(Mover, KeepsTheCurrentItemWhenItIsRenamedOrReplaced)
 {
     ASSERT_TRUE(choose_library_item(gradation_library, "Sunset"));
+    take_recorded();
     ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::gradation), "Sunset", "Dusk"));
     EXPECT_EQ(current_item_index(gradation_library), 2);
+    EXPECT_EQ(take_recorded(), "") << "a script that is being recorded leaves its player the brush";
 
     ASSERT_TRUE(select_brush_look_by_name("Rough Chalk"));
     ASSERT_TRUE(rename_mover_item(*open_current(LibraryKind::brush_look), "Rough Chalk", "Mine"));
