@@ -1,6 +1,7 @@
 #include "floaters/canvas/crop_tool.h"
 #include "picture/document/object_selection.h"
 #include "picture/view/scrolling.h"
+#include "selection/state/selection_commands.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/zoom.h"
 #include "shell/tools/tools.h"
@@ -153,6 +154,22 @@ TEST_F(Canvas, IsResizedWithTheLinesOfItsShapes)
     expect_line(16, 24, 40);
     run("Redo");
     expect_replay();
+}
+
+TEST_F(Canvas, IsResizedWithTheSoftEdgesOfItsSelection)
+{
+    ASSERT_TRUE(play("rectangle_selection top 60 left 60 bottom 200 right 240"));
+    set_path_feather(8 * fixed_one);
+    const auto soft_pixels = [](int y) {
+        int count = 0;
+        for (int x = 0; x < current_picture->width / 2; ++x)
+            count += top_byte(*current_picture, x, y) % 255 != 0;
+        return count;
+    };
+    const int before = soft_pixels(130);
+    expect_one_step([] { EXPECT_TRUE(play("resize_image scale 0.5")); });
+    run("Reselect");
+    EXPECT_NEAR(soft_pixels(65), before / 2, 2);
 }
 
 TEST_F(Canvas, ResizeDialogChangesPixelsOrResolution)
