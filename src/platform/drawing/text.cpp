@@ -49,16 +49,11 @@ static host::Font font_of(const Port& port, int scale)
     return {face->family, port.bold ? face->bold_weight : face->weight, pixels * scale, false};
 }
 
-static int scale_of(const Port& port)
-{
-    return port.map ? port.map->scale : 1;
-}
-
+// Finer pixels give slightly other widths, and what is laid out before its window exists would
+// not fit into it. So all scales share the widths of the plain one.
 int mtb_string_width(std::string_view text)
 {
-    const Port& port = *mtb_get_port();
-    const int scale = scale_of(port);
-    return text.empty() ? 0 : int(std::ceil(host::text_width(font_of(port, scale), text) / scale));
+    return text.empty() ? 0 : int(std::ceil(host::text_width(font_of(*mtb_get_port(), 1), text)));
 }
 
 int mtb_char_width(char32_t character)

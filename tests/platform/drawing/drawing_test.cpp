@@ -177,6 +177,18 @@ TEST(Drawing, MixesByOpacity)
     EXPECT_NEAR(int(paper.at(3, 1) & 255), 127, 1);
 }
 
+// Labels are laid out before their window exists, and must then fit on a screen of any scale.
+TEST(Drawing, MeasuresTextAlikeAtAllScales)
+{
+    for (const char* label : {"Brightness:", "Opacity:", "Thinness:", "Draw the camera's path in the picture."}) {
+        Paper plain(8, 8), doubled(8, 8, 2);
+        mtb_set_port(&plain.port);
+        const int width = mtb_string_width(label);
+        mtb_set_port(&doubled.port);
+        EXPECT_EQ(mtb_string_width(label), width) << label;
+    }
+}
+
 TEST(Drawing, WritesTextInBothDepths)
 {
     Paper color(40, 16), gray(40, 16, 1, 8);
