@@ -68,14 +68,6 @@ static bool resample_plane(const Picture& picture, const Plane& from, const Plan
     return result == ResampleResult::done;
 }
 
-static void scale_feathers(FrisketList& friskets, Fixed scale)
-{
-    for (Frisket& frisket : friskets) {
-        frisket.feather = mtb_fixed_mul(frisket.feather, scale);
-        scale_feathers(frisket.children, scale);
-    }
-}
-
 static Owned<Picture> resize_picture(Picture& picture, double scale, const Rect& bounds)
 {
     Owned<Picture> result = new_successor(picture, bounds);
@@ -83,10 +75,7 @@ static Owned<Picture> resize_picture(Picture& picture, double scale, const Rect&
     if (!result || !for_each_resampled_plane(picture, *result, resample))
         return nullptr;
     map_picture_points(*result, scaling_by(scale));
-    SelectionState& selection = result->selection;
-    scale_feathers(selection.friskets, real_to_fixed(scale));       // else Reselect would bring back other edges
-    for (Fixed* length : {&selection.feather, &selection.feather_margin})
-        *length = mtb_fixed_mul(*length, real_to_fixed(scale));
+    scale_feathers(*result, scale);
     scaling_by(scale)(result->view.scroll_origin = picture.view.scroll_origin);
     return result;
 }

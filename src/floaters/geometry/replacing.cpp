@@ -1,10 +1,12 @@
 #include "floaters/geometry/replacing.h"
 
+#include "foundation/basics/fixed_math.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_list.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
+#include "selection/floating/floating.h"
 #include "selection/outlines/frisket_geometry.h"
 
 namespace canvora {
@@ -61,6 +63,22 @@ void map_picture_points(Picture& picture, const std::function<void(FixedPoint&)>
             *point = {int16_t(center.y >> 16), int16_t(center.x >> 16)};
         }
     }
+}
+
+static void scale_feathers_of(FrisketList& friskets, Fixed scale)
+{
+    for (Frisket& frisket : friskets) {
+        frisket.feather = mtb_fixed_mul(frisket.feather, scale);
+        scale_feathers_of(frisket.children, scale);
+    }
+}
+
+void scale_feathers(Picture& picture, double scale)
+{
+    SelectionState& selection = picture.selection;
+    scale_feathers_of(selection.friskets, real_to_fixed(scale));
+    selection.feather = mtb_fixed_mul(selection.feather, real_to_fixed(scale));
+    selection.feather_margin = feather_margin_in(whole_picture(picture), selection);
 }
 
 void keep_current_mask(Picture& document, const std::function<void()>& change)

@@ -30,6 +30,9 @@ std::optional<Rect> checked_bounds(double top, double left, double bottom, doubl
 Owned<Picture> new_successor(const Picture& old, const Rect& bounds);
 // Maps the outlines and annotations, which count from the picture's top left.
 void map_picture_points(Picture& picture, const std::function<void(FixedPoint&)>& map);
+// The outlines are in their new place already. Without this, their soft edges would return with the old width as soon
+// as they are rendered again, by Reselect or a new feather.
+void scale_feathers(Picture& picture, double scale);
 
 // The successor becomes selected and current if `old` was. Redraws; the caller ends with finish_object_change.
 Picture& replace_floater(Picture& document, Picture& old, Owned<Picture> successor, UndoRecord* record_or_null);

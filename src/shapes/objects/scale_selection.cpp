@@ -48,6 +48,7 @@ Owned<Picture> scale_floater_picture(Picture& floater, double sx, double sy)
         point = {real_to_fixed((fixed_to_real(point.x) - floater.width / 2.0) * sx + width / 2.0),
                  real_to_fixed((fixed_to_real(point.y) - floater.height / 2.0) * sy + height / 2.0)};
     });
+    scale_feathers(*scaled, std::sqrt(sx * sy));
     return good ? std::move(scaled) : nullptr;
 }
 

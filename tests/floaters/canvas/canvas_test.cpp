@@ -170,6 +170,13 @@ TEST_F(Canvas, IsResizedWithTheSoftEdgesOfItsSelection)
     expect_one_step([] { EXPECT_TRUE(play("resize_image scale 0.5")); });
     run("Reselect");
     EXPECT_NEAR(soft_pixels(65), before / 2, 2);
+
+    run("Float");
+    const auto feather = [] { return image_of(&first_object())->selection.feather; };
+    ASSERT_TRUE(play("scale_selection xfactor 50 yfactor 50"));
+    EXPECT_EQ(feather(), 2 * fixed_one);
+    ASSERT_TRUE(play("resize_image scale 4"));
+    EXPECT_EQ(feather(), 8 * fixed_one);
 }
 
 TEST_F(Canvas, ResizeDialogChangesPixelsOrResolution)
