@@ -83,7 +83,7 @@ bool input_waits(int)
     return !mtb_get_event_queue().empty();
 }
 
-// The swap file must be able to grow, and the user to save. The copies, and his files, are smaller than the tiles.
+// The swap file must be able to grow, and the user to save. Files and copies are smaller than the tiles.
 bool disk_has_room()
 {
     const int64_t tiles = count_virtual_tiles() * swap_slot_size;
