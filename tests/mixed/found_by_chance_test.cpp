@@ -3,6 +3,7 @@
 #include "fileio/movies/movie_documents.h"
 #include "foundation/basics/random.h"
 #include "picture/feature_hooks.h"
+#include "picture/view/canvas_redraw.h"
 #include "script/recorder/recording.h"
 
 #include "mixed/document_sums.h"
@@ -14,6 +15,7 @@
 #include "shell/tools/view_tools.h"
 
 #include <filesystem>
+#include <numbers>
 
 // What random_work_test.cpp has found, each in the few steps that it takes.
 
@@ -515,4 +517,23 @@ TEST_F(FoundByChance, AReplayCutsOutWhatIsLeftOfAContractedRectangle)
     run("Cut");
     run("Paste Normal");
     expect_same_replay();
+}
+
+// Each pixel is drawn by itself, so none helps its neighbor.
+TEST_F(FoundByChance, ATurnedViewShowsAllOfAChangedPixel)
+{
+    for (const int zoom : {-1, 1, 2, 3}) {
+        for (const int quarters : {1, 2, 3}) {
+            const Picture& document = new_colored_document();
+            set_document_zoom(zoom);
+            rotate_view(*current_picture, quarters * std::numbers::pi / 2);
+            stale_part_of_screen();
+            const std::vector<uint32_t> black(1, 0xFF000000);
+            for (int i = 0; i < document.height; i += 4) {
+                ASSERT_TRUE(write_tiled_row(current_picture->image, i, i, black));
+                draw_changed_rect(*current_picture, make_rect(i, i, i + 1, i + 1));
+            }
+            EXPECT_EQ(stale_part_of_screen(), "") << "zoom " << zoom << ", turned by " << quarters;
+        }
+    }
 }

@@ -209,7 +209,9 @@ bool changed_rect_to_window(const Picture& picture, const Rect& rect, Rect& out,
     const auto block = [n](int position) { return (position - (position < 0 ? n - 1 : 0)) / n * n; };
     const Rect blocks = make_rect(block(rect.top), block(rect.left), block(rect.bottom + n - 1), block(rect.right + n - 1));
     Rect window = bounds_in_window(picture.view, blocks);
-    mtb_inset_rect(window, -reach, -reach);
+    // What a turned pixel shows is found by the way back, whose rounding may give a changed one the next row, too.
+    const int margin = reach + picture.view.rotated;
+    mtb_inset_rect(window, -margin, -margin);
     return mtb_intersect_rect(window, picture.view.content, out);
 }
 
