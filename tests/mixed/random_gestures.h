@@ -123,7 +123,7 @@ inline bool leaves_document(std::string_view command)
         "Auto Playback", "Playback Stroke", "Record Stroke",
         // Scripts only name the items of libraries, and the replay has libraries of its own.
         "Mover", "Library", "Variant", "Look", "Make Paper", "Capture Texture", "Edit Grad", "Save Grad", "Save Weave",
-        "Save Brush", "Capture Pattern",
+        "Save Brush", "Capture Pattern", "Sort Type",
         // There are so many of these, which only lay out a palette, that they would crowd out the rest.
         "Set Rows", "Set Cols", "Color Square"};
     return std::ranges::any_of(left_out, [&](std::string_view part) { return command.find(part) != command.npos; });
