@@ -39,9 +39,6 @@ int64_t ceiling(int64_t value) { return (value + 0xFFFF) >> 16; }
 
 void collect_edges(const Frisket& frisket, Point origin, int lines, std::vector<Edge>& edges)
 {
-    // As in the shapes that outlines are made from: scaling by a factor of 16 bits leaves a side up to this much past
-    // the pixel where it belongs, and a sample on that side still counts as inside.
-    constexpr int64_t rounded_off = fixed_one / 32;
     const auto x_of = [&](FixedPoint p) { return (p.x - int64_t(origin.h) * fixed_one - rounded_off) * samples; };
     const auto y_of = [&](FixedPoint p) { return (p.y - int64_t(origin.v) * fixed_one - rounded_off) * samples; };
     for (size_t i = 0; i + 1 < frisket.polygon.size(); ++i) {

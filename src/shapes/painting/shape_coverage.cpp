@@ -1,5 +1,6 @@
 #include "shapes/painting/shape_coverage.h"
 
+#include "selection/outlines/scan_conversion.h"
 #include "shapes/painting/stroke_outliner.h"
 #include "shapes/paths/path_walk.h"
 
@@ -79,9 +80,6 @@ static void add_polygon(ShapeCoverage& coverage, const Polygon& polygon)
     struct Position {
         int64_t x, y;
     };
-    // Scaling by a factor of 16 bits leaves a side up to this much past the pixel where it belongs. A sample on that
-    // side still counts as covered: else a rectangle that was dragged by a handle had one soft edge.
-    constexpr int64_t rounded_off = fixed_one / 32;
     const CoverageGrid& grid = coverage.grid;
     const auto on_grid = [&](FixedPoint point) {
         const int64_t x = point.x - int64_t(grid.left) * fixed_one - rounded_off;
