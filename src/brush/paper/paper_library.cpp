@@ -80,12 +80,13 @@ void refresh_paper_library()
         choose_paper_item(0);
 }
 
-void follow_new_paper_name(std::string_view name, std::string_view new_name)
+bool follow_new_paper_name(std::string_view name, std::string_view new_name)
 {
     if (paper_choice.name != name)
-        return;
+        return false;
     paper_choice.name = new_name;
     announce_text("Paper Name", new_name);
+    return true;
 }
 
 // Loading converts the byte order of new papers only: old ones come as they are stored.

@@ -26,7 +26,7 @@ extern PaperChoice paper_choice;        // changed by the functions below only
 bool open_paper_file(const FileSpec& file);
 void open_default_paper_library();      // the one that the preferences name; chooses its first paper
 void refresh_paper_library();           // after its file was changed; the first paper follows one that is gone
-void follow_new_paper_name(std::string_view name, std::string_view new_name);       // before that
+bool follow_new_paper_name(std::string_view name, std::string_view new_name);       // before that; true if it is in use
 const std::vector<std::string>& paper_names();
 std::optional<PaperGrainBytes> read_library_paper(int index);       // from 0; nothing if it is damaged
 std::optional<PaperGrainBytes> read_grain(std::span<const uint8_t> resource, bool old);     // old: of a 'QVFP'

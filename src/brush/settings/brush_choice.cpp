@@ -172,10 +172,12 @@ static void choose_first_brush()
         choose_brush_in_drawer(brush_library.brushes.front());
 }
 
-void follow_new_brush_name(std::string_view name, std::string_view new_name)
+bool follow_new_brush_name(std::string_view name, std::string_view new_name)
 {
-    if (brush_choice.brush == name)
-        brush_choice.brush = new_name;
+    if (brush_choice.brush != name)
+        return false;
+    brush_choice.brush = new_name;
+    return true;
 }
 
 void refresh_brush_choice()

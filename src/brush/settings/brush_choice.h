@@ -37,10 +37,10 @@ constexpr int own_brush_library = 2;    // the program's, in the list of file na
 // Without any library the built-in brush stays.
 void open_default_brush_library();
 
-// Call after the open library was changed from outside. The brush in use stays if its variants do;
-// if a brush has another name now, that must be told first.
+// Call after the open library was changed from outside. The brush in use stays if its variants do.
 void refresh_brush_choice();
-void follow_new_brush_name(std::string_view name, std::string_view new_name);
+// Call before that if a brush has another name now. Returns whether it is the one in use.
+bool follow_new_brush_name(std::string_view name, std::string_view new_name);
 
 void record_brush_variant();
 void register_brush_choice();

@@ -80,31 +80,24 @@ bool change_sessions(const LibraryFile& library, auto change)
     return false;
 }
 
-// Whether strokes paint with it.
-bool is_in_hand(const LibraryFile& library, std::string_view name)
-{
-    const RecordLibrary* open = record_library_of(library.kind);
-    return is_current(library) && ((open && open->current == name) ||
-                                   (library.kind == LibraryKind::brush && brush_choice.brush == name) ||
-                                   (library.kind == LibraryKind::paper && paper_choice.name == name));
-}
-
-// What is in use stays so under its new name.
-void follow_new_name(const LibraryFile& library, std::string_view name, std::string_view new_name)
+// What is in use stays so under its new name. Returns whether strokes paint with it.
+bool follow_new_name(const LibraryFile& library, std::string_view name, std::string_view new_name)
 {
     if (!is_current(library))
-        return;
-    if (RecordLibrary* open = record_library_of(library.kind); open && open->current == name)
-        open->current = new_name;
+        return false;
     if (ItemLibrary* open = item_library_of(library.kind); open && open->kind.current_name() == name)
         rename_current_item(*open, new_name);
+    if (RecordLibrary* open = record_library_of(library.kind); open && open->current == name) {
+        open->current = new_name;
+        return true;
+    }
     switch (library.kind) {
-    case LibraryKind::brush: follow_new_brush_name(name, new_name); break;
-    case LibraryKind::paper: follow_new_paper_name(name, new_name); break;
-    case LibraryKind::path: follow_new_path_name(name, new_name); break;
-    case LibraryKind::brush_look: follow_new_look_name(name, new_name); break;
-    case LibraryKind::script: follow_new_script_name(name, new_name); break;
-    default: break;
+    case LibraryKind::brush: return follow_new_brush_name(name, new_name);
+    case LibraryKind::paper: return follow_new_paper_name(name, new_name);
+    case LibraryKind::path: follow_new_path_name(name, new_name); return false;
+    case LibraryKind::brush_look: follow_new_look_name(name, new_name); return false;
+    case LibraryKind::script: follow_new_script_name(name, new_name); return false;
+    default: return false;
     }
 }
 
@@ -251,11 +244,9 @@ bool rename_mover_item(const LibraryFile& library, std::string_view name, std::s
                       : library.sessions  ? change_sessions(library, rename)
                       : items_of(library) ? rename_library_item(*items_of(library), name, new_name)
                                           : rename_library_resources(resources_of(library), name, new_name);
-    const bool was_in_hand = good && is_in_hand(library, name);
-    if (good)
-        follow_new_name(library, name, new_name);
+    const bool in_hand = good && follow_new_name(library, name, new_name);
     changed(library, good);
-    if (was_in_hand)
+    if (in_hand)
         record_brush_state();           // a replay wouldn't find the old name
     return good;
 }
