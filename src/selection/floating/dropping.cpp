@@ -184,16 +184,15 @@ bool drop_objects(Picture& document, const Drop& drop)
 
 bool drop_floaters(Picture& document)
 {
-    std::vector<Cruiser*> hidden, seen;
+    Drop seen{.name_index = drop_step, .title = dropping_title}, hidden = seen;
     for_each_selected_object([&](Cruiser& object) {
-        const bool is_hidden = std::ranges::any_of(seen_parts(object), [](Cruiser* part) { return part->flags & object_hidden; });
-        (is_hidden ? hidden : seen).push_back(&object);
+        const std::vector<Cruiser*> parts = seen_parts(object);
+        Drop& drop = std::ranges::any_of(parts, [](Cruiser* part) { return part->flags & object_hidden; }) ? hidden : seen;
+        drop.removed.push_back(&object);
+        std::ranges::copy(parts, std::back_inserter(drop.laid));
     });
     // What was hidden is not to appear in the picture, unless nothing else was selected.
-    Drop drop{.name_index = drop_step, .title = dropping_title, .removed = seen.empty() ? hidden : seen};
-    for (Cruiser* object : drop.removed)
-        std::ranges::copy(seen_parts(*object), std::back_inserter(drop.laid));
-    return drop_objects(document, drop);
+    return drop_objects(document, seen.removed.empty() ? hidden : seen);
 }
 
 bool drop_all_objects(Picture& document)
