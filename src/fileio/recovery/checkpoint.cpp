@@ -59,7 +59,6 @@ struct Checkpoints {
     uint32_t clipboard_changes = 0;     // as they were then
     std::string interrupted;            // a copy that gave way to the user
     std::vector<std::string> files;     // of the newest checkpoint
-    int64_t bytes_written = 0;          // by the last attempt
 
     // What tells that the newest checkpoint is out of date.
     int64_t position = -1;              // of the session
@@ -71,6 +70,7 @@ struct Checkpoints {
     Clock::time_point next_large;       // so that the disk isn't worn out
 };
 Checkpoints state;
+int64_t bytes_written = 0;              // by the last attempt, for whichever session
 
 // Looking costs more than coding a row.
 bool input_waits(int)
@@ -126,7 +126,7 @@ SaveFailure copy_document(Picture& document, uint32_t& number, StopWriting stop)
     const SaveFailure failure = write_copy(document, path, stop);
     std::error_code error;
     if (const uintmax_t size = std::filesystem::file_size(path, error); !error)
-        state.bytes_written += int64_t(size);
+        bytes_written += int64_t(size);
     if (failure == SaveFailure::none) {
         number = state.last_number;
     } else if (failure == SaveFailure::cancelled) {
@@ -323,7 +323,6 @@ bool store_in_new_session(StopWriting stop)
     if (stored) {
         save_recorded_session(std::move(stopped));
     } else {
-        before.bytes_written = state.bytes_written;
         state = std::move(before);
         std::swap(live_recording, stopped);
         discard_recorded_session(std::move(stopped));
@@ -336,9 +335,9 @@ bool store_in_new_session(StopWriting stop)
 bool store(StopWriting stop)
 {
     constexpr int64_t not_counted = 32 << 20, bytes_a_second = 10'000'000;
-    state.bytes_written = 0;
+    bytes_written = 0;
     const bool stored = (live_recording->failed && store_in_new_session(stop)) || store_checkpoint(stop);
-    state.next_large = Clock::now() + std::max<int64_t>(state.bytes_written - not_counted, 0) / bytes_a_second * 1s;
+    state.next_large = Clock::now() + std::max<int64_t>(bytes_written - not_counted, 0) / bytes_a_second * 1s;
     return stored;
 }
 
