@@ -59,9 +59,9 @@ void clear_selected_flags(Group& group)
     for_each_cruiser_and_group_in(group, [](Cruiser& object) { object.selected = false; });
 }
 
-// Returns which of the selected objects is current: the preferred one, or else the front-most. A selected group stands
-// for its members, so they aren't selected besides.
-static Cruiser* choose_current(Picture& document, const Cruiser* preferred_or_null)
+// Deselects the members of selected groups, since a selected group stands for them. Returns which of the selected objects
+// is to be current: the preferred one, or else the front-most.
+static Cruiser* deselect_members_and_choose_current(Picture& document, const Cruiser* preferred_or_null)
 {
     Cruiser* current = nullptr;
     for_each_selected_object(document, [&](Cruiser& object) {
@@ -232,7 +232,7 @@ void settle_object_bounds(Picture& document)
 
 void finish_object_change(Picture& document)
 {
-    Cruiser* current = choose_current(document, document.current_cruiser);
+    Cruiser* current = deselect_members_and_choose_current(document, document.current_cruiser);
     if (current || document.current_cruiser)        // else the target may be a rectangle, which stays
         target_object(document, current);
     settle_object_bounds(document);
@@ -241,7 +241,7 @@ void finish_object_change(Picture& document)
 
 void make_first_selected_current(const Cruiser* preferred_or_null)
 {
-    target_object(*current_picture, choose_current(*current_picture, preferred_or_null));
+    target_object(*current_picture, deselect_members_and_choose_current(*current_picture, preferred_or_null));
     load_object_settings();
 }
 

@@ -39,7 +39,7 @@ enum UndoCode {
     undo_resize,
     undo_resolution,
     undo_object_edits, undo_object_edits_redo,
-    undo_shape_attributes,              // and the settings of floaters
+    undo_settings,                      // of shapes and floaters
     undo_mask_added, undo_mask_removed,
     undo_code_end
 };

@@ -244,7 +244,7 @@ static bool may_have_selected(const UndoRecord& record)
 {
     constexpr UndoCode others[] = {undo_mask_added, undo_mask_removed, undo_resize};
     return record.saved_selection || std::ranges::find(others, record.code) != std::end(others) ||
-           (!record.changes.empty() && record.code != undo_shape_attributes);
+           (!record.changes.empty() && record.code != undo_settings);
 }
 
 // `now` is what was shown before the replay. Returns whether that has changed.

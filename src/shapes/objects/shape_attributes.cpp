@@ -68,7 +68,7 @@ ShapeAttributes gather_shape_attributes(AttributeSet& uniform)
 
 UndoRecord* note_selected_shape_attributes()
 {
-    UndoRecord* record = begin_undo(*current_picture, undo_shape_attributes, attributes_step);
+    UndoRecord* record = begin_undo(*current_picture, undo_settings, attributes_step);
     for_each_selected_shape([&](Shape& shape) { note_shape_change(record, shape); });
     return record;
 }

@@ -92,7 +92,7 @@ void change_selected_shapes(int step_name, const ShapeVisitor& change)
     std::optional<UndoRecord*> record;
     for_each_selected_shape([&](Shape& shape) {
         if (!record)
-            record = begin_undo(*current_picture, undo_shape_attributes, step_name);
+            record = begin_undo(*current_picture, undo_settings, step_name);
         note_shape_change(*record, shape);
         change(shape);
         refresh_shape_bounds(*current_picture, shape);
