@@ -262,7 +262,7 @@ bool start_program()
     };
     host::session_may_end = all_is_saved;
     host::display_is_lost = [] {
-        record_waiting_points();
+        write_point_block();
         store_recordings();
     };
     other_events = modal_event_filter;

@@ -86,7 +86,7 @@ static void capture_dab()
     dab_set.built_from.flags &= uint16_t(~dab_is_captured);     // stale, though no setting may have changed
     record_command("capture_brush", {});
     push_brush_to_controls();
-    rebuild_brush_if_quick();           // may record that they were built, which must follow the capture
+    check_dab_set_built();           // may record that they were built, which must follow the capture
 }
 
 void register_capture_brush()

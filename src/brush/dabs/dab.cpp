@@ -46,7 +46,7 @@ static const Nib& take_nib(int size_index, int angle_index)
 }
 
 // Returns null when there is no dab set, or no direction yet for a dab that follows it.
-static const Nib* take_nib_for(const DabState& dab)
+static const Nib* select_nib(const DabState& dab)
 {
     const BrushMethodSettings& method = current_brush.method;
     if (dab_set.nibs.empty())
@@ -186,7 +186,7 @@ void paint_dab(const DabState& at)
     const BrushMethodSettings& method = current_brush.method;
     const PaintColorScope restore_color;
     const DabState dab = as_played(at);
-    const Nib* nib = stroke.target ? take_nib_for(dab) : nullptr;
+    const Nib* nib = stroke.target ? select_nib(dab) : nullptr;
     if (!nib)
         return;
     FixedPoint point = {dab.point.x, dab.point.y};
@@ -211,7 +211,7 @@ void lay_rake_dab(const DabState& at, uint32_t color, BristleDab& bristle)
 {
     const PaintColorScope restore_color;
     const DabState dab = as_played(at);
-    const Nib* nib = stroke.target ? take_nib_for(dab) : nullptr;
+    const Nib* nib = stroke.target ? select_nib(dab) : nullptr;
     if (!nib)
         return;
     bristle.size = nib->size;

@@ -225,7 +225,7 @@ static void copy_variant()
 }
 
 // Offers to discard all built variants when the library grows too large.
-static bool make_room_in_library(ResourceChanges& changes, size_t block_size)
+static bool check_brush_library_room(ResourceChanges& changes, size_t block_size)
 {
     constexpr int16_t library_is_full = 216;
     constexpr uintmax_t largest_library = 0xE00000;
@@ -251,7 +251,7 @@ bool save_pen_pack()
     static_cast<BrushSettings&>(*variant) = current_brush;
     std::vector<uint8_t> block = pack_built_variant(*variant, dab_set);
     ResourceChanges changes(brush_library.resources);
-    if (!make_room_in_library(changes, block.size()))
+    if (!check_brush_library_room(changes, block.size()))
         return false;
     changes.put(std::move(block), built_dabs_type, brush_choice.variants[size_t(brush_choice.variant)].id, brush_choice.brush);
     return written(changes);

@@ -108,7 +108,7 @@ void set_dab_type(int type)
     announce_redraw("Brush Dab Preview");
     announce_int("Dab Type", type);
     record_command("dab_type", {type});
-    rebuild_brush_if_quick();           // which may record that they were built
+    check_dab_set_built();           // which may record that they were built
 }
 
 void store_stroke_type(int type)
@@ -121,7 +121,7 @@ void store_stroke_type(int type)
 void set_stroke_type(int type)
 {
     store_stroke_type(type);
-    rebuild_brush_if_quick();
+    check_dab_set_built();
     record_command("stroke_type", {type});
 }
 
@@ -136,7 +136,7 @@ void set_brush_tip(int item)
 {
     store_brush_tip(item + 1);
     record_command("brush_tip", {item + 1});
-    rebuild_brush_if_quick();
+    check_dab_set_built();
 }
 
 template <void (*choose)(int)> void run_choice(const CommandArgs& args)
@@ -269,7 +269,7 @@ static bool dab_set_builds_quickly(const BrushDabSettings& dab)
     return dab.flags & dab_is_pixel || (dab.min_size == dab.max_size && dab.angle_range <= 0);
 }
 
-void rebuild_brush_if_quick()
+void check_dab_set_built()
 {
     const BrushDabSettings& dab = current_brush.dab;
     if (dab_set_is_stale() && (dab_set_builds_quickly(dab) || general_prefs.auto_build_brush) && dab_set_can_be_built(dab))

@@ -18,7 +18,7 @@ bool brush_clones();                    // true if it takes its pixels or colors
 bool rebuild_brush();                   // makes the dabs for the current settings; not recorded
 // After the shape of the dab was changed: makes the dabs, and records that, if it is quick or if the
 // user always wants it. Else the Build button is enabled.
-void rebuild_brush_if_quick();
+void check_dab_set_built();
 
 enum class DabType : uint8_t { computed, single_pixel, bristle, captured };     // numbers of scripts
 DabType get_dab_type(const BrushDabSettings& dab);

@@ -170,7 +170,7 @@ template <size_t i> bool play_slider(const PlayedToken& token)
     move_brush_slider(sliders[i], value);
     record_command(sliders[i].token, {value});
     if (sliders[i].effect == on_bristles)       // the others wait for the script's "build"
-        rebuild_brush_if_quick();
+        check_dab_set_built();
     return true;
 }
 
@@ -234,7 +234,7 @@ void set_brush_slider(const BrushSlider& slider, Fixed value)
     move_brush_slider(slider, value);
     record_command(slider.token, {value});
     if (slider.effect != on_strokes)
-        rebuild_brush_if_quick();
+        check_dab_set_built();
 }
 
 static Fixed smallest_radius(const BrushSizeSliders& sliders)

@@ -12,7 +12,7 @@ static std::vector<StrokePoint> waiting;
 static int32_t last_pen_time = 0, last_time = 0;        // of the point before, and what was stored for it
 static bool at_start = false;
 
-void record_waiting_points()
+void write_point_block()
 {
     if (!waiting.empty())
         record_token(point_token(waiting));
@@ -45,13 +45,13 @@ StrokePoint record_stroke_point(const StrokePoint& point)
     last_time = stored.time;
     waiting.push_back(stored);
     if (waiting.size() == max_block_points)
-        record_waiting_points();
+        write_point_block();
     return stored;
 }
 
 void record_stroke_end(bool step_goes_on)
 {
-    record_waiting_points();
+    write_point_block();
     record_token({TokenName("stroke_end").code, step_goes_on, {}});
 }
 

@@ -10,7 +10,7 @@ namespace canvora {
 void record_stroke_start();
 StrokePoint record_stroke_point(const StrokePoint& point);      // returns the point as a replay sees it
 // Points are recorded in blocks. This records those of a block that isn't full.
-void record_waiting_points();
+void write_point_block();
 void record_stroke_end(bool step_goes_on);     // see end_stroke_within_step
 
 void register_stroke_commands();
