@@ -336,6 +336,21 @@ TEST_F(FileDialogs, TakePathsAndEnterFoldersThatAreNamed)
     }
 }
 
+TEST_F(FileDialogs, GoToAPlaceAgain)
+{
+    setenv("HOME", folder.substr(0, folder.size() - 1).c_str(), 1);
+    last_dialog_folder = folder + "pictures/";
+    const auto go_home = [&] {
+        keys({tab, tab}, host::shift);
+        keys({char_home, tab, tab});
+    };
+    go_home();
+    keys({char_home, enter});           // into pictures again
+    go_home();
+    keys({down, enter});
+    EXPECT_EQ(file_path(mtb_get_file_dialog({}).file), folder + "lake.rif");
+}
+
 TEST_F(FileDialogs, ListNamesAsPeopleSortThem)
 {
     const std::vector<std::string> names = {"apple", "Ärger", "Été", "sketch 2", "sketch 010", "sketch 1999",
