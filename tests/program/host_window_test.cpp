@@ -187,8 +187,9 @@ TEST(HostFrame, ShrinksOnlyWhenItIsRestored)
                 &place[3], &buttons);
     const auto tell = [&](const char* state) {
         constexpr unsigned long atom_type = 4;
+        const auto property = call_x<unsigned long>("XInternAtom", "_NET_WM_STATE", 0);
         const auto value = call_x<unsigned long>("XInternAtom", state, 0);
-        call_x<int>("XChangeProperty", window, call_x<unsigned long>("XInternAtom", "_NET_WM_STATE", 0), atom_type, 32, 0, &value, 1);
+        call_x<int>("XChangeProperty", window, property, atom_type, 32, 0, &value, 1);
         call_x<int>("XSync", 0);
     };
     tell("_NET_WM_STATE_FOCUSED");

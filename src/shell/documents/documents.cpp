@@ -107,7 +107,8 @@ static Rect room_beside(const Rect& palette, const Rect& room)
 {
     constexpr int near = 24, smallest = 200;
     Rect best;
-    if (std::min({palette.left - room.left, room.right - palette.right, palette.top - room.top, room.bottom - palette.bottom}) > near)
+    if (std::min({palette.left - room.left, room.right - palette.right,
+                  palette.top - room.top, room.bottom - palette.bottom}) > near)
         return best;
     for (const Rect& rest : {make_rect(room.top, palette.right + 5, room.bottom, room.right),
                              make_rect(room.top, room.left, room.bottom, palette.left - 7),
