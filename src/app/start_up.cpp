@@ -254,7 +254,7 @@ bool start_program()
         return false;
     app_hooks = {suspend_application, resume_application, open_documents, tell_of_missing_browser, close_frame, [] {
         follow_screen_size();
-        make_room_for_palettes(nullptr);
+        fit_palettes_to_screen();
     }};
     // A document that opened now would get the script's steps, or the rest of a drag.
     app_hooks.files_must_wait = [] {

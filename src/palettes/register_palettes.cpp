@@ -92,7 +92,7 @@ bool open_palettes()
         show_message(no_palettes);
         return false;
     }
-    make_room_for_palettes(nullptr);
+    fit_palettes_to_screen();
     are_open = true;
     register_palette_commands();
     announce_program_state();

@@ -120,13 +120,18 @@ TEST_F(HostWindow, TellsKeysAndWhatTheyType)
     }
 }
 
+static void* x_display(void* library)
+{
+    static void* const display = reinterpret_cast<void* (*)(const char*)>(dlsym(library, "XOpenDisplay"))(nullptr);
+    return display;
+}
+
 // Calls a function of X's own libraries, as another program on the display.
 template <typename Result, typename... Arguments>
 static Result call_x(const char* function, Arguments... arguments)
 {
     static void* const library = dlopen("libXfixes.so.3", RTLD_NOW);
-    static void* const display = reinterpret_cast<void* (*)(const char*)>(dlsym(library, "XOpenDisplay"))(nullptr);
-    return reinterpret_cast<Result (*)(void*, Arguments...)>(dlsym(library, function))(display, arguments...);
+    return reinterpret_cast<Result (*)(void*, Arguments...)>(dlsym(library, function))(x_display(library), arguments...);
 }
 
 TEST_F(HostWindow, TellsThatAnotherProgramTookTheKeyboard)
@@ -163,4 +168,36 @@ TEST(HostCursor, PointsWithItsHotSpotAtEveryScale)
         }));
         host::close();
     }
+}
+
+// Told as desktops do it, which take all states away before they fill the screen.
+TEST(HostFrame, ShrinksOnlyWhenItIsRestored)
+{
+    ASSERT_TRUE(host::open({}, "Test"));
+    const auto width = [] {
+        host::Event event;
+        while (host::next_event(event, 300)) {}
+        return host::frame().width;
+    };
+    ASSERT_EQ(width(), 1600);
+    unsigned long root = 0, window = 0;
+    int place[4];
+    unsigned buttons = 0;
+    call_x<int>("XQueryPointer", call_x<unsigned long>("XDefaultRootWindow"), &root, &window, &place[0], &place[1], &place[2],
+                &place[3], &buttons);
+    const auto tell = [&](const char* state) {
+        constexpr unsigned long atom_type = 4;
+        const auto property = call_x<unsigned long>("XInternAtom", "_NET_WM_STATE", 0);
+        const auto value = call_x<unsigned long>("XInternAtom", state, 0);
+        call_x<int>("XChangeProperty", window, property, atom_type, 32, 0, &value, 1);
+        call_x<int>("XSync", 0);
+    };
+    tell("_NET_WM_STATE_FOCUSED");
+    host::Event event;
+    host::next_event(event, 20);
+    tell("_NET_WM_STATE_FULLSCREEN");
+    EXPECT_EQ(width(), 1600);
+    tell("_NET_WM_STATE_FOCUSED");
+    EXPECT_EQ(width(), 1280);
+    host::close();
 }

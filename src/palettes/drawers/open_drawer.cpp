@@ -243,7 +243,7 @@ void open_drawer(PaletteRecord& palette, bool palette_level)
     add_shadows(page, drawer);
     switch_palette_state(palette, drawer.page_number, true);
     drawer.is_open = true;              // only now, or the switch would close it
-    make_room_for_palettes(&palette);
+    make_room_for_palettes(palette);
     show_toggle(drawer);
 }
 

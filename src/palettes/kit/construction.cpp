@@ -168,7 +168,7 @@ void place_palette(PaletteRecord& palette, const PaletteLayout& layout)
     if (entry.visible && !only_keeps_pages(palette)) {
         mtb_show_hide_window(palette.window, true);
         palette.window_object.visible = palette.window_object.shown_before_hiding = true;
-        make_room_for_palettes(&palette);
+        make_room_for_palettes(palette);
     }
 }
 

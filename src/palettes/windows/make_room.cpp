@@ -47,6 +47,35 @@ bool hangs_below(const Place& lower, const Place& upper)
         && std::abs(upper.home.bottom - upper.drawer_height - lower.home.top) <= reach;
 }
 
+std::vector<Place> places_from_above()
+{
+    std::vector<Place> places;
+    for (PaletteRecord* palette : all_palettes()) {
+        if (palette->window->visible)
+            places.push_back(place_of(*palette));
+    }
+    std::ranges::sort(places, {}, [](const Place& place) { return place.home.top; });
+    return places;
+}
+
+// Below the open drawers above it, and up where the screen ends.
+void shift_palette(Place& place, std::span<const Place> above, bool show_whole)
+{
+    for (const Place& upper : above) {
+        if (hangs_below(place, upper))
+            place.pushed = std::max(place.pushed, upper.pushed + upper.drawer_height);
+    }
+    // Of one that is only pushed, the title bar stays in sight.
+    const Rect desktop = mtb_get_desktop_region().bounds;
+    const int room_below = show_whole ? desktop.bottom - place.home.bottom
+                                      : std::max(0, desktop.bottom - look::palette_title_height - place.home.top);
+    const int room_above = std::max(0, place.home.top - desktop.top);
+    Window& window = *place.palette->window;
+    const int shift = std::max(std::min(place.pushed, room_below), -room_above);
+    if (const int step = place.home.top + shift - window_frame(&window).top)
+        push_window(window, window.origin.h, window.origin.v + step);
+}
+
 // After the screen has lost the room below them. A later change of another palette leaves them there.
 void lay_risen_palettes_beside(std::span<const Place> places)
 {
@@ -61,36 +90,22 @@ void lay_risen_palettes_beside(std::span<const Place> places)
 
 }  // namespace
 
-void make_room_for_palettes(const PaletteRecord* changed_or_null)
+void make_room_for_palettes(const PaletteRecord& changed)
 {
-    std::vector<Place> places;
-    for (PaletteRecord* palette : all_palettes()) {
-        if (palette->window->visible)
-            places.push_back(place_of(*palette));
-    }
-    std::ranges::sort(places, {}, [](const Place& place) { return place.home.top; });
-
-    const Rect desktop = mtb_get_desktop_region().bounds;
+    std::vector<Place> places = places_from_above();
     for (auto place = places.begin(); place != places.end(); ++place) {
-        const bool risen = palette_shift(*place->palette) < 0;
-        if (risen && changed_or_null && place->palette != changed_or_null)
-            continue;
-        for (auto upper = places.begin(); upper != place; ++upper) {
-            if (hangs_below(*place, *upper))
-                place->pushed = std::max(place->pushed, upper->pushed + upper->drawer_height);
-        }
-        // Of one that is only pushed, the title bar stays in sight.
-        const bool show_whole = place->palette == changed_or_null || risen;
-        const int room_below = show_whole ? desktop.bottom - place->home.bottom
-                                          : std::max(0, desktop.bottom - look::palette_title_height - place->home.top);
-        const int room_above = std::max(0, place->home.top - desktop.top);
-        Window& window = *place->palette->window;
-        const int shift = std::max(std::min(place->pushed, room_below), -room_above);
-        if (const int step = place->home.top + shift - window_frame(&window).top)
-            push_window(window, window.origin.h, window.origin.v + step);
+        const bool is_changed = place->palette == &changed;
+        if (is_changed || palette_shift(*place->palette) >= 0)
+            shift_palette(*place, {places.begin(), place}, is_changed);
     }
-    if (!changed_or_null)
-        lay_risen_palettes_beside(places);
+}
+
+void fit_palettes_to_screen()
+{
+    std::vector<Place> places = places_from_above();
+    for (auto place = places.begin(); place != places.end(); ++place)
+        shift_palette(*place, {places.begin(), place}, palette_shift(*place->palette) < 0);
+    lay_risen_palettes_beside(places);
 }
 
 }  // namespace canvora

@@ -8,7 +8,7 @@ namespace canvora {
 
 struct PaletteRecord;
 
-// Call after a palette changed its height, was shown or hidden; without one after the screen did.
-void make_room_for_palettes(const PaletteRecord* changed_or_null);
+void make_room_for_palettes(const PaletteRecord& changed);      // after it changed its height, was shown or hidden
+void fit_palettes_to_screen();                                  // after the screen changed its size
 
 }  // namespace canvora

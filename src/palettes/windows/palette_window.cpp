@@ -65,7 +65,7 @@ void size_palette_window(PaletteRecord& palette)
     const bool new_height = height != rect_height(palette.window->port_rect);
     mtb_size_window(palette.window, width, height, true);
     if (new_height)
-        make_room_for_palettes(&palette);
+        make_room_for_palettes(palette);
 
     const bool only_tabs = !palette.current_state && find_tab_group(palette);
     const bool unfolded = !page.collapsed && !only_tabs;
@@ -193,7 +193,7 @@ void set_palette_visible(PaletteRecord& palette, bool show)
     }
     mtb_show_hide_window(palette.window, show);
     palette.window_object.visible = palette.window_object.shown_before_hiding = show;
-    make_room_for_palettes(&palette);
+    make_room_for_palettes(palette);
     rebuild_custom_palette_menu();      // for its check marks
     adjust_menus();
 }
@@ -206,7 +206,7 @@ void toggle_palette(PaletteRecord* palette_or_null)
     if (palette_visible(palette_or_null))
         return object.close(&object);
     object.toggle_shown(&object);
-    make_room_for_palettes(palette_or_null);
+    make_room_for_palettes(*palette_or_null);
     rebuild_custom_palette_menu();
     adjust_menus();
 }

@@ -281,8 +281,13 @@ bool take_typed_name(FilePanel& panel, std::string_view default_name, uint32_t t
 void change_type(FilePanel& panel, uint32_t& type, uint32_t new_type)
 {
     const std::string name = mtb_get_dialog_item_text(panel.dialog, name_item);
-    if (file_type_from_name(name) == std::exchange(type, new_type))
-        mtb_set_dialog_item_text(panel.dialog, name_item, with_extension(name.substr(0, name.rfind('.')), new_type));
+    if (file_type_from_name(name) != std::exchange(type, new_type))
+        return;
+    const std::string renamed = with_extension(name.substr(0, name.rfind('.')), new_type);
+    if (has_focus(panel.dialog, name_item))
+        offer_name(panel, renamed);
+    else
+        mtb_set_dialog_item_text(panel.dialog, name_item, renamed);     // the keys go on to choose among the types
 }
 
 bool save_item_hit(FilePanel& panel, int item, std::string_view default_name, FileReply& reply)

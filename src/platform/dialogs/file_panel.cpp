@@ -149,10 +149,21 @@ bool may_read(const std::string& path)
     return false;
 }
 
+// No place stays marked when another folder is open, or a click on it would change nothing.
+static void mark_open_place(FilePanel& panel)
+{
+    ListBox& list = *dialog_item(panel.dialog, panel_places).list;
+    const auto place = std::ranges::find(panel.places, panel.folder);
+    list.selected = place == panel.places.end() ? -1 : int(place - panel.places.begin());
+    scroll_list_to_selection(list);
+    if (panel.dialog->visible)
+        draw_dialog_item(panel.dialog, panel_places);
+}
+
 void open_panel_folder(FilePanel& panel, const std::string& path)
 {
     if (panel.dialog->visible && !may_read(path))
-        return;
+        return mark_open_place(panel);
     const std::string old_folder = panel.folder;
     panel.folder = path;
     panel.just_opened = true;
@@ -170,6 +181,7 @@ void open_panel_folder(FilePanel& panel, const std::string& path)
     scroll_list_to_selection(list);
     if (panel.dialog->visible)
         draw_dialog_item(panel.dialog, panel_files);
+    mark_open_place(panel);
     list_path(panel);
 }
 

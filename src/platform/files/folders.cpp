@@ -292,7 +292,7 @@ std::string program_folder()
         const std::filesystem::path program = std::filesystem::read_symlink("/proc/self/exe", error);
         const std::filesystem::path beside = program.parent_path() / "resources";
         return full_folder_path(std::filesystem::is_directory(beside, error)
-                                    ? beside : program.parent_path().parent_path() / "share/canvora");
+                                    ? beside : program.parent_path().parent_path() / "lib/canvora");
     }();
     return folder;
 }

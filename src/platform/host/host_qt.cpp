@@ -287,13 +287,21 @@ void open_maximized()
     window->setWindowStates(Qt::WindowMaximized);
     if (!QGuiApplication::platformName().startsWith("wayland")) {
         window->setGeometry(room);      // it need not grow when it is shown
-        // Once restored it would stay as large, with its title above the screen. Before it is shown, some desktops
-        // take that state away for a moment.
-        const auto shrink = [done = false](Qt::WindowState state) mutable {
-            if (state == Qt::WindowNoState && window->isExposed() && !std::exchange(done, true))
+        // Once restored it would stay as large, with its title above the screen. On its way to full screen, back from
+        // minimized and before it is shown, it only seems to be restored. So this looks a few times, since between two
+        // looks all is taken that the desktop has told meanwhile.
+        auto* look = new QTimer(window.get());
+        look->setInterval(25);
+        QObject::connect(window.get(), &QWindow::windowStateChanged, look, qOverload<>(&QTimer::start));
+        QObject::connect(look, &QTimer::timeout, look, [look, restored = 0]() mutable {
+            if (window->windowStates() != Qt::WindowNoState || !window->isExposed()) {
+                restored = 0;
+                look->stop();
+            } else if (++restored == 4) {
                 window->setGeometry(place_when_restored());
-        };
-        QObject::connect(window.get(), &QWindow::windowStateChanged, window.get(), shrink);
+                look->deleteLater();
+            }
+        });
         return;
     }
     // A compositor ends the program if a window that it maximized has another size, but returns to

@@ -19,10 +19,8 @@ static void open_in_browser(const QString& page)
     opener->setProcessChannelMode(QProcess::ForwardedChannels);
     opener->setStandardInputFile(QProcess::nullDevice());
     opener->setChildProcessModifier([] { setsid(); });      // it stays when the program's terminal is closed
-    QObject::connect(opener, &QProcess::stateChanged, [opener, page](QProcess::ProcessState state) {
-        if (state != QProcess::NotRunning)
-            return;
-        if (opener->error() == QProcess::FailedToStart || opener->exitStatus() != QProcess::NormalExit || opener->exitCode() != 0) {
+    const auto end = [opener, page](bool opened) {
+        if (!opened) {
             Event event;
             event.kind = Kind::no_browser;
             event.ms = steady_ms();
@@ -31,6 +29,14 @@ static void open_in_browser(const QString& page)
         }
         std::erase(running, opener);
         opener->deleteLater();
+    };
+    QObject::connect(opener, &QProcess::finished, [end](int result, QProcess::ExitStatus status) {
+        end(status == QProcess::NormalExit && result == 0);
+    });
+    // What never started doesn't finish either.
+    QObject::connect(opener, &QProcess::errorOccurred, [end](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart)
+            end(false);
     });
     opener->start("xdg-open", {page});
 }

@@ -17,10 +17,10 @@ size_t transposed(size_t byte) { return byte % 8 * (green_cells * blue_cells) + 
 template <typename Change> void change_lines(std::vector<uint8_t>& cells, Change&& change)
 {
     constexpr struct { int stride, count; } axes[] = {{1, red_cells}, {green_stride, green_cells}, {blue_stride, blue_cells}};
+    uint8_t line[red_cells] = {};
     for (const auto [stride, count] : axes) {
         for (int block = 0; block < cell_count; block += stride * count) {
             for (int start = block; start < block + stride; ++start) {
-                uint8_t line[red_cells];
                 for (int i = 0; i < count; ++i)
                     line[i] = cells[size_t(start + i * stride)];
                 change(line, count);

@@ -101,21 +101,21 @@ void activate_document(Picture& document)
 
 static int area(const Rect& rect) { return rect_width(rect) * rect_height(rect); }
 
-// What is left of the room when a palette that stands at one of its sides is cut off where that costs least. Empty if
-// the palette stands elsewhere.
+// What is left of the room when a palette that stands at one of its edges is cut off at the side that costs least. Empty
+// if the palette stands elsewhere.
 static Rect room_beside(const Rect& palette, const Rect& room)
 {
     constexpr int near = 24, smallest = 200;
-    const struct { int distance; Rect rest; } cuts[] = {
-        {palette.left - room.left, make_rect(room.top, palette.right + 5, room.bottom, room.right)},
-        {room.right - palette.right, make_rect(room.top, room.left, room.bottom, palette.left - 7)},
-        {palette.top - room.top, make_rect(palette.bottom + 6, room.left, room.bottom, room.right)},
-        {room.bottom - palette.bottom, make_rect(room.top, room.left, palette.top - 6, room.right)}};
     Rect best;
-    for (const auto& cut : cuts) {
-        const int shorter_side = std::min(rect_width(cut.rest), rect_height(cut.rest));
-        if (cut.distance <= near && shorter_side >= smallest && area(cut.rest) > area(best))
-            best = cut.rest;
+    if (std::min({palette.left - room.left, room.right - palette.right,
+                  palette.top - room.top, room.bottom - palette.bottom}) > near)
+        return best;
+    for (const Rect& rest : {make_rect(room.top, palette.right + 5, room.bottom, room.right),
+                             make_rect(room.top, room.left, room.bottom, palette.left - 7),
+                             make_rect(palette.bottom + 6, room.left, room.bottom, room.right),
+                             make_rect(room.top, room.left, palette.top - 6, room.right)}) {
+        if (std::min(rect_width(rest), rect_height(rest)) >= smallest && area(rest) > area(best))
+            best = rest;
     }
     return best;
 }

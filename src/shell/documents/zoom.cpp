@@ -102,11 +102,13 @@ static FixedPoint size_of_turned_picture(const Picture& document)
             length(turn.yy, document.height, turn.yx, document.width)};
 }
 
-// Sizes the window and moves it so that all of it is in the room.
-static void fit_window(Picture& document, int width, int height, const Rect& room)
+// Sizes the window and moves it beside the palettes. If it is too large for that, all of it is at least on the screen.
+static void fit_window(Picture& document, int width, int height)
 {
     mtb_size_window(document.window, width, height, true);
-    const Rect frame = window_frame(document.window), place = place_in_room(frame, room);
+    const Rect frame = window_frame(document.window), room = room_for_documents();
+    const bool has_room = rect_width(frame) <= rect_width(room) && rect_height(frame) <= rect_height(room);
+    const Rect place = has_room ? place_in_room(frame, room) : place_on_desktop(frame);
     const Point origin = document.window->origin;
     mtb_move_window(document.window, origin.h + place.left - frame.left, origin.v + place.top - frame.top, false);
     layout_document_scroll_bars(document);
@@ -118,18 +120,17 @@ void run_zoom_to_fit_screen()
         return;
     constexpr int scroll_bar = 15, frame = 55;          // what the window needs around the picture
     Picture& document = *current_picture;
-    const bool keeps_size = in_screen_mode() || document.window->zoomed;
-    const Rect room = keeps_size ? mtb_get_desktop_region().bounds : room_for_documents();
+    const Rect screen = mtb_get_desktop_region().bounds;
     const FixedPoint size = size_of_turned_picture(document);
     for (int zoom_index = max_zoom_index; zoom_index >= -max_zoom_index; --zoom_index) {
         const int factor = zoom_factors[size_t(std::abs(zoom_index))];
         const double scale = (zoom_index < 0 ? 1.0 / factor : factor) / fixed_one;
         const int width = int(std::ceil(size.x * scale)), height = int(std::ceil(size.y * scale));
-        if (width + scroll_bar > rect_width(room) || height + frame > rect_height(room))
+        if (width + scroll_bar > rect_width(screen) || height + frame > rect_height(screen))
             continue;
         set_document_zoom(zoom_index);
-        if (!keeps_size)
-            fit_window(document, width + scroll_bar, height + scroll_bar, room);
+        if (!in_screen_mode() && !document.window->zoomed)
+            fit_window(document, width + scroll_bar, height + scroll_bar);
         break;
     }
     center_picture_in_window();

@@ -3,6 +3,7 @@
 #include "platform/controls/look.h"
 #include "platform/dialogs/dialog_plan.h"
 #include "platform/dialogs/dialogs.h"
+#include "platform/dialogs/file_panel.h"
 #include "platform/files/resources.h"
 
 #include <gtest/gtest.h>
@@ -334,6 +335,45 @@ TEST_F(FileDialogs, TakePathsAndEnterFoldersThatAreNamed)
         EXPECT_EQ(file_path(reply.file), folder + c.path);
         EXPECT_EQ(reply.type, riff);
     }
+}
+
+TEST_F(FileDialogs, GoToAPlaceAgain)
+{
+    setenv("HOME", folder.substr(0, folder.size() - 1).c_str(), 1);
+    last_dialog_folder = folder + "pictures/";
+    const auto go_home = [&] {
+        keys({tab, tab}, host::shift);
+        keys({char_home, tab, tab});
+    };
+    go_home();
+    keys({char_home, enter});           // into pictures again
+    go_home();
+    keys({down, enter});
+    EXPECT_EQ(file_path(mtb_get_file_dialog({}).file), folder + "lake.rif");
+}
+
+TEST_F(FileDialogs, KeepTheNameSelectedWhenTheTypeChanges)
+{
+    other_events = [](Event& event, Dialog* dialog) {
+        static bool done = false;
+        if (event.kind != null_event)
+            return;
+        if (std::exchange(done, true)) {
+            quit_requested = true;
+            return;
+        }
+        constexpr int type_item = 10;
+        const Rect popup = dialog_item(dialog, type_item).rect;
+        Desktop::click(dialog->origin.h + popup.right - 10, dialog->origin.v + popup.top + 8);
+        Desktop::key(key_down_arrow, down);
+        Desktop::key(key_return, enter);
+        for (const char32_t c : {U's', U'e', U'a', char32_t(enter)}) {
+            Desktop::ms += 20;
+            Desktop::key(c == enter ? key_return : 0, c);
+        }
+    };
+    const FileReply reply = put_file_dialog_with_types("Save As", "lake.rif", {riff, type_code("BMP ")});
+    EXPECT_EQ(reply.file.name, "sea.bmp");
 }
 
 TEST_F(FileDialogs, ListNamesAsPeopleSortThem)

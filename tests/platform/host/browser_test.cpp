@@ -25,5 +25,11 @@ TEST(HostBrowser, TellsWhenThereIsNone)
     EXPECT_EQ(event.kind, Kind::no_browser);
     EXPECT_EQ(event.paths, std::vector{std::filesystem::canonical(folder / "strange.html").string()});
     EXPECT_FALSE(open_page(folder / "missing.html"));
+    std::filesystem::remove(opener);            // now nothing can open pages
+    setenv("PATH", folder.c_str(), true);
+    EXPECT_TRUE(open_page(folder / "known.html"));
+    event = {};
+    for (int tries = 0; tries < 100 && !next_event(event, 100); ++tries) {}
+    EXPECT_EQ(event.kind, Kind::no_browser);
     close();
 }
