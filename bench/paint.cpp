@@ -1,6 +1,7 @@
 #include "bench.h"
 
 #include "brush/cloning/clone_mapping.h"
+#include "brush/dabs/captured_dab.h"
 #include "brush/dabs/dab.h"
 #include "brush/settings/brush_choice.h"
 #include "brush/strokes/stroke.h"
@@ -261,6 +262,17 @@ static double build_set()
     return 1e3 * seconds_of([] { (void)build_dab_set(current_brush.dab); });
 }
 
+// A tip that was captured large, and is painted small at many angles.
+static double build_captured_set()
+{
+    captured_dab = {2000, 2000, std::vector<uint8_t>(2000 * 2000, 200)};
+    const BrushDabSettings settings = {.flags = dab_is_captured, .min_size = 14 * fixed_one, .max_size = 30 * fixed_one,
+                                       .angle_range = 3 * fixed_one, .angle_step = fixed_one / 4};
+    const double seconds = seconds_of([&] { (void)build_dab_set(settings); });
+    captured_dab = {};
+    return 1e3 * seconds;
+}
+
 std::span<const Workload> paint_workloads()
 {
     static constexpr Workload rows[] = {
@@ -283,6 +295,7 @@ std::span<const Workload> paint_workloads()
         {"paint.median.guides", "ms", median_point, open_window_with_guides, close_window},
         {"paint.median.palettes", "ms", median_point, open_window<open_canvas_and_palettes>, end_whole_program},
         {"brush.build", "ms", build_set},
+        {"brush.build.captured", "ms", build_captured_set},
     };
     return rows;
 }

@@ -40,9 +40,8 @@ std::vector<uint8_t> pack_captured_dab(const CapturedDab& dab)
     return data;
 }
 
-uint8_t sample_captured_dab(int64_t x, int64_t y)
+uint8_t sample_captured_dab(int64_t x, int64_t y, const CapturedDab& dab)
 {
-    const CapturedDab& dab = captured_dab;
     const auto inside = [](int64_t place, int size) {
         return int(std::max<int64_t>(std::min(place - 0x8000, (int64_t(size) << 16) - 0x10001), 0));
     };

@@ -20,8 +20,8 @@ extern CapturedDab captured_dab;
 CapturedDab unpack_captured_dab(std::span<const uint8_t> data);
 std::vector<uint8_t> pack_captured_dab(const CapturedDab& dab);
 
-// Returns the coverage at a place in 16.16 pixels of captured_dab, which must not be empty.
-uint8_t sample_captured_dab(int64_t x, int64_t y);
+// Returns the coverage at a place in 16.16 pixels of the dab, which must not be empty.
+uint8_t sample_captured_dab(int64_t x, int64_t y, const CapturedDab& dab = captured_dab);
 
 void register_capture_brush();
 

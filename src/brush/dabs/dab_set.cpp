@@ -70,13 +70,13 @@ static int64_t bytes_needed(const BrushDabSettings& settings, const std::vector<
     return bytes;
 }
 
-static Nib build_nib(const BrushDabSettings& settings, Fixed size, Fixed angle)
+static Nib build_nib(const BrushDabSettings& settings, Fixed size, Fixed angle, const CapturedTip& tip)
 {
     Nib nib{size, dab_axes(angle, settings.squeeze), phases_for(settings, size), {}};
     const int step = fixed_one / nib.phases;
     for (int y = 0; y < fixed_one; y += step)
         for (int x = 0; x < fixed_one; x += step)
-            nib.masks.push_back(render_dab_bitmap(settings, size, angle, x, y));
+            nib.masks.push_back(render_dab_bitmap(settings, size, angle, x, y, tip));
     return nib;
 }
 
@@ -138,15 +138,18 @@ bool build_dab_set(const BrushDabSettings& settings)
         mtb_set_cursor(get_cursor(busy_cursor));
         user_abort = user_abort && token_is_being_played();
     }
-    std::vector<Nib> built;             // no half set stays after a cancel or a failed allocation
-    built.reserve(nibs);
-    while (built.size() < nibs && !(bytes > slow && user_cancelled())) {
-        const Fixed angle = angle_of_step(settings, angles, built.size() / sizes.size());
-        built.push_back(build_nib(settings, sizes[built.size() % sizes.size()], angle));
+    std::vector<Nib> built(nibs);       // no half set stays after a cancel or a failed allocation
+    CapturedTip tip;
+    size_t done = 0;                    // all angles of a size, then those of the next
+    for (; done < nibs && !(bytes > slow && user_cancelled()); ++done) {
+        const size_t size = done / size_t(angles.count), angle = done % size_t(angles.count);
+        if (angle == 0)
+            tip = captured_tip(settings, sizes[size]);
+        built[angle * sizes.size() + size] = build_nib(settings, sizes[size], angle_of_step(settings, angles, angle), tip);
     }
     if (bytes > slow)
         mtb_init_cursor();
-    if (built.size() < nibs) {
+    if (done < nibs) {
         user_abort = token_is_being_played();       // then the script ends too
         return false;
     }
@@ -207,7 +210,9 @@ void render_dab_preview(const BrushDabSettings& settings, Fixed size, Fixed angl
         std::ranges::transform(grid.bytes, pixels.begin(), [](uint8_t coverage) { return 0x01010101u * (255u - coverage); });
         return;
     }
-    const DabMask mask = render_dab_bitmap(settings, possible_size(size), angle, 0, 0, std::max(width, height) / 2 + 1);
+    size = possible_size(size);
+    const DabMask mask =
+        render_dab_bitmap(settings, size, angle, 0, 0, captured_tip(settings, size), std::max(width, height) / 2 + 1);
     const int top = height / 2 - mask.origin_row, left = width / 2 - mask.origin_column;
     for (const DabRun& run : mask.runs) {
         const int row = top + run.row;

@@ -1,13 +1,13 @@
 #include "brush/dabs/dab_shape.h"
 
 #include "brush/dabs/bristles.h"
-#include "brush/dabs/captured_dab.h"
 #include "foundation/basics/fixed_math.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 namespace canvora {
 
@@ -164,33 +164,60 @@ static DabMask make_point_set_mask(const BrushDabSettings& settings, Fixed size,
     return mask;
 }
 
-// The captured picture fills the square from -1.0 to 1.0.
-static uint8_t captured_coverage(int64_t u, int64_t w)
+// Thinner dabs would slip between the middles of the pixels and leave gaps in the stroke. They are paler instead.
+static constexpr Fixed thinnest = 0xA000;              // 0.625 pixels, from the center
+
+static Fixed visible_squeeze(Fixed squeeze, Fixed size) { return std::max(squeeze, mtb_fixed_div(thinnest, size)); }
+
+// Shrinks a picture across to a dab of that radius, and lays it on its side. Each pixel of the dab gets up to four places,
+// and each is the mean of what is as wide as the pixel, so that fine lines stay wherever the dab lies.
+static CapturedDab shrink_across(const CapturedDab& from, Fixed radius, Fixed& places_in_radius)
 {
+    const double pixel = from.columns * 0.5 * fixed_one / radius;       // of the dab, in the picture
+    const int places = int(std::clamp(pixel, 1.0, 4.0)), middle = places * ((radius >> 16) + 2);
+    places_in_radius = radius * places;
+    CapturedDab shrunk{2 * middle, from.rows, std::vector<uint8_t>(size_t(2 * middle) * from.rows)};
+    std::vector<std::pair<int, int>> spans;
+    for (int i = 0; i < shrunk.rows; ++i) {
+        const double center = from.columns * 0.5 + (i + 0.5 - middle) / places * pixel;
+        const int start = int(std::lround(center - pixel / 2));
+        spans.push_back({start, std::max(int(std::lround(center + pixel / 2)), start + 1)});
+    }
+    std::vector<uint32_t> sums(size_t(from.columns) + 1, 0);
+    const auto sum_before = [&](int column) { return sums[size_t(std::clamp(column, 0, from.columns))]; };
+    for (int row = 0; row < from.rows; ++row) {
+        const uint8_t* coverage = &from.data[size_t(row) * from.columns];
+        std::inclusive_scan(coverage, coverage + from.columns, sums.begin() + 1, std::plus<>(), uint32_t(0));
+        uint8_t* place = &shrunk.data[size_t(row)];
+        for (const auto& [start, end] : spans) {
+            const int count = end - start;
+            *place = uint8_t((sum_before(end) - sum_before(start) + count / 2) / count);
+            place += shrunk.columns;
+        }
+    }
+    return shrunk;
+}
+
+CapturedTip captured_tip(const BrushDabSettings& settings, Fixed size)
+{
+    size = std::max(size, thinnest);
+    if (!(settings.flags & dab_is_captured) || int64_t(captured_dab.columns) * fixed_one < 6 * int64_t(size))
+        return {};
+    CapturedTip tip;
+    const Fixed height = mtb_fixed_mul(size, std::min(visible_squeeze(settings.squeeze, size), fixed_one));
+    tip.shrunk = shrink_across(shrink_across(captured_dab, size, tip.across), height, tip.down);
+    return tip;
+}
+
+// The captured picture fills the square from -1.0 to 1.0.
+static uint8_t captured_coverage(const CapturedTip& tip, int64_t u, int64_t w)
+{
+    if (!tip.shrunk.data.empty())
+        return sample_captured_dab((int64_t(tip.shrunk.columns) << 15) + (u * tip.across >> 16),
+                                   (int64_t(tip.shrunk.rows) << 15) + (w * tip.down >> 16), tip.shrunk);
     if (std::max(std::abs(u), std::abs(w)) > fixed_one)
         return 0;
     return sample_captured_dab(captured_dab.columns * (u + fixed_one) / 2, captured_dab.rows * (w + fixed_one) / 2);
-}
-
-// A capture much larger than the dab is sampled several times for each pixel, else its fine lines would fall apart.
-template <class Sample>
-static void cover_captured_row(std::span<uint8_t> coverage, const std::vector<Fixed>& across, Fixed y, Fixed size,
-                               Sample&& sample)
-{
-    constexpr int most = 16;            // across and down
-    const int64_t wanted = (int64_t(captured_dab.columns) * fixed_one + 2 * int64_t(size)) / (4 * int64_t(size));
-    const int count = int(std::clamp<int64_t>(wanted, 1, most));
-    std::array<Fixed, most> places;     // from the middle of the pixel
-    for (int i = 0; i < count; ++i)
-        places[size_t(i)] = mtb_fixed_div((2 * i + 1 - count) * fixed_one / (2 * count), size);
-    const std::span used(places.data(), size_t(count));
-    for (size_t column = 0; column < coverage.size(); ++column) {
-        int sum = 0;
-        for (const Fixed down : used)
-            for (const Fixed right : used)
-                sum += sample(across[column] + right, y + down);
-        coverage[column] = uint8_t(sum / (count * count));
-    }
 }
 
 static DabMask single_pixel()
@@ -206,7 +233,8 @@ DabAxes dab_axes(Fixed angle, Fixed squeeze)
     return {cosine, mtb_fixed_mul(sine, squeeze), -sine, mtb_fixed_mul(cosine, squeeze)};
 }
 
-DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase, int reach)
+DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed angle, Fixed x_phase, Fixed y_phase,
+                          const CapturedTip& tip, int reach)
 {
     if (settings.flags & dab_is_pixel)
         return single_pixel();
@@ -214,8 +242,6 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
         return make_point_set_mask(settings, size, x_phase, y_phase);
     const bool captured = settings.flags & dab_is_captured && !captured_dab.data.empty();
     static const ProfileTables tables;
-    // Thinner ones would slip between the middles of the pixels and leave gaps in the stroke. They are paler instead.
-    static constexpr Fixed thinnest = 0xA000;              // 0.625 pixels, from the center
     const auto part_left = [](Fixed radius) { return mtb_fixed_div(std::min(radius, thinnest), thinnest); };
     const Fixed strength = mtb_fixed_mul(part_left(size), part_left(mtb_fixed_mul(size, settings.squeeze)));
     size = std::max(size, thinnest);
@@ -227,7 +253,7 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
     for (int column = 0; column < side; ++column)
         across[size_t(column)] = in_radii(column, x_phase);
 
-    const Fixed squeeze = std::max(settings.squeeze, mtb_fixed_div(thinnest, size));
+    const Fixed squeeze = visible_squeeze(settings.squeeze, size);
     const Fixed cosine = mtb_fraction_cos(angle) >> 14, sine = mtb_fraction_sin(angle) >> 14;
     const Fixed wide_cosine = mtb_fixed_div(cosine, squeeze), wide_sine = mtb_fixed_div(sine, squeeze);
     DabMask mask;
@@ -240,11 +266,12 @@ DabMask render_dab_bitmap(const BrushDabSettings& settings, Fixed size, Fixed an
     for (int row = 0; row < side; ++row) {
         const Fixed y = in_radii(row, y_phase);
         if (captured) {
-            cover_captured_row(coverage, across, y, size, [&](Fixed u, Fixed w) {
-                return squeeze == fixed_one ? captured_coverage(u, w)
-                                            : captured_coverage(times(cosine, u) + times(-sine, w),
-                                                                times(wide_sine, u) + times(wide_cosine, w));
-            });
+            for (int column = 0; column < side; ++column) {
+                const Fixed x = across[column];
+                coverage[column] = squeeze == fixed_one ? captured_coverage(tip, x, y)
+                                                        : captured_coverage(tip, times(cosine, x) + times(-sine, y),
+                                                                            times(wide_sine, x) + times(wide_cosine, y));
+            }
         } else if (squeeze == fixed_one) {
             cover_row(settings, tables, size, side, coverage.data(),
                       [&](int column) { return radial_distance(tables, across[column], y); });

@@ -141,6 +141,22 @@ static void remove_variant(ResourceChanges& changes, int16_t id)
         changes.remove(type, id);
 }
 
+// For ids that were known before a change began: the library may have been read anew with it.
+// Returns none, after a message, if the variant isn't there any more.
+static std::optional<int16_t> present_id(const std::string& brush, const LibraryVariant& variant)
+{
+    constexpr int no_such_variant = 344;
+    list_variants_again();
+    const std::vector<LibraryVariant> variants = variants_of_brush(brush);
+    const int place = find_variant_again(variants, variant);
+    if (place >= 0)
+        return variants[size_t(place)].id;
+    show_message_with(no_such_variant, brush, brush_library.file.name, variant.name);
+    return std::nullopt;
+}
+
+static LibraryVariant variant_in_use() { return brush_choice.variants[size_t(brush_choice.variant)]; }
+
 bool delete_brush_variant()
 {
     constexpr int16_t delete_variant = 31;
@@ -150,12 +166,15 @@ bool delete_brush_variant()
         return false;
     // Turning the pen over takes another brush, also while the alert is up.
     const std::string brush = brush_choice.brush;
-    const int16_t id = brush_choice.variants[size_t(brush_choice.variant)].id;
+    const LibraryVariant variant = variant_in_use();
     if (!confirmed(delete_variant, kind_saved))
         return false;
     {
         ResourceChanges changes(brush_library.resources);
-        remove_variant(changes, id);
+        const std::optional<int16_t> id = present_id(brush, variant);
+        if (!id)
+            return false;
+        remove_variant(changes, *id);
         if (!written(changes))
             return false;
     }
@@ -180,18 +199,23 @@ static std::vector<uint32_t> types_to_copy(int16_t id)
 bool copy_variant_to_brush(const std::string& brush)
 {
     constexpr int16_t replace_variant = 28;
-    const std::vector<LibraryVariant> variants = variants_of_brush(brush);
+    std::vector<LibraryVariant> variants = variants_of_brush(brush);
     if (brush_choice.variant < 0 || brush == brush_choice.brush || !has_room(variants))
         return false;
-    const LibraryVariant source = brush_choice.variants[size_t(brush_choice.variant)];
-    const auto namesake = std::ranges::find(variants, source.name, &LibraryVariant::name);
-    if (namesake != variants.end() && !confirmed(replace_variant, kind_saved))
+    const std::string from = brush_choice.brush;
+    const LibraryVariant source = variant_in_use();
+    if (std::ranges::count(variants, source.name, &LibraryVariant::name) && !confirmed(replace_variant, kind_saved))
         return false;
     ResourceChanges changes(brush_library.resources);
+    const std::optional<int16_t> source_id = present_id(from, source);
+    if (!source_id)
+        return false;
+    variants = variants_of_brush(brush);
+    const auto namesake = std::ranges::find(variants, source.name, &LibraryVariant::name);
     const int16_t id = mtb_unique_id(variant_type);
     remove_variant(changes, id);
-    for (const uint32_t type : types_to_copy(source.id))
-        if (const Resource* resource = mtb_get_resource(type, source.id))
+    for (const uint32_t type : types_to_copy(*source_id))
+        if (const Resource* resource = mtb_get_resource(type, *source_id))
             changes.put(resource->data, type, id, brush);
     if (namesake != variants.end())
         remove_variant(changes, namesake->id);
@@ -251,9 +275,10 @@ bool save_pen_pack()
     static_cast<BrushSettings&>(*variant) = current_brush;
     std::vector<uint8_t> block = pack_built_variant(*variant, dab_set);
     ResourceChanges changes(brush_library.resources);
-    if (!check_brush_library_room(changes, block.size()))
+    const std::optional<int16_t> id = present_id(brush_choice.brush, variant_in_use());
+    if (!id || !check_brush_library_room(changes, block.size()))
         return false;
-    changes.put(std::move(block), built_dabs_type, brush_choice.variants[size_t(brush_choice.variant)].id, brush_choice.brush);
+    changes.put(std::move(block), built_dabs_type, *id, brush_choice.brush);
     return written(changes);
 }
 
@@ -261,11 +286,16 @@ bool restore_default_variant()
 {
     if (brush_choice.variant < 0)
         return false;
-    if (const int16_t id = brush_choice.variants[size_t(brush_choice.variant)].id; !find_pen_pack(id).empty()) {
+    {
         ResourceChanges changes(brush_library.resources);
-        changes.remove(built_dabs_type, id);
-        if (!written(changes))
+        const std::optional<int16_t> id = present_id(brush_choice.brush, variant_in_use());
+        if (!id)
             return false;
+        if (!find_pen_pack(*id).empty()) {
+            changes.remove(built_dabs_type, *id);
+            if (!written(changes))
+                return false;
+        }
     }
     return switch_brush_variant(brush_choice.variant);
 }

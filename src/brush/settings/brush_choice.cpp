@@ -228,17 +228,20 @@ bool select_brush_variant_by_names(const BrushName& wanted, bool report)
     return true;
 }
 
+void list_variants_again()
+{
+    if (brush_choice.variant >= 0) {
+        const LibraryVariant in_use = brush_choice.variants[size_t(brush_choice.variant)];
+        brush_choice.variants = variants_of_brush(brush_choice.brush);
+        brush_choice.variant = find_variant_again(brush_choice.variants, in_use);
+    }
+    show_choice();
+}
+
 bool add_brush_variant(const BrushName& name, std::vector<uint8_t> data)
 {
     const bool added = add_library_variant(name, std::move(data));
-    if (brush_choice.variant >= 0) {
-        // The new variant may stand before the one in use.
-        const int16_t in_use = brush_choice.variants[size_t(brush_choice.variant)].id;
-        brush_choice.variants = variants_of_brush(brush_choice.brush);
-        const auto found = std::ranges::find(brush_choice.variants, in_use, &LibraryVariant::id);
-        brush_choice.variant = found == brush_choice.variants.end() ? -1 : int(found - brush_choice.variants.begin());
-    }
-    show_choice();
+    list_variants_again();      // the new one may stand before the one in use
     return added;
 }
 

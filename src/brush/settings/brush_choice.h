@@ -37,6 +37,9 @@ constexpr int own_brush_library = 2;    // the program's, in the list of file na
 // Without any library the built-in brush stays.
 void open_default_brush_library();
 
+// Lists the variants of the brush in use as the open library has them now. The settings in use stay.
+void list_variants_again();
+
 // Call after the open library was changed from outside. The brush in use stays if its variants do.
 void refresh_brush_choice();
 // Call before that if a brush has another name now. Returns whether it is the one in use.

@@ -190,6 +190,15 @@ std::vector<LibraryVariant> variants_of_brush(std::string_view brush)
     return variants;
 }
 
+int find_variant_again(const std::vector<LibraryVariant>& variants, const LibraryVariant& known)
+{
+    const auto is_same = [&](const LibraryVariant& variant) { return variant.id == known.id && variant.name == known.name; };
+    auto found = std::ranges::find_if(variants, is_same);
+    if (found == variants.end())
+        found = std::ranges::find(variants, known.name, &LibraryVariant::name);
+    return found == variants.end() ? -1 : int(found - variants.begin());
+}
+
 std::optional<BrushVariant> read_library_variant(int16_t id)
 {
     const ResFileScope scope(brush_library.resources);

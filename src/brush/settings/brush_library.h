@@ -36,6 +36,9 @@ struct LibraryVariant {
     bool used_last = false;
 };
 std::vector<LibraryVariant> variants_of_brush(std::string_view brush);      // damaged ones are left out
+// Finds a variant in a list that was read after another program may have replaced the library: it can have another id
+// then, and another variant its old one. Returns -1 if it is gone.
+int find_variant_again(const std::vector<LibraryVariant>& variants, const LibraryVariant& known);
 std::optional<BrushVariant> read_library_variant(int16_t id);
 void load_captured_dab(int16_t id);     // of that variant; if it has none, nothing is captured afterwards
 void list_library_brushes();            // after the picture of a brush was added or replaced

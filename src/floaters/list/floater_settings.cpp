@@ -167,12 +167,13 @@ void set_masking(TokenName token, MaskingMode mode)
     show_object_settings();
 }
 
-// Returns false after a message.
+// Returns false if the floater stays as it is. The user is told if another feather was wanted.
 bool set_object_feather(Picture& floater, Fixed feather)
 {
     SelectionState& state = floater.selection;
     if (state.friskets.empty() || state.pixel_selection) {
-        show_message(floater_cannot_be_feathered);
+        if (feather != state.feather)
+            show_message(floater_cannot_be_feathered);
         return false;
     }
     if (feather > state.feather_margin) {

@@ -8,6 +8,8 @@
 
 namespace canvora {
 
+static std::vector<const Picture*> shown_finally;      // the floaters whose final pixels some record holds
+
 FinalPixels::FinalPixels(const std::vector<Cruiser*>& objects, FinalRenderings* kept_or_null)
     : renderings(kept_or_null ? *kept_or_null : own)
 {
@@ -25,7 +27,7 @@ FinalPixels::FinalPixels(const std::vector<Cruiser*>& objects, FinalRenderings* 
 
 void FinalPixels::add(Picture& floater)
 {
-    if (!complete || (!has_pending_transform(floater) && !floater.look.show_mask))
+    if (!complete || (!has_pending_transform(floater) && !floater.look.show_mask) || std::ranges::count(shown_finally, &floater))
         return;
     Preview preview = {&floater, nullptr, floater.look};
     if (has_pending_transform(floater)) {
@@ -41,6 +43,7 @@ void FinalPixels::add(Picture& floater)
     }
     floater.look.show_mask = false;
     previews.push_back(preview);
+    shown_finally.push_back(&floater);
 }
 
 void FinalPixels::forget_others()
@@ -56,6 +59,7 @@ FinalPixels::~FinalPixels()
         preview.floater->look = preview.look;
         if (preview.rendering)
             std::swap(preview.floater->image, preview.rendering->image);
+        std::erase(shown_finally, preview.floater);
     }
 }
 

@@ -15,8 +15,9 @@
 //     if (!pixels.complete)
 //         return false;           // after a message
 //
-// Nothing may change or free the objects meanwhile. Who reads the same floaters again and again, with changes between,
-// keeps their renderings in a record of its own.
+// A record within the life of another leaves the floaters alone that the other one holds. Nothing may change or free the
+// objects meanwhile. Who reads the same floaters again and again, with changes between, keeps their renderings in a record
+// of its own.
 
 namespace canvora {
 

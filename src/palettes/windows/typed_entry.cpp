@@ -8,6 +8,7 @@
 #include "platform/controls/text_edit.h"
 #include "shell/commands/commands.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace canvora {
@@ -62,6 +63,17 @@ void commit_entry_in(const PaletteRecord& palette)
         commit_pending_text_entry();
 }
 
+// As a slider's read-out or a field has it when its entry begins.
+static std::string shown_number(const PaletteObject& control)
+{
+    if (control.kind != ControlKind::slider)
+        return control.text;
+    const ReadoutProc readout = control.slider->readout_proc;
+    std::string text = readout ? readout(control.value, false) : std::to_string(control.value);
+    text.erase(0, text.find_first_not_of(' '));
+    return text;
+}
+
 static void select_all(TextEdit& edit) { mtb_text_edit_set_select(0, int(edit.text.size()), edit); }
 
 void start_slider_entry(PaletteObject& slider, const Event& event)
@@ -79,10 +91,7 @@ void start_slider_entry(PaletteObject& slider, const Event& event)
     const Rect box = make_rect(frame.top + 3, frame.left + 3, frame.bottom - 1, frame.right - 2);
     set_readout_font();
     slider.edit = mtb_text_edit_new(box, box);
-    const ReadoutProc readout = slider.slider->readout_proc;
-    std::string text = readout ? readout(slider.value, false) : std::to_string(slider.value);
-    text.erase(0, text.find_first_not_of(' '));
-    mtb_text_edit_set_text(text, *slider.edit);
+    mtb_text_edit_set_text(shown_number(slider), *slider.edit);
     select_all(*slider.edit);
     mtb_text_edit_activate(*slider.edit);
     pending = &slider;
@@ -104,13 +113,52 @@ bool numeric_field_click(PaletteObject& field, Event& event)
     return true;
 }
 
+static bool takes_numbers(const PaletteObject& control)
+{
+    const bool shows_number = control.kind == ControlKind::numeric_field ||
+                              (control.kind == ControlKind::slider && control.display != SliderDisplay::none);
+    return shows_number && control.flags & control_takes_clicks && !control.disabled;
+}
+
+// As in a dialog, the next number of the page can be typed then, after the last the first; with Shift the one before.
+static void go_on_in_next_field(const Event& key)
+{
+    const PaletteRecord* const palette = pending->palette;
+    const PageContent* const page = &page_of(*pending);
+    const auto is_pending = [](const auto& control) { return control.get() == pending; };
+    const size_t place = size_t(std::ranges::find_if(page->objects, is_pending) - page->objects.begin());
+    // A number that is only passed stays as exact as it is: the text is rounded.
+    std::string unchanged;
+    if (pending->edit->text == shown_number(*pending))
+        end_entry(unchanged);
+    else
+        commit_pending_text_entry();
+    // The command may have closed the palette, or turned its page.
+    if (!std::ranges::count(all_palettes(), palette) || !palette->window->visible ||
+        (page != palette && page != palette->current_state))
+        return;
+    const size_t count = page->objects.size(), step = key.modifiers & shift_key ? count - 1 : 1;
+    for (size_t i = 1; i <= count; ++i) {
+        PaletteObject& next = *page->objects[(place + i * step) % count];
+        if (!takes_numbers(next))
+            continue;
+        Event click = key;
+        click.where = {next.hit_bounds.top, next.hit_bounds.left};
+        if (next.kind == ControlKind::slider)
+            start_slider_entry(next, click);
+        else
+            numeric_field_click(next, click);
+        return;
+    }
+}
+
 void type_in_pending_entry(Event& key)
 {
     if (!pending || !pending->edit)
         return;
     std::string dropped;
     if (event_character(key) == char_tab) {
-        commit_pending_text_entry();
+        go_on_in_next_field(key);
     } else if (event_character(key) == char_escape) {
         end_entry(dropped);
     } else {

@@ -18,7 +18,7 @@ void commit_entry_in(const PaletteRecord& palette);     // if it is typed there;
 void start_slider_entry(PaletteObject& slider, const Event& event);
 bool numeric_field_click(PaletteObject& field, Event& event);
 
-void type_in_pending_entry(Event& key);                 // Tab commits, Escape drops the entry
+void type_in_pending_entry(Event& key);                 // Tab commits and goes to the next one, Escape drops the entry
 void blink_entry_caret();
 
 }  // namespace canvora

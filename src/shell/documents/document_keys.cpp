@@ -282,6 +282,7 @@ static bool developer_takes(char32_t character)
     case 'C': pressure_clone_offset = !pressure_clone_offset; return true;
     case 'I': palette_hooks.make_icons(); return true;
     case 'K': material_hooks.convert_color_sets(); return true;
+    case 's': case 'w': return true;
     default: return false;
     }
 }

@@ -141,6 +141,7 @@ void announce_view_angle(Fixed dragged_by, bool live)
     constexpr double full_turn = 2 * std::numbers::pi;
     double angle = current_picture ? double(current_picture->view.angle - dragged_by) / fixed_one : 0;
     angle -= angle > full_turn ? full_turn : angle < 0 ? -full_turn : 0;
+    angle += 0.5 / fixed_one;           // stored angles are rounded: that of 270 degrees lies just below it
     announce_fixed("Canvas Rotation Angle", Fixed(angle * 180 / std::numbers::pi) * fixed_one, live);
 }
 

@@ -236,6 +236,18 @@ TEST_F(Cloning, ATransformedFloaterLendsItsFinalPixels)
         use_brush(cover_flat_method, 1).use_clone_color = true;
         ASSERT_TRUE(play(line(10, 100, 10, 100) + line(100, 100, 100, 100)));
         EXPECT_EQ(pixel(100, 100), smooth[100 * 200 + 100]);
+        // Turned and bent by nothing, where the dab reaches over the edge of the source.
+        for (const int type : {clone_turn, clone_perspective}) {
+            const std::vector<Point> points = {{0, 0}, {0, 200}, {200, 200}, {200, 0}};
+            const std::vector<Point> used(points.begin(), points.begin() + (type == clone_turn ? 2 : 4));
+            new_document(200, 200);
+            clone_source_picture = &source;
+            give_points(type, used, used);
+            use_brush(clone_flat_method, 30).clone_options = type == clone_perspective ? clone_four_point_tiling : 0;
+            ASSERT_TRUE(play(line(185, 100, 186, 100)));
+            for (int x = 165; x < 199; ++x)
+                ASSERT_EQ(pixel(x, 100), smooth[size_t(100 * 200 + x)]) << type << ' ' << x;
+        }
         switch_to_document(source);
         EXPECT_TRUE(pixels() == preview) << "it is still being transformed";
     }

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <numbers>
+#include <numeric>
 
 using namespace canvora;
 
@@ -144,6 +145,19 @@ TEST_F(DabSets, KeepTheLinesOfALargeCaptureInASmallDab)
     const std::vector<int> map = unpack(mask);
     for (int column = -3; column <= 3; ++column)    // each covers one line, an eighth of its width
         EXPECT_NEAR(map[size_t(mask.origin_row) * mask.width + mask.origin_column + column], 32, 12) << column;
+}
+
+TEST_F(DabSets, ShrinkALargeCaptureToItsWholeArea)
+{
+    captured_dab = {300, 300, std::vector<uint8_t>(300 * 300, 255)};
+    const struct { double radius, squeeze, angle, phase; } cases[] = {
+        {4, 1, 0, 0}, {7.3, 1, 0, 0.5}, {12, 0.5, 0.6, 0.25}, {30, 0.3, 2, 0}, {3, 0.4, 1, 0.75}};
+    for (const auto& c : cases) {
+        const BrushDabSettings settings = {.flags = dab_is_captured, .squeeze = fixed(c.squeeze)};
+        const std::vector<int> map = unpack(render_dab_bitmap(settings, fixed(c.radius), fixed(c.angle), fixed(c.phase), 0));
+        const double area = 4 * c.radius * c.radius * c.squeeze;
+        EXPECT_NEAR(std::accumulate(map.begin(), map.end(), 0) / 255.0, area, area / 25) << c.radius;
+    }
 }
 
 TEST_F(DabSets, HaveANibForEachSizeAndAngle)

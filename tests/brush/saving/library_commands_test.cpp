@@ -10,6 +10,7 @@
 #include "materials/images/patterns.h"
 
 #include <csignal>
+#include <filesystem>
 #include <sys/resource.h>
 
 using namespace canvora;
@@ -19,6 +20,35 @@ namespace {
 struct Libraries : BrushInHand {
     static int16_t variant_id() { return brush_choice.variants[size_t(brush_choice.variant)].id; }
 };
+
+// As a sync program does it that brings the library from another computer.
+template <class Change> void replace_library(Change change)
+{
+    const std::string path = res_file_path(brush_library.resources), newer = path + ".newer";
+    std::filesystem::copy_file(path, newer);
+    const ResFileScope scope(mtb_open_res_file(newer, true));
+    change();
+    ASSERT_TRUE(mtb_close_res_file(mtb_current_res_file()));
+    std::filesystem::rename(newer, path);
+}
+
+constexpr uint32_t types_of_variants[] = {type_code("QVVG"), captured_dab_type, built_dabs_type};
+
+void exchange_ids(int16_t a, int16_t b)
+{
+    for (const uint32_t type : types_of_variants) {
+        const auto take = [&](int16_t id) {
+            Resource* resource = mtb_get_resource(type, id);
+            const std::vector<uint8_t> data = resource ? resource->data : std::vector<uint8_t>();
+            mtb_remove_resource(resource);
+            return data;
+        };
+        const std::vector<uint8_t> of_a = take(a), of_b = take(b);
+        for (const auto& [id, data] : {std::pair(a, of_b), std::pair(b, of_a)})
+            if (!data.empty())
+                mtb_add_resource(data, type, id, brush_choice.brush);
+    }
+}
 
 // No file can grow beyond a few bytes while this lives.
 struct FullDisk {
@@ -49,6 +79,53 @@ TEST_F(Libraries, LoseAVariantOnlyWhenTheUserAgrees)
     EXPECT_EQ(current_variant_name(), "Leaves");
     EXPECT_FALSE(delete_brush_variant());
     EXPECT_EQ(take_messages().back(), "The only variant of a brush can't be deleted. The Brush Mover deletes whole brushes.");
+}
+
+TEST_F(Libraries, ChangeTheVariantInUseAfterAnotherProgramHasReplacedTheFile)
+{
+    const auto is_built = [](std::string_view name) {
+        const std::vector<LibraryVariant> variants = variants_of_brush("Stamps");
+        return !find_pen_pack(std::ranges::find(variants, name, &LibraryVariant::name)->id).empty();
+    };
+    const auto exchange = [] {
+        replace_library([] { exchange_ids(variant_id(), brush_choice.variants[brush_choice.variant == 0 ? 1 : 0].id); });
+    };
+    const auto choose = [](const char* brush) {
+        return select_brush_variant_by_names({brush_library.file, brush, "Splashes"}, false);
+    };
+    ASSERT_TRUE(choose("Stamps"));
+    const int spacing = current_brush.method.spacing;
+    const std::vector<uint8_t> tip = captured_dab.data;
+
+    current_brush.method.spacing = 0x5000;
+    exchange();
+    ASSERT_TRUE(save_pen_pack());
+    EXPECT_TRUE(is_built("Splashes"));
+    EXPECT_FALSE(is_built("Leaves"));
+
+    exchange();
+    ASSERT_TRUE(restore_default_variant());
+    EXPECT_FALSE(is_built("Splashes"));
+    EXPECT_EQ(current_variant_name(), "Splashes");
+    EXPECT_EQ(current_brush.method.spacing, spacing);
+
+    exchange();
+    ASSERT_TRUE(copy_variant_to_brush("Pens") && choose("Pens"));
+    EXPECT_EQ(captured_dab.data, tip);
+
+    ASSERT_TRUE(choose("Stamps"));
+    exchange();
+    answer_alert(1);
+    ASSERT_TRUE(delete_brush_variant());
+    EXPECT_EQ(brush_choice.variants.size(), 2u);
+    EXPECT_FALSE(choose("Stamps"));
+    EXPECT_EQ(take_messages().size(), 1u);
+
+    ASSERT_TRUE(choose("Pens"));
+    replace_library([] { mtb_remove_resource(mtb_get_resource(types_of_variants[0], variant_id())); });
+    answer_alert(1);
+    EXPECT_FALSE(delete_brush_variant());
+    EXPECT_EQ(take_messages().back(), "The brush “Pens” in “" + brush_library.file.name + "” has no variant “Splashes”.");
 }
 
 TEST_F(Libraries, TakeTheSettingsInUseForABrushThatIsSavedAgain)

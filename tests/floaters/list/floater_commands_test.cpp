@@ -213,6 +213,8 @@ TEST_F(FloaterCommands, SettingsShowAreUndoneAndRecordedAgain)
 TEST_F(FloaterCommands, AFeatherNeedsOutlinesAndRoom)
 {
     three_floaters();
+    EXPECT_TRUE(play("floating_feather 0"));
+    EXPECT_EQ(take_messages(), Texts()) << "it has none";
     EXPECT_TRUE(play("floating_feather 3"));
     EXPECT_EQ(take_messages(), Texts{"Only a floater that was made from outlines can be feathered. To soften another one, "
                                      "click its mask on the Masks page, and choose Feather Mask."});

@@ -10,7 +10,10 @@
 #include "platform/controls/text_edit.h"
 #include "shell/commands/announcements.h"
 #include "shell/tools/tools.h"
+#include "shell/tools/view_tools.h"
 #include "support/whole_program.h"
+
+#include <numbers>
 
 using namespace canvora;
 using Bindings = WholeProgram;
@@ -65,6 +68,16 @@ TEST_F(Bindings, ShowWhatAScriptSetsAndRecordNothingMore)
     announce_int("Current Paper", 7);
     EXPECT_EQ(brush_choice.brush, brush_library.brushes.back());
     EXPECT_EQ(take_recorded(), "");
+}
+
+TEST_F(Bindings, ShowTheWholeDegreesByWhichAPageIsTurned)
+{
+    Picture& document = new_document(20, 20);
+    const PaletteObject& angle = *bound_controls("Canvas Rotation Angle").front();
+    for (int degrees = 1; degrees < 360; ++degrees) {
+        rotate_view(document, degrees * std::numbers::pi / 180);
+        EXPECT_EQ(angle.label, "Angle " + std::to_string(degrees) + "°");
+    }
 }
 
 TEST_F(Bindings, InvalidateOnlyWhatChangedAndIsShown)

@@ -1,6 +1,8 @@
 #include "palettes/windows/control_clicks.h"
 
 #include "brush/paper/paper_library.h"
+#include "brush/settings/brush_controls.h"
+#include "brush/settings/brush_settings.h"
 #include "palettes/controls/control_drawing.h"
 #include "palettes/drawers/drawer.h"
 #include "palettes/kit/construction.h"
@@ -125,7 +127,7 @@ TEST_F(ControlClicks, ANumberTypedIntoAReadOutIsCommitted)
     PaletteObject& scale = bound("Paper Scale", ControlKind::slider);
     const struct { const char *what, *text; void (*end)(); Fixed scale; } cases[] = {
         {"by Return",          "200", [] { key(key_return, char_return); }, 2 * fixed_one},
-        {"beyond the range",   "900", [] { key(key_tab, char_tab); }, 4 * fixed_one},
+        {"beyond the range",   "900", [] { key(key_return, char_return); }, 4 * fixed_one},
         {"no number",          "x",   [] { key(key_return, char_return); }, 4 * fixed_one},
         {"dropped",            "50",  [] { key(key_escape, char_escape); }, 4 * fixed_one},
         {"its page goes",      "50",  [] { switch_palette_state(art_materials(), 0, false); }, fixed_one / 2},
@@ -145,6 +147,24 @@ TEST_F(ControlClicks, ANumberTypedIntoAReadOutIsCommitted)
     run("Toggle Art Materials Palette");
     drag_between(middle(scale), {middle(scale).v, 0});
     EXPECT_EQ(paper_choice.scale, fixed_one / 4) << "a later drag doesn't go back to what was typed";
+}
+
+TEST_F(ControlClicks, TabGoesOnToTheNextNumberOfThePage)
+{
+    const PaletteObject& opacity = bound("Brush Opacity", ControlKind::slider);
+    const Fixed exact = current_brush.method.grain = 0x5555;
+    push_brush_to_controls();
+    tap(middle(*opacity.palette, opacity.hit_bounds));
+    type("50");
+    key(key_tab, char_tab);
+    EXPECT_EQ(current_brush.method.opacity, fixed_one / 2);
+    ASSERT_TRUE(pending_text_control());
+    EXPECT_EQ(pending_text_control()->binding, "Brush Grain");
+    for (int i = 0; i < 20 && pending_text_control() != &opacity; ++i)
+        key(key_tab, char_tab);
+    EXPECT_EQ(pending_text_control(), &opacity) << "after the last comes the first";
+    EXPECT_EQ(current_brush.method.grain, exact) << "its 33 % were only passed";
+    key(key_escape, char_escape);
 }
 
 TEST_F(ControlClicks, AFieldWithoutANumberShowsItsOldValue)

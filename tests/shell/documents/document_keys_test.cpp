@@ -25,7 +25,10 @@ TEST_F(DocumentKeys, LettersChooseTools)
         key(c.key);
         EXPECT_EQ(current_tool, c.tool) << char(c.key);
     }
-    key(char_escape);                                       // gives only capitals another meaning
+    key(char_escape);                                       // for developers
+    key('s');
+    EXPECT_EQ(current_tool, point_selection_tool);
+    key(char_escape);
     key('s');
     EXPECT_EQ(current_tool, path_adjuster_tool);
 
