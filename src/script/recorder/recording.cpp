@@ -18,6 +18,7 @@
 namespace canvora {
 
 bool checkpoint_wanted = false;
+uint64_t first_step_of_replay = 0;
 
 static ListLink recordings;             // the newest first
 static int pauses = 0;
@@ -105,6 +106,7 @@ void record_token(const Token& token) { record_later_step(token, UINT64_MAX); }
 void record_undo_or_redo(TokenName name, const UndoRecord& step)
 {
     record_later_step({name.code, name.sub_code, {}}, step.identity.number);
+    checkpoint_wanted |= step.identity.number < first_step_of_replay;
 }
 
 // The body is good until the next call.

@@ -6,6 +6,7 @@
 #include "fileio/movies/movie_documents.h"
 #include "materials/gradations/gradation_library.h"
 #include "picture/compositing/sampling.h"
+#include "script/recorder/resuming.h"
 #include "selection/floating/floating_commands.h"
 #include "shapes/shape_preferences.h"
 #include "shell/documents/document_scripts.h"
@@ -274,6 +275,8 @@ INSTANTIATE_TEST_SUITE_P(Crash, ContinuedStep, testing::ValuesIn(std::vector<Con
          shape_prefs.tool_options = 0;
          save_shape_prefs();
      }},
+    {"a step that was taken back", [] { play_lines(stroke); },
+     [] { play_lines(second_stroke); paint_a_box(); WholeProgram::run("Undo"); }},
     {"a word", [] { click_with(text_tool, {10, 30}); WholeProgram::key(0, 'B'); }, [] { WholeProgram::key(0, 'a'); }},
 }));
 
@@ -352,6 +355,25 @@ TEST(Crash, LosesNoStepOnAMovieSinceALargePictureIsOpen)
     store_steps();
     run_idle_steps(long_quiet);
     EXPECT_TRUE(newest_checkpoint_has_all_steps());
+}
+
+// Each copy of a large picture wears out the disk.
+TEST(Crash, NeedsNoNewCopyForAnUndoThatCanBePlayed)
+{
+    const Program program;
+    make_small_picture();
+    play_lines(stroke);
+    ASSERT_TRUE(make_checkpoint());
+    play_lines(second_stroke);
+    for (const char* command : {"Undo", "Redo", "Undo"}) {
+        program.run(command);
+        EXPECT_FALSE(checkpoint_wanted) << command;
+    }
+    program.run("Undo");
+    EXPECT_TRUE(checkpoint_wanted) << "the stroke before the copy";
+    ASSERT_TRUE(make_checkpoint());
+    program.run("Redo");
+    EXPECT_TRUE(checkpoint_wanted);
 }
 
 TEST(Crash, LeavesAMovieTheCloneSourceThatStepsAlong)
