@@ -1,5 +1,6 @@
 #include "fileio/recovery/checkpoint.h"
 
+#include "brush/dabs/captured_dab.h"
 #include "fileio/clipboard/clipboard.h"
 #include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/frame_stack.h"
@@ -63,6 +64,8 @@ struct Checkpoints {
     std::map<const Picture*, DocumentCopy> copies;      // of those documents that didn't come to the front since
     uint32_t clipboard = 0;             // its copy; 0: it was empty
     uint32_t clipboard_changes = 0;     // as they were then
+    uint32_t captured_dab = 0;          // its copy; 0: nothing was captured
+    uint32_t captured_dab_changes = 0;
     std::string interrupted;            // a copy that gave way to the user
     std::vector<std::string> files;     // of the newest checkpoint
     TooLarge too_large;
@@ -197,6 +200,21 @@ Background background_of(const Picture& document)
     return {movie ? movie->current : 0, top == &document.objects ? 0 : static_cast<const Cruiser*>(top)->identity.number};
 }
 
+// Small enough that it needn't give way to the user.
+SaveFailure copy_captured_dab()
+{
+    state.captured_dab = captured_dab.data.empty() ? 0 : ++state.last_number;
+    if (state.captured_dab == 0)
+        return SaveFailure::none;
+    const std::string path = tip_path(state.folder, state.captured_dab);
+    bytes_written += int64_t(captured_dab.data.size());
+    if (write_checked_file(path, pack_captured_dab(captured_dab)))
+        return SaveFailure::none;
+    std::error_code error;
+    std::filesystem::remove(path, error);
+    return SaveFailure::disk_error;
+}
+
 SaveFailure copy_what_changed(StopWriting stop)
 {
     SaveFailure failure = SaveFailure::none;
@@ -219,6 +237,11 @@ SaveFailure copy_what_changed(StopWriting stop)
             state.clipboard_changes = clipboard_changes;
         else if (failure == SaveFailure::too_large)
             state.too_large = {clipboard_picture->identity.number};
+    }
+    if (failure == SaveFailure::none && state.captured_dab_changes != captured_dab_changes) {
+        failure = copy_captured_dab();
+        if (failure == SaveFailure::none)
+            state.captured_dab_changes = captured_dab_changes;
     }
     return failure;
 }
@@ -265,6 +288,7 @@ Checkpoint describe_all(int64_t position)
     checkpoint.settings = settings->tokens;
     checkpoint.clipboard = state.clipboard;
     checkpoint.wand_run = store_wand_run();
+    checkpoint.captured_dab = state.captured_dab;
     return checkpoint;
 }
 
@@ -275,6 +299,8 @@ std::vector<std::string> files_of(const Checkpoint& checkpoint, uint32_t number)
         files.push_back(copy_path(state.folder, picture.copy));
     if (checkpoint.clipboard)
         files.push_back(copy_path(state.folder, checkpoint.clipboard));
+    if (checkpoint.captured_dab)
+        files.push_back(tip_path(state.folder, checkpoint.captured_dab));
     return files;
 }
 
@@ -288,6 +314,7 @@ void delete_other_files(StopWriting stop)
             kept.insert(copy_path(state.folder, copy->second.number));
     }
     kept.insert(copy_path(state.folder, state.clipboard));
+    kept.insert(tip_path(state.folder, state.captured_dab));
     for (const std::string& name : names_in(state.folder)) {
         if (const std::string path = state.folder + name; !kept.contains(path) && !is_kept_for_power_cuts(path))
             others.insert(path);        // in the order of their names: a list goes before the copies that it names

@@ -1,3 +1,4 @@
+#include "brush/dabs/captured_dab.h"
 #include "fileio/clipboard/clipboard.h"
 #include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
@@ -34,7 +35,8 @@ bool is_whole(const std::string& folder, const Checkpoint& checkpoint)
         return file && check_native_document(*file);
     };
     return std::ranges::all_of(checkpoint.pictures, copy_is_whole, &StoredPicture::copy)
-        && (checkpoint.clipboard == 0 || copy_is_whole(checkpoint.clipboard));
+        && (checkpoint.clipboard == 0 || copy_is_whole(checkpoint.clipboard))
+        && (checkpoint.captured_dab == 0 || read_checked_file(tip_path(folder, checkpoint.captured_dab)));
 }
 
 std::optional<Checkpoint> newest_whole_checkpoint(const std::string& folder)
@@ -113,11 +115,18 @@ bool give_back_clipboard(const std::string& folder, uint32_t copy)
 }
 
 // One by one: a brush that is gone must not keep the colors from coming back.
-void play_settings(std::span<const uint8_t> rest)
+void play_settings(std::span<const uint8_t> rest, const CapturedDab& dab)
 {
+    const auto give_back_dab = [&] {
+        if (!dab.data.empty())
+            take_captured_dab(dab);
+    };
+    give_back_dab();                            // before the dabs are built
     for (Token token; token_at(rest, token) == TokenResult::good;) {
         const size_t size = token_header_size + token.body.size();
         play_now(open_memory_session({rest.begin(), rest.begin() + std::ptrdiff_t(size)}), SessionKind::script);
+        if (is_one_of(token, {"variant"}))      // it may have brought its own
+            give_back_dab();
         rest = rest.subspan(size);
     }
 }
@@ -164,7 +173,8 @@ bool restore_checkpoint(PlaybackState& playback)
     Picture* current = with_index(checkpoint->current);
     if (current)
         switch_to_document(*current);
-    play_settings(checkpoint->settings);
+    const auto dab = read_checked_file(tip_path(folder, checkpoint->captured_dab));
+    play_settings(checkpoint->settings, dab ? unpack_captured_dab(*dab) : CapturedDab{});
     // The settings change the selection of the current document, so the documents follow; that one is the last.
     for (size_t i = 0; i < documents.size(); ++i) {
         if (documents[i] != current)

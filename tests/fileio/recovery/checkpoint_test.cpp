@@ -156,6 +156,12 @@ void click_with(Tool tool, WholeProgram::At point, uint8_t keys = 0)
 void play_lines(const std::string& text) { ASSERT_TRUE(WholeProgram::play(text)); }
 void paint_a_box() { play_lines("rectangle_selection top 5 left 5 bottom 40 right 20 style 0\nfill_3 with 0\nsel_none"); }
 
+void capture_a_tip()
+{
+    paint_a_box();
+    play_lines("rectangle_selection top 30 left 10 bottom 45 right 25 style 0\ncapture_brush\nsel_none");
+}
+
 void expect_everything_back()
 {
     const Program next;
@@ -275,6 +281,9 @@ INSTANTIATE_TEST_SUITE_P(Crash, ContinuedStep, testing::ValuesIn(std::vector<Con
          shape_prefs.tool_options = 0;
          save_shape_prefs();
      }},
+    {"a captured tip", [] { capture_a_tip(); }, [] { play_lines(stroke); }},
+    {"a tip captured for a brush that has its own",
+     [] { play_lines("variant \"Canvora Brushes\" \"Stamps\" \"Splashes\""); capture_a_tip(); }, [] { play_lines(stroke); }},
     {"a step that was taken back", [] { play_lines(stroke); },
      [] { play_lines(second_stroke); paint_a_box(); WholeProgram::run("Undo"); }},
     {"a word", [] { click_with(text_tool, {10, 30}); WholeProgram::key(0, 'B'); }, [] { WholeProgram::key(0, 'a'); }},
