@@ -49,7 +49,8 @@ std::optional<Checkpoint> newest_whole_checkpoint(const std::string& folder)
     return {};
 }
 
-// The movie goes on with the frame as it was painted, or, if it was stored since, as the file has it.
+// The movie goes on with the frame as it was painted, or, if it was stored since, as the file has it. Stored as it was
+// painted, the file has the objects that still lie above it merged into the frame.
 void give_back_movie(Picture& document, const StoredPicture& stored)
 {
     const int64_t time = file_time(stored.movie);
@@ -61,10 +62,11 @@ void give_back_movie(Picture& document, const StoredPicture& stored)
         return;
     FrameStack& movie = attach_frame_stack(std::move(opened));
     movie.current = std::clamp(stored.frame, 0, movie.header.frames);
-    if (time == stored.movie_time || movie.header.frames == 0)
+    const int last = movie.header.frames - 1, in_file = std::min(movie.current, last);
+    if (time == stored.movie_time || last < 0 || shows_stored_frame(movie, in_file))
         refresh_layer_slots(movie);
     else
-        show_frame(movie, std::min(movie.current, movie.header.frames - 1));
+        show_frame(movie, in_file);
 }
 
 // A file that was changed or deleted since, or that is open already, is no longer the picture's own.

@@ -50,6 +50,9 @@ namespace {
 
 const std::string stroke = "stroke_start\npnt x 10 y 10 time 0 prs 1\npnt x 60 y 50 time 9 prs 1\nstroke_end";
 const std::string second_stroke = "stroke_start\npnt x 10 y 50 time 0 prs 1\npnt x 80 y 12 time 9 prs 1\nstroke_end";
+const std::string translucent_shape =
+    "make_shape type 101 top 5 left 5 bottom 40 right 40 flags 0\nset_shape_attr recordlist 1 0 0 0 0 0 0 1 1 1 0 0 0\n"
+    "stroke 0\nfill 1\nfill_color red 0 green 0 blue 0\nfill_opacity 0.5\nend_shape_attributes";
 
 std::string notes_path() { return std::filesystem::temp_directory_path().string() + "/crash_notes"; }
 
@@ -333,9 +336,7 @@ TEST(Crash, GivesBackAMovieAtTheFrameThatWasShown)
         make_newer(file, 1);
         store_steps();
         // Now it has the stroke, and also the shape, which is still an object above it.
-        ASSERT_TRUE(WholeProgram::play("make_shape type 101 top 5 left 5 bottom 40 right 40 flags 0\n"
-                                       "set_shape_attr recordlist 1 0 0 0 0 0 0 1 1 1 0 0 0\n"
-                                       "stroke 0\nfill 1\nfill_color red 0 green 0 blue 0\nfill_opacity 0.5\nend_shape_attributes"));
+        ASSERT_TRUE(WholeProgram::play(translucent_shape));
         store_steps_on_a_movie();
         ASSERT_TRUE(save_current_frame(*current_frame_stack()));
         make_newer(file, 2);
@@ -349,6 +350,22 @@ TEST(Crash, GivesBackAMovieAtTheFrameThatWasShown)
     EXPECT_EQ(movie->current, 1);
     EXPECT_TRUE(same_file(movie->spec, file));
     EXPECT_EQ(all_documents(), noted_documents());
+}
+
+// The file has the shape merged into the frame, above which it still lies.
+TEST(Crash, ShowsTheObjectsOfASavedFrameOnce)
+{
+    const FileSpec file = path_to_spec(std::filesystem::temp_directory_path().string() + "/sea.frm");
+    ASSERT_TRUE(crash_after([&] {
+        ASSERT_TRUE(begin_movie_document({file, 2}, {.width = 60, .height = 50}, 1));
+        record_stand_in();
+        ASSERT_TRUE(WholeProgram::play(stroke + '\n' + translucent_shape));
+        store_steps_on_a_movie();
+        ASSERT_TRUE(save_current_frame(*current_frame_stack()));
+        make_newer(file, 1);
+        note_documents();
+    }));
+    expect_everything_back();
 }
 
 // Copies of large pictures are spread over time, as steps on pictures can be played again. Those on a movie can't.
