@@ -17,6 +17,7 @@
 namespace canvora {
 
 CapturedDab captured_dab;
+uint32_t captured_dab_changes = 0;
 
 static constexpr size_t head_size = 20;
 
@@ -53,6 +54,13 @@ uint8_t sample_captured_dab(int64_t x, int64_t y, const CapturedDab& dab)
     return uint8_t(between(between(upper[left], lower[left], v), between(upper[right], lower[right], v), u));
 }
 
+void take_captured_dab(CapturedDab dab)
+{
+    captured_dab = std::move(dab);
+    ++captured_dab_changes;
+    dab_set.built_from.flags &= uint16_t(~dab_is_captured);     // stale, though no setting may have changed
+}
+
 // Dark pixels of the selected rectangle cover fully. Dabs are square, so the capture is padded to a square around it.
 static void capture_dab()
 {
@@ -79,10 +87,9 @@ static void capture_dab()
             return uint8_t(255 - ((pixel >> 16 & 255) + (pixel >> 8 & 255) + (pixel & 255)) / 3);
         });
     }
-    captured_dab = std::move(dab);
+    take_captured_dab(std::move(dab));
     uint16_t& flags = current_brush.dab.flags;
     flags = uint16_t((flags & ~(dab_is_pixel | dab_has_bristles)) | dab_is_captured);
-    dab_set.built_from.flags &= uint16_t(~dab_is_captured);     // stale, though no setting may have changed
     record_command("capture_brush", {});
     push_brush_to_controls();
     check_dab_set_built();           // may record that they were built, which must follow the capture

@@ -15,6 +15,8 @@ struct CapturedDab {
     std::vector<uint8_t> data;          // coverage, row by row; empty: nothing is captured
 };
 extern CapturedDab captured_dab;
+extern uint32_t captured_dab_changes;   // how often another one took its place
+void take_captured_dab(CapturedDab dab);
 
 // Convert from and to the data of the resource. Damaged data gives an empty dab.
 CapturedDab unpack_captured_dab(std::span<const uint8_t> data);

@@ -209,7 +209,7 @@ void load_captured_dab(int16_t id)
 {
     const ResFileScope scope(brush_library.resources);
     const Resource* resource = mtb_get_resource(captured_dab_type, id);
-    captured_dab = resource ? unpack_captured_dab(resource->data) : CapturedDab{};
+    take_captured_dab(resource ? unpack_captured_dab(resource->data) : CapturedDab{});
 }
 
 void list_library_brushes()

@@ -143,8 +143,7 @@ static void return_to_step(uint64_t last_step, Picture& document)
         perform_redo();
 }
 
-// Whether the document looks as it was saved.
-static bool shows_stored_frame(FrameStack& stack, int index)
+bool shows_stored_frame(FrameStack& stack, int index)
 {
     if (!buffer_picture(stack, *stack.document))
         return true;                    // the user was told, and what is there stays

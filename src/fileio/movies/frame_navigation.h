@@ -16,6 +16,7 @@ bool last_frame(FrameStack& stack);
 bool move_to_slot(FrameStack& stack, int slot);         // its frame becomes current, and stays in that slot
 
 void revert_current_frame(FrameStack& stack);           // drops what was done to it; of the current document
+bool shows_stored_frame(FrameStack& stack, int index);  // whether the document looks as the file has that frame
 
 constexpr int ticks_per_frame = 5;      // of playback and of a held button: 12 frames a second
 // Round and round, until the user stops it. The current frame stays as it is, unless the user stays on another one.

@@ -152,6 +152,16 @@ bool needs_raw_rows(std::span<const LayerSection> sections)
     });
 }
 
+int64_t count_raw_bytes(std::span<const LayerSection> sections)
+{
+    int64_t bytes = 0;
+    for (const LayerSection& section : sections) {
+        const int64_t pixels = int64_t(rect_height(section.area)) * rect_width(section.area);
+        bytes += section.number >= section_first_mask ? pixels : 4 * pixels;
+    }
+    return bytes;
+}
+
 // Also for raw rows: others don't open a layer without a tree.
 void write_tree(ByteWriter& out, std::span<const HuffmanNode> tree)
 {
@@ -205,6 +215,8 @@ SaveFailure write_layer(LayerWriter& out, LayerHeader header, std::span<const La
     if (needs_raw_rows(sections))
         header.flags |= layer_raw_rows;
     const bool raw = header.flags & layer_raw_rows;
+    if (raw && count_raw_bytes(sections) > longest_layer)
+        return SaveFailure::too_large;          // before 2 GB of it are written
     if (!raw && !sections.empty()) {
         std::array<uint32_t, 256> counts = {};
         const SaveFailure failure = count_differences(out, sections, counts);

@@ -1,5 +1,6 @@
 #include "fileio/recovery/checkpoint.h"
 
+#include "brush/dabs/captured_dab.h"
 #include "fileio/clipboard/clipboard.h"
 #include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/frame_stack.h"
@@ -50,6 +51,12 @@ struct DocumentCopy {
     Background background;              // as it was then
 };
 
+// A document or a clipboard with a layer of more than 2 GB, which no file can hold.
+struct TooLarge {
+    uint64_t identity = 0;              // 0: there is none
+    int64_t pixels = 0;                 // of all layers of the document
+};
+
 struct Checkpoints {
     std::string folder;                 // empty: none are made
     uint32_t last_number = 0;           // of a file
@@ -57,8 +64,11 @@ struct Checkpoints {
     std::map<const Picture*, DocumentCopy> copies;      // of those documents that didn't come to the front since
     uint32_t clipboard = 0;             // its copy; 0: it was empty
     uint32_t clipboard_changes = 0;     // as they were then
+    uint32_t captured_dab = 0;          // its copy; 0: nothing was captured
+    uint32_t captured_dab_changes = 0;
     std::string interrupted;            // a copy that gave way to the user
     std::vector<std::string> files;     // of the newest checkpoint
+    TooLarge too_large;
 
     // What tells that the newest checkpoint is out of date.
     int64_t position = -1;              // of the session
@@ -68,6 +78,7 @@ struct Checkpoints {
     Clock::time_point next_try;         // after a failure
     Clock::time_point next;             // so that it takes little of the time
     Clock::time_point next_large;       // so that the disk isn't worn out
+    Clock::time_point next_urgent;      // the same after a copy gave way of steps that can't be played again
 };
 Checkpoints state;
 int64_t bytes_written = 0;              // by the last attempt, for whichever session
@@ -159,11 +170,49 @@ SaveFailure copy_clipboard(StopWriting stop)
     return copy_document(*holder, state.clipboard, stop);
 }
 
+// Of all layers.
+int64_t count_pixels(Picture& document)
+{
+    int64_t pixels = int64_t(document.height) * document.width;
+    for_each_cruiser_and_group_in(document, [&](const Cruiser& object) {
+        pixels += int64_t(rect_height(object.bounds)) * rect_width(object.bounds);
+    });
+    return pixels;
+}
+
+// Each attempt would copy other pictures before it fails. After the first there is none until the layer is smaller.
+bool too_large_layer_is_open()
+{
+    const auto [identity, pixels] = state.too_large;
+    if (identity == 0)
+        return false;
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        if (document.identity.number == identity)
+            return count_pixels(document) >= pixels;
+    }
+    return clipboard_picture && clipboard_picture->identity.number == identity;
+}
+
 Background background_of(const Picture& document)
 {
     const FrameStack* movie = frame_stack_of(&document);
     const ListLink* top = document.objects.prev;
     return {movie ? movie->current : 0, top == &document.objects ? 0 : static_cast<const Cruiser*>(top)->identity.number};
+}
+
+// Small enough that it needn't give way to the user.
+SaveFailure copy_captured_dab()
+{
+    state.captured_dab = captured_dab.data.empty() ? 0 : ++state.last_number;
+    if (state.captured_dab == 0)
+        return SaveFailure::none;
+    const std::string path = tip_path(state.folder, state.captured_dab);
+    bytes_written += int64_t(captured_dab.data.size());
+    if (write_checked_file(path, pack_captured_dab(captured_dab)))
+        return SaveFailure::none;
+    std::error_code error;
+    std::filesystem::remove(path, error);
+    return SaveFailure::disk_error;
 }
 
 SaveFailure copy_what_changed(StopWriting stop)
@@ -178,12 +227,21 @@ SaveFailure copy_what_changed(StopWriting stop)
         failure = copy_document(document, copy.number, stop);
         if (failure == SaveFailure::none)
             state.copies[&document] = copy;
+        else if (failure == SaveFailure::too_large)
+            state.too_large = {document.identity.number, count_pixels(document)};
     }
     if (failure == SaveFailure::none && state.clipboard_changes != clipboard_changes) {
         state.clipboard = 0;
         failure = clipboard_picture ? copy_clipboard(stop) : SaveFailure::none;
         if (failure == SaveFailure::none)
             state.clipboard_changes = clipboard_changes;
+        else if (failure == SaveFailure::too_large)
+            state.too_large = {clipboard_picture->identity.number};
+    }
+    if (failure == SaveFailure::none && state.captured_dab_changes != captured_dab_changes) {
+        failure = copy_captured_dab();
+        if (failure == SaveFailure::none)
+            state.captured_dab_changes = captured_dab_changes;
     }
     return failure;
 }
@@ -230,6 +288,7 @@ Checkpoint describe_all(int64_t position)
     checkpoint.settings = settings->tokens;
     checkpoint.clipboard = state.clipboard;
     checkpoint.wand_run = store_wand_run();
+    checkpoint.captured_dab = state.captured_dab;
     return checkpoint;
 }
 
@@ -240,6 +299,8 @@ std::vector<std::string> files_of(const Checkpoint& checkpoint, uint32_t number)
         files.push_back(copy_path(state.folder, picture.copy));
     if (checkpoint.clipboard)
         files.push_back(copy_path(state.folder, checkpoint.clipboard));
+    if (checkpoint.captured_dab)
+        files.push_back(tip_path(state.folder, checkpoint.captured_dab));
     return files;
 }
 
@@ -253,6 +314,7 @@ void delete_other_files(StopWriting stop)
             kept.insert(copy_path(state.folder, copy->second.number));
     }
     kept.insert(copy_path(state.folder, state.clipboard));
+    kept.insert(tip_path(state.folder, state.captured_dab));
     for (const std::string& name : names_in(state.folder)) {
         if (const std::string path = state.folder + name; !kept.contains(path) && !is_kept_for_power_cuts(path))
             others.insert(path);        // in the order of their names: a list goes before the copies that it names
@@ -294,6 +356,7 @@ bool store_checkpoint(StopWriting stop)
     state.user_events = user_events;
     state.documents = int(checkpoint.pictures.size());
     checkpoint_wanted = false;
+    first_step_of_replay = Identity().number;
     state.next_try = {};
     state.next = Clock::now() + 49 * (Clock::now() - start);
     return true;
@@ -330,44 +393,62 @@ bool store_in_new_session(StopWriting stop)
     return stored;
 }
 
+bool has_new_steps()
+{
+    return state.position != get_session_entry(*live_recording->file, live_recording->slot)->length;
+}
+
+// Steps on a movie aren't played again, so each is copied as soon as the pen is up.
+bool movie_is_ahead() { return current_picture && is_movie(*current_picture) && has_new_steps(); }
+
+// After a crash, the next steps couldn't be played.
+bool is_urgent() { return checkpoint_wanted || movie_is_ahead(); }
+
 // Hours at a picture of gigabytes, with a rest after each stroke, would write terabytes, the more so as copies that gave way
 // to the user begin anew. What is lacking after a crash is played.
 bool store(StopWriting stop)
 {
-    constexpr int64_t not_counted = 32 << 20, bytes_a_second = 10'000'000;
+    constexpr int64_t not_counted = 32 << 20, bytes_a_millisecond = 10'000;
+    const bool urgent = is_urgent();
     bytes_written = 0;
     const bool stored = (live_recording->failed && store_in_new_session(stop)) || store_checkpoint(stop);
-    state.next_large = Clock::now() + std::max<int64_t>(bytes_written - not_counted, 0) / bytes_a_second * 1s;
+    const int64_t counted = stored ? std::max<int64_t>(bytes_written - not_counted, 0) : bytes_written;
+    const Clock::time_point rested = Clock::now() + counted / bytes_a_millisecond * 1ms;
+    state.next_large = std::max(state.next_large, rested);
+    state.next_urgent = urgent && !stored ? rested : Clock::time_point();
     return stored;
 }
 
 // Without a folder or a session on the disk there is nothing to come back to.
 bool is_possible() { return !state.folder.empty() && live_recording && live_recording->file; }
 
-bool can_store() { return is_possible() && !quit_in_progress && Clock::now() >= state.next_try; }
-
-bool has_new_steps()
-{
-    return state.position != get_session_entry(*live_recording->file, live_recording->slot)->length;
-}
-
-// Steps on a movie aren't played again, so each is copied as soon as the pen is up, not only when the user rests.
-bool movie_is_ahead() { return current_picture && is_movie(*current_picture) && has_new_steps(); }
-
-bool is_wanted_at_once()
-{
-    return can_store() && (checkpoint_wanted || state.documents != list_count(picture_list) ||
-                           (movie_is_ahead() && Clock::now() >= state.next));
-}
-
 bool is_out_of_date()
 {
-    return can_store() && (is_wanted_at_once() || state.user_events != user_events_seen || has_new_steps());
+    return is_possible() && !quit_in_progress && Clock::now() >= state.next_try && !too_large_layer_is_open() &&
+           (checkpoint_wanted || state.documents != list_count(picture_list) || state.user_events != user_events_seen ||
+            has_new_steps());
 }
 
-bool store_if(bool due)
+constexpr uint32_t a_second = 60;       // in ticks, as long_quiet
+
+// Whether to copy now, when the user has done nothing for so many ticks.
+bool is_due(uint32_t quiet_ticks)
 {
-    if (due)
+    if (!is_out_of_date())
+        return false;
+    const Clock::time_point now = Clock::now();
+    // However large they are, such copies wait for the disk only once one of them gave way.
+    if (quiet_ticks >= long_quiet && is_urgent())
+        return now >= state.next_urgent;
+    if (now < state.next_large)
+        return false;
+    return quiet_ticks >= long_quiet || checkpoint_wanted || state.documents != list_count(picture_list) ||
+           (now >= state.next && (quiet_ticks >= a_second || movie_is_ahead()));
+}
+
+template <uint32_t quiet_ticks> bool store_if_due()
+{
+    if (is_due(quiet_ticks))
         store(input_waits);
     return false;                       // there is no more to do
 }
@@ -378,14 +459,9 @@ bool make_checkpoint() { return is_possible() && store([](int) { return false; }
 
 void register_checkpoints()
 {
-    constexpr uint32_t a_second = 60;
-    register_idle_step({0, [] { return store_if(Clock::now() >= state.next_large && is_wanted_at_once()); }});
-    register_idle_step({a_second, [] {
-        return store_if(Clock::now() >= std::max(state.next, state.next_large) && is_out_of_date());
-    }});
-    register_idle_step({long_quiet, [] {
-        return store_if(is_out_of_date() && (checkpoint_wanted || movie_is_ahead() || Clock::now() >= state.next_large));
-    }, is_out_of_date});
+    register_idle_step({0, store_if_due<0>});
+    register_idle_step({a_second, store_if_due<a_second>});
+    register_idle_step({long_quiet, store_if_due<long_quiet>, is_out_of_date});
     add_document_listener([](Picture* document_or_null) {
         state.copies.erase(state.front);
         state.front = document_or_null;

@@ -85,6 +85,33 @@ std::string checkpoint_folder(const SessionFile& library, int slot)
 
 std::string copy_path(const std::string& folder, uint32_t number) { return folder + "Picture " + std::to_string(number) + ".RIF"; }
 std::string list_path(const std::string& folder, uint32_t number) { return folder + std::string(list_name) + std::to_string(number); }
+std::string tip_path(const std::string& folder, uint32_t number) { return folder + "Tip " + std::to_string(number); }
+
+bool write_checked_file(const std::string& path, std::vector<uint8_t> bytes)
+{
+    ByteWriter out{std::move(bytes)};
+    write_u32(out, check_value(out.bytes));
+    const FileSpec spec = path_to_spec(path);
+    if (mtb_pb_create(spec, true) != file_good)
+        return false;
+    const std::unique_ptr<OpenFile> file = open_file_pb(spec, true);
+    return file && write_file_pb(*file, out.bytes) == file_good && mtb_pb_close(std::exchange(file->ref, 0)) == file_good;
+}
+
+std::optional<std::vector<uint8_t>> read_checked_file(const std::string& path)
+{
+    constexpr int64_t longest = INT32_MAX;
+    const std::unique_ptr<OpenFile> file = open_file_pb(path_to_spec(path), false);
+    int64_t size = 0;
+    if (!file || mtb_pb_get_eof(file->ref, size) != file_good || size < 8 || size > longest)
+        return {};
+    std::vector<uint8_t> bytes(static_cast<size_t>(size));
+    if (read_file_pb(*file, bytes) != file_good)
+        return {};
+    ByteReader end{std::span<const uint8_t>(bytes).last(4)};
+    bytes.resize(bytes.size() - 4);
+    return read_u32(end) == check_value(bytes) ? std::optional(std::move(bytes)) : std::nullopt;
+}
 
 bool write_checkpoint(const std::string& folder, uint32_t number, const Checkpoint& checkpoint)
 {
@@ -101,27 +128,15 @@ bool write_checkpoint(const std::string& folder, uint32_t number, const Checkpoi
     write_part(out, checkpoint.wand_run);
     write_u8(out, checkpoint.clone_movie_frame.has_value());
     write_i32(out, checkpoint.clone_movie_frame.value_or(0));
-    write_u32(out, check_value(out.bytes));
-    const FileSpec spec = path_to_spec(list_path(folder, number));
-    if (mtb_pb_create(spec, true) != file_good)
-        return false;
-    const std::unique_ptr<OpenFile> file = open_file_pb(spec, true);
-    return file && write_file_pb(*file, out.bytes) == file_good && mtb_pb_close(std::exchange(file->ref, 0)) == file_good;
+    write_u32(out, checkpoint.captured_dab);
+    return write_checked_file(list_path(folder, number), std::move(out.bytes));
 }
 
 std::optional<Checkpoint> read_checkpoint(const std::string& folder, uint32_t number)
 {
-    constexpr int64_t longest = 100'000'000;
-    const std::unique_ptr<OpenFile> file = open_file_pb(path_to_spec(list_path(folder, number)), false);
-    int64_t size = 0;
-    if (!file || mtb_pb_get_eof(file->ref, size) != file_good || size < 8 || size > longest)
-        return {};
-    std::vector<uint8_t> bytes(static_cast<size_t>(size));
-    if (read_file_pb(*file, bytes) != file_good)
-        return {};
-    const std::span<const uint8_t> checked(bytes.data(), bytes.size() - 4);
-    ByteReader end{std::span<const uint8_t>(bytes).last(4)}, in{checked};
-    if (read_u32(end) != check_value(checked) || read_u32(in) != list_mark)
+    const std::optional<std::vector<uint8_t>> bytes = read_checked_file(list_path(folder, number));
+    ByteReader in{bytes ? std::span<const uint8_t>(*bytes) : std::span<const uint8_t>()};
+    if (read_u32(in) != list_mark)
         return {};
     Checkpoint checkpoint;
     checkpoint.position = read_i64(in);
@@ -132,8 +147,14 @@ std::optional<Checkpoint> read_checkpoint(const std::string& folder, uint32_t nu
     checkpoint.settings = read_part(in);
     checkpoint.clipboard = read_u32(in);
     checkpoint.wand_run = read_part(in);
-    if (!in.rest.empty() && read_u8(in))        // not in older lists
-        checkpoint.clone_movie_frame = read_i32(in);
+    if (!in.rest.empty()) {                     // older lists end here
+        const bool clones_movie = read_u8(in);
+        const int32_t frame = read_i32(in);
+        if (clones_movie)
+            checkpoint.clone_movie_frame = frame;
+    }
+    if (!in.rest.empty())                       // or here
+        checkpoint.captured_dab = read_u32(in);
     const size_t count = checkpoint.pictures.size();
     const bool whole = !in.failed && is_index(checkpoint.current, count) && is_index(checkpoint.clone_source, count);
     return whole ? std::optional(std::move(checkpoint)) : std::nullopt;

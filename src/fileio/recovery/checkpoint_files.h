@@ -5,8 +5,8 @@
 #include <vector>
 
 // The files of checkpoints. Each run has a folder beside its script library, which only the user can read. There
-// "Picture N.RIF" is a copy of a picture, and "List N" names the copies of one checkpoint. Numbers are never used
-// again, so a crash while files are written harms none that counts.
+// "Picture N.RIF" is a copy of a picture, "Tip N" one of the captured dab, and "List N" names the copies of one
+// checkpoint. Numbers are never used again, so a crash while files are written harms none that counts.
 
 namespace canvora {
 
@@ -38,6 +38,7 @@ struct Checkpoint {
     std::vector<uint8_t> settings;      // tokens that choose brush, colors and so on
     uint32_t clipboard = 0;             // its copy; 0: it was empty
     std::vector<uint8_t> wand_run;      // see magic_wand.h
+    uint32_t captured_dab = 0;          // its copy; 0: nothing was captured
 };
 
 // All folders end in '/'.
@@ -45,6 +46,11 @@ std::string checkpoints_of_library(const SessionFile& library);
 std::string checkpoint_folder(const SessionFile& library, int slot);
 std::string copy_path(const std::string& folder, uint32_t number);
 std::string list_path(const std::string& folder, uint32_t number);
+std::string tip_path(const std::string& folder, uint32_t number);
+
+// Other files than pictures end with a check value. Nothing is read from one that is damaged.
+[[nodiscard]] bool write_checked_file(const std::string& path, std::vector<uint8_t> bytes);
+std::optional<std::vector<uint8_t>> read_checked_file(const std::string& path);
 
 std::vector<std::string> names_in(const std::string& folder);       // as far as it can be read; not in order
 [[nodiscard]] bool write_checkpoint(const std::string& folder, uint32_t number, const Checkpoint& checkpoint);

@@ -1,3 +1,4 @@
+#include "brush/dabs/captured_dab.h"
 #include "fileio/clipboard/clipboard.h"
 #include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
@@ -34,7 +35,8 @@ bool is_whole(const std::string& folder, const Checkpoint& checkpoint)
         return file && check_native_document(*file);
     };
     return std::ranges::all_of(checkpoint.pictures, copy_is_whole, &StoredPicture::copy)
-        && (checkpoint.clipboard == 0 || copy_is_whole(checkpoint.clipboard));
+        && (checkpoint.clipboard == 0 || copy_is_whole(checkpoint.clipboard))
+        && (checkpoint.captured_dab == 0 || read_checked_file(tip_path(folder, checkpoint.captured_dab)));
 }
 
 std::optional<Checkpoint> newest_whole_checkpoint(const std::string& folder)
@@ -47,7 +49,8 @@ std::optional<Checkpoint> newest_whole_checkpoint(const std::string& folder)
     return {};
 }
 
-// The movie goes on with the frame as it was painted, or, if it was stored since, as the file has it.
+// The movie goes on with the frame as it was painted, or, if it was stored since, as the file has it. Stored as it was
+// painted, the file has the objects that still lie above it merged into the frame.
 void give_back_movie(Picture& document, const StoredPicture& stored)
 {
     const int64_t time = file_time(stored.movie);
@@ -59,10 +62,11 @@ void give_back_movie(Picture& document, const StoredPicture& stored)
         return;
     FrameStack& movie = attach_frame_stack(std::move(opened));
     movie.current = std::clamp(stored.frame, 0, movie.header.frames);
-    if (time == stored.movie_time || movie.header.frames == 0)
+    const int last = movie.header.frames - 1, in_file = std::min(movie.current, last);
+    if (time == stored.movie_time || last < 0 || shows_stored_frame(movie, in_file))
         refresh_layer_slots(movie);
     else
-        show_frame(movie, std::min(movie.current, movie.header.frames - 1));
+        show_frame(movie, in_file);
 }
 
 // A file that was changed or deleted since, or that is open already, is no longer the picture's own.
@@ -113,11 +117,18 @@ bool give_back_clipboard(const std::string& folder, uint32_t copy)
 }
 
 // One by one: a brush that is gone must not keep the colors from coming back.
-void play_settings(std::span<const uint8_t> rest)
+void play_settings(std::span<const uint8_t> rest, const CapturedDab& dab)
 {
+    const auto give_back_dab = [&] {
+        if (!dab.data.empty())
+            take_captured_dab(dab);
+    };
+    give_back_dab();                            // before the dabs are built
     for (Token token; token_at(rest, token) == TokenResult::good;) {
         const size_t size = token_header_size + token.body.size();
         play_now(open_memory_session({rest.begin(), rest.begin() + std::ptrdiff_t(size)}), SessionKind::script);
+        if (is_one_of(token, {"variant"}))      // it may have brought its own
+            give_back_dab();
         rest = rest.subspan(size);
     }
 }
@@ -164,7 +175,8 @@ bool restore_checkpoint(PlaybackState& playback)
     Picture* current = with_index(checkpoint->current);
     if (current)
         switch_to_document(*current);
-    play_settings(checkpoint->settings);
+    const auto dab = read_checked_file(tip_path(folder, checkpoint->captured_dab));
+    play_settings(checkpoint->settings, dab ? unpack_captured_dab(*dab) : CapturedDab{});
     // The settings change the selection of the current document, so the documents follow; that one is the last.
     for (size_t i = 0; i < documents.size(); ++i) {
         if (documents[i] != current)

@@ -13,13 +13,16 @@
 #include "shell/commands/conditions.h"
 #include "shell/events/idle_steps.h"
 
+#include <utility>
+
 namespace canvora {
 
 bool checkpoint_wanted = false;
+uint64_t first_step_of_replay = 0;
 
 static ListLink recordings;             // the newest first
 static int pauses = 0;
-static bool failure_untold = false;
+static int untold_failure = 0;          // a message
 
 RecordingPause::RecordingPause() { ++pauses; }
 RecordingPause::~RecordingPause() { --pauses; }
@@ -28,6 +31,18 @@ Recording::Recording() { list_insert_after(recordings, *this); }
 Recording::~Recording() { list_unlink(*this); }
 
 // Tokens. A recording takes them whole or not at all.
+
+int message_of_failure(const Recording& recording)
+{
+    const SessionEntry* entry = get_session_entry(*recording.file, recording.slot);
+    return entry && entry->overwritten ? recording_lost : recording_stopped;
+}
+
+static void note_failure(Recording& recording)
+{
+    recording.failed = true;
+    untold_failure = message_of_failure(recording);     // told when idle, not in the middle of a stroke
+}
 
 // `stored` is the token as it lies in a session.
 static void put_stored_token(Recording& recording, const Token& token, std::span<const uint8_t> stored)
@@ -39,7 +54,7 @@ static void put_stored_token(Recording& recording, const Token& token, std::span
     } else if (!recording.file) {
         recording.tokens.insert(recording.tokens.end(), stored.begin(), stored.end());
     } else if (!write_session_data(*recording.file, recording.slot, stored)) {
-        recording.failed = failure_untold = true;       // told when idle, not in the middle of a stroke
+        note_failure(recording);
     }
 }
 
@@ -91,6 +106,7 @@ void record_token(const Token& token) { record_later_step(token, UINT64_MAX); }
 void record_undo_or_redo(TokenName name, const UndoRecord& step)
 {
     record_later_step({name.code, name.sub_code, {}}, step.identity.number);
+    checkpoint_wanted |= step.identity.number < first_step_of_replay;
 }
 
 // The body is good until the next call.
@@ -162,16 +178,14 @@ void store_recordings()
 {
     for (Recording& recording : list_items<Recording>(recordings)) {
         if (recording.file && !recording.failed && !store_session(*recording.file, recording.slot))
-            recording.failed = failure_untold = true;
+            note_failure(recording);
         if (recording.file && recording.file != script_library.sessions)
             flush_session_header(*recording.file);
     }
     if (script_library.sessions)
         flush_session_header(*script_library.sessions);
-    if (failure_untold) {
-        failure_untold = false;
-        show_message(recording_stopped);
-    }
+    if (untold_failure != 0)
+        show_message(std::exchange(untold_failure, 0));
 }
 
 void register_recording()

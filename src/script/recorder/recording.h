@@ -28,7 +28,7 @@ namespace canvora {
 struct SessionFile;
 struct UndoRecord;
 
-constexpr int recording_stopped = 602, script_not_saved = 603, nothing_is_recorded = 604;       // messages
+constexpr int recording_stopped = 602, script_not_saved = 603, nothing_is_recorded = 604, recording_lost = 679;     // messages
 
 struct RecordingPause {
     RecordingPause();
@@ -74,6 +74,7 @@ std::unique_ptr<Recording> create_net_recording(void (*send)(const Token& token)
 
 // Brings every recording in a session file up to date on disk.
 void store_recordings();
+int message_of_failure(const Recording& recording);     // for one in a session file that has ended before its time
 
 // Like record_command, but adds the token to one recording only.
 void put_command(Recording& recording, TokenName name, std::initializer_list<FieldValue> values = {});

@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <memory>
 
 // For sessions that are played from somewhere in their middle, where copies of the pictures were made (fileio/recovery).
@@ -17,5 +18,7 @@ std::unique_ptr<Recording> begin_session_anew();
 // Set it after a step that a replay can't repeat for sure, since it needs undo steps, files or libraries as they were.
 // The pictures are then copied in the next idle moment.
 extern bool checkpoint_wanted;
+// Steps of Undo with a lower identity lie before the last checkpoint, so that a replay has none to take back or repeat.
+extern uint64_t first_step_of_replay;
 
 }  // namespace canvora

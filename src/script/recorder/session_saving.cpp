@@ -155,7 +155,7 @@ static int name_entry(Recording& recording, std::string_view name)
     SessionFile& file = *recording.file;
     const bool whole = !recording.failed && end_session(file, recording.slot);
     if (!recording.failed && !whole)
-        show_message(recording_stopped);
+        show_message(message_of_failure(recording));
     if (!recording.automatic) {
         const auto find = [&](std::string_view taken) { return find_session_entry(file, taken); };
         if (const int old = find(name); whole && old != recording.slot)

@@ -41,6 +41,7 @@ struct SessionEntry {
     std::vector<SessionBlock> blocks;
     std::vector<uint8_t> tail;          // while recording: the bytes after the last full block
     uint32_t thumbnail = 0;             // offset in the file; 0 if none
+    bool overwritten = false;           // by another program, while it was recorded: all of it is gone
 };
 
 struct SessionFile {
@@ -48,6 +49,7 @@ struct SessionFile {
     FileRef file = 0;
     bool writable = false;
     std::vector<SessionEntry> entries;  // by slot, to the last used one
+    std::vector<uint8_t> header_on_disk;        // as it was last read or written here
     bool changed = false;               // entries differ from the header on disk
     bool failure_told = false;          // the user has seen that the header could not be written
 

@@ -151,6 +151,7 @@ int read_session_header(SessionFile& file)
         return header_unreadable;
     read_entries(file, header, file_size);
     take_thumbnail_places(file, free_thumbnail_place, file_size);
+    file.header_on_disk = std::move(header);
     return 0;
 }
 
@@ -229,8 +230,10 @@ bool write_session_header(SessionFile& file)
 {
     if (!file.changed || !file.writable)
         return true;
-    if (mtb_pb_write(file.file, 0, stored_session_header(file)) != file_good)
+    std::vector<uint8_t> header = stored_session_header(file);
+    if (mtb_pb_write(file.file, 0, header) != file_good)
         return false;
+    file.header_on_disk = std::move(header);
     file.changed = file.failure_told = false;
     for (uint16_t number : file.freed_blocks)
         file.blocks_taken[number] = false;

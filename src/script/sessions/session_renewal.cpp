@@ -76,14 +76,25 @@ void put_file_back(SessionFile& file)
         add_sessions_of(other, file);
 }
 
+// A touch, or the same bytes written again, changes the time of the file and nothing else.
+bool has_other_content(const SessionFile& file)
+{
+    std::vector<uint8_t> header(file.header_on_disk.size());
+    int64_t count = 0;
+    return mtb_pb_read(file.file, 0, header, count) != file_good || header != file.header_on_disk;
+}
+
 // What was recorded is gone with the blocks that it lay in. The places of recordings stay, ended and empty.
 bool take_new_content(SessionFile& file)
 {
     std::vector<std::pair<size_t, SessionEntry>> ended;
     for (size_t slot = 0; slot < file.entries.size(); ++slot) {
-        if (const SessionEntry& entry = file.entries[slot]; entry.flags & session_in_recording)
-            ended.push_back({slot, {.name = entry.name, .flags = uint16_t(entry.flags & ~session_in_recording),
-                                    .created = entry.created, .blocks = {}, .tail = {}}});
+        SessionEntry& entry = file.entries[slot];
+        if (!(entry.flags & session_in_recording))
+            continue;
+        entry.overwritten = true;
+        ended.push_back({slot, {.name = entry.name, .flags = uint16_t(entry.flags & ~session_in_recording),
+                                .created = entry.created, .blocks = {}, .tail = {}, .overwritten = true}});
     }
     if (read_session_header(file) != 0)
         return false;
@@ -107,9 +118,11 @@ bool renew_session_file(SessionFile& file)
     if (!file.writable)
         return true;
     const FileOnDisk state = file_on_disk(file.file);
-    if (state == FileOnDisk::overwritten)
+    if (state == FileOnDisk::overwritten && has_other_content(file))
         return take_new_content(file);
-    if (state != FileOnDisk::same)
+    if (state == FileOnDisk::overwritten)
+        file.changed = true;            // the next write makes the new time known
+    else if (state != FileOnDisk::same)
         put_file_back(file);
     return true;
 }

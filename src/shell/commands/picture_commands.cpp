@@ -8,7 +8,6 @@
 #include "script/recorder/playback.h"
 #include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
-#include "script/recorder/resuming.h"
 #include "script/tokens/command_registry.h"
 #include "shell/commands/commands.h"
 
@@ -47,18 +46,14 @@ static bool play_create_floater(const PlayedToken& token)
 
 void run_undo()
 {
-    if (perform_undo()) {
+    if (perform_undo())
         record_undo_or_redo("undo", *current_picture->history.redo.back());
-        checkpoint_wanted = true;
-    }
 }
 
 void run_redo()
 {
-    if (perform_redo()) {
+    if (perform_redo())
         record_undo_or_redo("redo", *current_picture->history.undo.back());
-        checkpoint_wanted = true;
-    }
 }
 
 static constexpr int16_t x_label = 188, y_label = 189, width_label = 325, height_label = 326;

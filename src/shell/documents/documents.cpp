@@ -1,6 +1,7 @@
 #include "shell/documents/documents.h"
 
 #include "foundation/basics/rects.h"
+#include "foundation/basics/text.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
@@ -190,7 +191,12 @@ FileSpec untitled_file()
     static int count = 0;
     FileSpec file;
     mtb_pb_get_default_dir(file.volume, file.folder);
-    file.name = fill_format("%s-%d", {untitled_name(), std::to_string(++count)});
+    const auto documents = list_items<Picture>(picture_list);
+    do                                  // a picture that came back after a crash has its old name
+        file.name = fill_format("%s-%d", {untitled_name(), std::to_string(++count)});
+    while (std::any_of(documents.begin(), documents.end(), [&](const Picture& document) {
+        return equal_ignoring_case(document.file.spec.name, file.name);
+    }));
     return file;
 }
 

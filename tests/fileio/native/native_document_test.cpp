@@ -117,6 +117,11 @@ TEST_F(NativeDocument, MayBeLongerThanItsLayers)
 
     out.position = out.last_layer + INT32_MAX + int64_t(1);
     EXPECT_EQ(flush_layers(out), SaveFailure::too_large);
+
+    out.position = out.last_layer;
+    const LayerSection huge = {section_image, &document->image, make_rect(0, 0, 25000, 25000)};
+    EXPECT_EQ(write_layer(out, {.height = 25000, .width = 25000}, {&huge, 1}, {}), SaveFailure::too_large);
+    EXPECT_EQ(out.position, out.last_layer) << "nothing was written first";
 }
 
 TEST_F(NativeDocument, APreviewLeavesOutWhatTakesLong)

@@ -6,6 +6,7 @@
 #include "fileio/movies/movie_documents.h"
 #include "materials/gradations/gradation_library.h"
 #include "picture/compositing/sampling.h"
+#include "script/recorder/resuming.h"
 #include "selection/floating/floating_commands.h"
 #include "shapes/shape_preferences.h"
 #include "shell/documents/document_scripts.h"
@@ -49,6 +50,9 @@ namespace {
 
 const std::string stroke = "stroke_start\npnt x 10 y 10 time 0 prs 1\npnt x 60 y 50 time 9 prs 1\nstroke_end";
 const std::string second_stroke = "stroke_start\npnt x 10 y 50 time 0 prs 1\npnt x 80 y 12 time 9 prs 1\nstroke_end";
+const std::string translucent_shape =
+    "make_shape type 101 top 5 left 5 bottom 40 right 40 flags 0\nset_shape_attr recordlist 1 0 0 0 0 0 0 1 1 1 0 0 0\n"
+    "stroke 0\nfill 1\nfill_color red 0 green 0 blue 0\nfill_opacity 0.5\nend_shape_attributes";
 
 std::string notes_path() { return std::filesystem::temp_directory_path().string() + "/crash_notes"; }
 
@@ -154,6 +158,12 @@ void click_with(Tool tool, WholeProgram::At point, uint8_t keys = 0)
 }
 void play_lines(const std::string& text) { ASSERT_TRUE(WholeProgram::play(text)); }
 void paint_a_box() { play_lines("rectangle_selection top 5 left 5 bottom 40 right 20 style 0\nfill_3 with 0\nsel_none"); }
+
+void capture_a_tip()
+{
+    paint_a_box();
+    play_lines("rectangle_selection top 30 left 10 bottom 45 right 25 style 0\ncapture_brush\nsel_none");
+}
 
 void expect_everything_back()
 {
@@ -274,6 +284,11 @@ INSTANTIATE_TEST_SUITE_P(Crash, ContinuedStep, testing::ValuesIn(std::vector<Con
          shape_prefs.tool_options = 0;
          save_shape_prefs();
      }},
+    {"a captured tip", [] { capture_a_tip(); }, [] { play_lines(stroke); }},
+    {"a tip captured for a brush that has its own",
+     [] { play_lines("variant \"Canvora Brushes\" \"Stamps\" \"Splashes\""); capture_a_tip(); }, [] { play_lines(stroke); }},
+    {"a step that was taken back", [] { play_lines(stroke); },
+     [] { play_lines(second_stroke); paint_a_box(); WholeProgram::run("Undo"); }},
     {"a word", [] { click_with(text_tool, {10, 30}); WholeProgram::key(0, 'B'); }, [] { WholeProgram::key(0, 'a'); }},
 }));
 
@@ -321,9 +336,7 @@ TEST(Crash, GivesBackAMovieAtTheFrameThatWasShown)
         make_newer(file, 1);
         store_steps();
         // Now it has the stroke, and also the shape, which is still an object above it.
-        ASSERT_TRUE(WholeProgram::play("make_shape type 101 top 5 left 5 bottom 40 right 40 flags 0\n"
-                                       "set_shape_attr recordlist 1 0 0 0 0 0 0 1 1 1 0 0 0\n"
-                                       "stroke 0\nfill 1\nfill_color red 0 green 0 blue 0\nfill_opacity 0.5\nend_shape_attributes"));
+        ASSERT_TRUE(WholeProgram::play(translucent_shape));
         store_steps_on_a_movie();
         ASSERT_TRUE(save_current_frame(*current_frame_stack()));
         make_newer(file, 2);
@@ -339,6 +352,22 @@ TEST(Crash, GivesBackAMovieAtTheFrameThatWasShown)
     EXPECT_EQ(all_documents(), noted_documents());
 }
 
+// The file has the shape merged into the frame, above which it still lies.
+TEST(Crash, ShowsTheObjectsOfASavedFrameOnce)
+{
+    const FileSpec file = path_to_spec(std::filesystem::temp_directory_path().string() + "/sea.frm");
+    ASSERT_TRUE(crash_after([&] {
+        ASSERT_TRUE(begin_movie_document({file, 2}, {.width = 60, .height = 50}, 1));
+        record_stand_in();
+        ASSERT_TRUE(WholeProgram::play(stroke + '\n' + translucent_shape));
+        store_steps_on_a_movie();
+        ASSERT_TRUE(save_current_frame(*current_frame_stack()));
+        make_newer(file, 1);
+        note_documents();
+    }));
+    expect_everything_back();
+}
+
 // Copies of large pictures are spread over time, as steps on pictures can be played again. Those on a movie can't.
 TEST(Crash, LosesNoStepOnAMovieSinceALargePictureIsOpen)
 {
@@ -352,6 +381,25 @@ TEST(Crash, LosesNoStepOnAMovieSinceALargePictureIsOpen)
     store_steps();
     run_idle_steps(long_quiet);
     EXPECT_TRUE(newest_checkpoint_has_all_steps());
+}
+
+// Each copy of a large picture wears out the disk.
+TEST(Crash, NeedsNoNewCopyForAnUndoThatCanBePlayed)
+{
+    const Program program;
+    make_small_picture();
+    play_lines(stroke);
+    ASSERT_TRUE(make_checkpoint());
+    play_lines(second_stroke);
+    for (const char* command : {"Undo", "Redo", "Undo"}) {
+        program.run(command);
+        EXPECT_FALSE(checkpoint_wanted) << command;
+    }
+    program.run("Undo");
+    EXPECT_TRUE(checkpoint_wanted) << "the stroke before the copy";
+    ASSERT_TRUE(make_checkpoint());
+    program.run("Redo");
+    EXPECT_TRUE(checkpoint_wanted);
 }
 
 TEST(Crash, LeavesAMovieTheCloneSourceThatStepsAlong)

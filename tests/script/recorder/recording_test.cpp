@@ -106,6 +106,17 @@ TEST_F(Scripts, FullDiskIsToldOnceWhenIdle)
     EXPECT_LT(kept, 20'000u);
 }
 
+TEST_F(Scripts, AreToldToBeLostWhenABackupIsCopiedOverThem)
+{
+    const std::string backup = path() + ".backup";
+    std::filesystem::copy_file(path(), backup);
+    auto recording = start_session_recording(false);
+    run_idle_steps(false);
+    std::filesystem::copy_file(backup, path(), std::filesystem::copy_options::overwrite_existing);
+    run_idle_steps(false);
+    EXPECT_EQ(shown, std::vector{mtb_get_indexed_string(1, 679)});
+}
+
 TEST_F(Scripts, ACutRecordingReplacesNoWholeOne)
 {
     const int whole = store_recorded_session(start_session_recording(false), "Walk");

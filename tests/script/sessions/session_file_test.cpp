@@ -365,8 +365,8 @@ TEST_F(Sessions, ComeTogetherWithWhatOthersLeftThere)
     file.reset();
     const Bytes newer = file_bytes(path());
 
-    enum Change { replaced, deleted, written_over };
-    for (const Change change : {replaced, deleted, written_over}) {
+    enum Change { replaced, deleted, written_over, touched };
+    for (const Change change : {replaced, deleted, written_over, touched}) {
         SCOPED_TRACE(change);
         std::filesystem::remove(path());
         ASSERT_TRUE(create_session_file(spec));
@@ -379,7 +379,8 @@ TEST_F(Sessions, ComeTogetherWithWhatOthersLeftThere)
         } else if (change == deleted) {
             std::filesystem::remove(path());
         } else {
-            write_file(path(), newer);
+            if (change == written_over)
+                write_file(path(), newer);
             std::filesystem::last_write_time(path(), std::filesystem::last_write_time(path()) + std::chrono::hours(1));
         }
         EXPECT_EQ(write_session_data(*file, slot, later) && end_session(*file, slot), change != written_over);
@@ -390,7 +391,7 @@ TEST_F(Sessions, ComeTogetherWithWhatOthersLeftThere)
         Bytes all = first;
         all.insert(all.end(), later.begin(), later.end());
         EXPECT_EQ(bytes_of("Running"), change == written_over ? Bytes{} : all);
-        EXPECT_EQ(bytes_of("Theirs"), change == deleted ? Bytes{} : theirs);
+        EXPECT_EQ(bytes_of("Theirs"), change == deleted || change == touched ? Bytes{} : theirs);
         EXPECT_EQ(bytes_of("Namesake"), change == written_over ? theirs : first);
         EXPECT_EQ(bytes_of("Namesake (2)"), change == replaced ? theirs : Bytes{});
         EXPECT_TRUE(shown.empty());

@@ -149,6 +149,17 @@ TEST_F(Documents, TheTitleTellsNameAndZoom)
     EXPECT_EQ(document.window->title, "Waves (frame 3 of 12)");
 }
 
+TEST_F(Documents, NewOnesTakeNoNameOfAnOpenPicture)
+{
+    Picture& document = open(30, 20);
+    const int last = std::stoi(untitled_file().name.substr(9));
+    const auto name = [&](int after) { return "Untitled-" + std::to_string(last + after); };
+    document.file.spec.name = name(1);              // as after a crash
+    EXPECT_EQ(untitled_file().name, name(2));
+    ASSERT_TRUE(close_document());
+    EXPECT_EQ(untitled_file().name, name(3)) << "it never goes back";
+}
+
 TEST_F(Documents, LibrariesAreNotOpenedAsDocuments)
 {
     static std::string opened;
