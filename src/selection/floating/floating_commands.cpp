@@ -265,18 +265,18 @@ constexpr ScriptField side(int16_t label) { return {FieldType::word, coordinates
 constexpr CommandRule needs_floater = needs_document | needs_floating_selection;
 
 constexpr ScriptCommand script_commands[] = {
-    {"float_selection", needs_document, "",
+    {"float_selection", needs_document | leaves_object, "",
      {{FieldType::byte, {}, on_off_row(rectangular_label)}, {FieldType::byte, {}, on_off_row(copy_label)},
       side(top_label), side(left_label), side(bottom_label), side(right_label)},
      play_float, parse_float, write_float_line},
-    {"drop_floating_selection", needs_floater, "", {{FieldType::word, {}, on_off_row(masked_label)}},
+    {"drop_floating_selection", needs_floater | leaves_object, "", {{FieldType::word, {}, on_off_row(masked_label)}},
      play_drop, parse_drop, write_drop_line},
     {"float_move_delta", needs_floater, "", {side(across_label), side(down_label)},
      play_move, parse_move, write_move_line, describe_move},
-    {"delete_floating_selection", needs_floater, "", {},
+    {"delete_floating_selection", needs_floater | leaves_object, "", {},
      [](const PlayedToken&) { delete_floating_selection(); return true; }},
     {duplicate_token, needs_floater, "", {}, play_duplicate, parse_duplicate, write_duplicate_line, describe_duplicate},
-    {"drop_command", needs_floater | recorded_again, "", {},
+    {"drop_command", needs_floater | leaves_object | recorded_again, "", {},
      [](const PlayedToken&) { return drop_floaters(*current_picture); }},
 };
 
