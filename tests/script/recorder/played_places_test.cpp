@@ -42,6 +42,7 @@ TEST_F(PlayedPlaces, OfAFloaterStayOnIt)
     run("Float");
     const Rect floater = current_picture->current_cruiser->bounds;
     EXPECT_LT(floater.left, 100) << "there is a margin";
+    run("Select All Floaters");                 // picks the same one again, as a click does
     select_tool(brush_tool);
     drag({{110, 150}, {190, 150}});
     EXPECT_TRUE(painted(150, 150));
