@@ -10,6 +10,7 @@
 #include "materials/images/patterns.h"
 #include "materials/records/attr_file.h"
 #include "picture/tiles/swap_file.h"
+#include "picture/view/canvas_overlays.h"
 #include "platform/files/resources.h"
 #include "script/sessions/script_library.h"
 #include "script/tokens/command_registry.h"
@@ -220,6 +221,50 @@ TEST_F(LostWork, AScriptFindsItsPictureWithoutTheUsersOfThatName)
         EXPECT_TRUE(play_tokens(steps));
         EXPECT_TRUE(pixels() == had);
     }
+}
+
+// Scripts without the mark count as they always did, so that they never go on in a picture of the user.
+TEST_F(LostWork, AScriptCountsPicturesOfOneNameAsWhenItWasRecorded)
+{
+    const std::string sky = "new_3 \"Sky\" width 100 height 80 resolution 72 width_unit 1 height_unit 1 resolution_unit 1 "
+                            "paper_color red 255 green 255 blue 255 movie 0 frames 1\n";
+    const std::string drag = "create_floater x 0 y 0 width 9 height 9\nfloating_duplicate_selection into \"Sky\" skip ";
+    const struct { std::string steps; bool on_the_users; } cases[] = {
+        {"change_file \"Sky\" skip 1\n", false},  {"change_file \"Sky\" skip 1 own_first\n", true},
+        {"change_file \"Sky\"\n", false},         {"set_clone_source \"Sky\" skip 1\n", false},
+        {drag + "1\n", false},                     {drag + "1 own_first\n", true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.steps);
+        new_document(100, 80);
+        for (Picture& document : list_items<Picture>(picture_list))
+            document.file.spec.name = "Earlier";
+        Picture& of_the_user = *current_picture;
+        of_the_user.file.spec.name = "Sky";
+        of_the_user.made_by_script = false;
+        ASSERT_TRUE(play(sky));
+        Picture& own = *current_picture;
+        new_document(100, 80);
+        take_recorded();
+        ASSERT_TRUE(play(c.steps));
+        Picture& meant = c.on_the_users ? of_the_user : own;
+        const bool is_meant = c.steps.starts_with("change") ? current_picture == &meant
+                            : c.steps.starts_with("set") ? clone_source_picture == &meant : !list_is_empty(meant.objects);
+        EXPECT_TRUE(is_meant);
+    }
+
+    const auto script = create_memory_recording();
+    script->active = true;
+    Picture& of_the_user = new_document(100, 80);
+    const auto later = create_memory_recording();
+    later->active = true;
+    of_the_user.file.spec.name = "Lake";
+    new_document(100, 80).file.spec.name = "Lake";
+    script->tokens.clear();
+    later->tokens.clear();
+    activate_document(of_the_user);
+    EXPECT_EQ(recorded_lines(*later), "change_file \"Lake\" skip 1 own_first\n");
+    EXPECT_EQ(recorded_lines(*script), "change_file \"Lake\"\n");
 }
 
 TEST_F(LostWork, AReplayTellsWhatItCannotRestore)

@@ -127,7 +127,7 @@ constexpr ScriptCommand commands[] = {
     {clone_open, needs_document | refused_on_movies | recorded_again, "", {{FieldType::text, {}, value_row(file_name_label)}},
      play_clone_open, parse_path_token, write_path_token},
     {"clone", needs_document | refused_on_movies | recorded_again, "", {}, [](const PlayedToken&) { return clone_document(); }},
-    {"revert", needs_document | recorded_again, "convert_paths %d",
+    {"revert", needs_document | leaves_object | recorded_again, "convert_paths %d",
      {{FieldType::word, {0, 2}, label_choice_row(convert_paths_label, 3), true}}, play_revert},
 };
 

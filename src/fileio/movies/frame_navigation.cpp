@@ -293,8 +293,7 @@ void play_movie(FrameStack& stack)
     stack.played = -1;
     show_movie_playing(false);
     mtb_flush_events(event_bit(mouse_down) | event_bit(mouse_up) | event_bit(key_down) | event_bit(auto_key), 0);
-    update_current_frame_text(stack);
-    update_document_title(document);
+    refresh_layer_slots(stack);             // also without a move: the frame was painted since its thumbnail was made
     invalidate_picture_rect(document, whole_picture(document));
     move_to_frame(stack, index);
 }

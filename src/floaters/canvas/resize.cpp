@@ -184,7 +184,8 @@ void register_resize()
 {
     static constexpr Command commands[] = {{"Resize", [](const CommandArgs&) { resize_image_dialog(); }}};
     static constexpr ScriptCommand script_commands[] = {
-        {"resize_image", needs_document, "scale %8.5f", {{FieldType::real, {0.01, 100}, value_row(scale_label, 0.01, 100)}},
+        {"resize_image", needs_document | leaves_object, "scale %8.5f",
+         {{FieldType::real, {0.01, 100}, value_row(scale_label, 0.01, 100)}},
          [](const PlayedToken& token) { return resize_document(token.real(0), current_picture->resolution); }},
     };
     register_commands(commands);

@@ -173,8 +173,8 @@ constexpr ScriptCommand script_commands[] = {
          ungroup_floaters();
          return true;
      }},
-    {"drop_all", needs_document, "", {}, [](const PlayedToken&) { return drop_every_floater(); }},
-    {collapse, needs_floater, "", {}, [](const PlayedToken&) { return collapse_floater_group(false); }},
+    {"drop_all", needs_document | leaves_object, "", {}, [](const PlayedToken&) { return drop_every_floater(); }},
+    {collapse, needs_floater | leaves_object, "", {}, [](const PlayedToken&) { return collapse_floater_group(false); }},
     {restore_frisket, needs_floater, "", {}, [](const PlayedToken&) {
          Picture* floater = image_of(current_object());
          return !floater || restore_floater_frisket(*current_picture, *floater);

@@ -195,7 +195,7 @@ bool describe_attributes(const Token& token, DescribeRows& rows)
 constexpr ScriptCommand script_commands[] = {
     {move_token, needs_document, "", {}, play_move, parse_move, write_move, describe_move},
     {attributes_token, needs_document, "", {}, play_attributes, parse_attributes, write_attributes, describe_attributes},
-    {"floating_select", needs_document | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(path_label)}},
+    {"floating_select", needs_document | leaves_object | recorded_again, "\"%s\"", {{FieldType::text, {}, value_row(path_label)}},
      play_select},
     {open_group, needs_document | needs_floating_selection, "", {}, [](const PlayedToken& token) {
          if (Group* group = group_of(current_picture->current_cruiser)) {

@@ -155,7 +155,7 @@ void register_floater_items()
     static constexpr ScriptCommand script_commands[] = {
         {"portfolio_change", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(library_label)}}, play_change,
          parse_library_name},
-        {"portfolio_place", needs_document, "\"%3$s\" x %1$d y %2$d",
+        {"portfolio_place", needs_document | leaves_object, "\"%3$s\" x %1$d y %2$d",
          {{FieldType::word, coordinates, value_row(x_label)}, {FieldType::word, coordinates, value_row(y_label)},
           {FieldType::text, {}, value_row(item_label)}},
          play_place},

@@ -164,19 +164,19 @@ static bool execute_command(const ScriptCommand& command, const PlayedToken& tok
     return good && failures == tile_failure_count;
 }
 
-// What follows these doesn't belong to the object that was current before.
-static bool leaves_object(const Token& token)
+// The identity of the current object; 0: there is none.
+static uint64_t current_object()
 {
-    return is_one_of(token, {
-        "float_selection", "drop_floating_selection", "drop_command", "drop_all", "delete_floating_selection",
-        "floating_select", "cut", "clear", "paste", "collapse", "change_file", "new", "new_3", "open", "close"});
+    return current_picture && current_picture->current_cruiser ? current_picture->current_cruiser->identity.number : 0;
 }
 
 static TokenOutcome play_token(PlaybackState& playback, const Token& token)
 {
-    if (leaves_object(token))
-        playback.object_shift.reset();
     const ScriptCommand* command = command_of(token);
+    const bool leaves = command && command->rules & leaves_object;
+    const uint64_t object = current_object();
+    if (leaves && !object)              // also a step that can't be played without the object
+        playback.object_shift.reset();
     if (!command && is_slider_of_other_size(token))
         return TokenOutcome::failed;
     if (!command || !command->execute) {
@@ -216,6 +216,10 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
         record_token({token.code, uint16_t(token.sub_code & ~(token_is_open | token_is_selected)), body});
     if (current_picture != before)
         playback.missing_picture.reset();
+    // Picking the current object again changes nothing, and Undo may have taken it away.
+    const uint64_t object_now = current_object();
+    if (current_picture != before || (object && (leaves ? object_now != object : !object_now)))
+        playback.object_shift.reset();
     if (command->rules & ends_mapping)
         playback.maps_coordinates = false;
     return TokenOutcome::played;

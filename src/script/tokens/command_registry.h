@@ -43,6 +43,7 @@ enum CommandRule : uint16_t {
     continues_step = 0x100,             // single-step playback goes on to the next token
     recorded_again = 0x400,             // by playback, when the command succeeded
     refused_on_movies = 0x1000,         // while a script is applied to the frames of a movie
+    leaves_object = 0x4000,             // places after it don't count from the object that was current, unless it still is
     ends_mapping = 0x8000,              // coordinates after it are those of the picture
 };
 constexpr CommandRule operator|(CommandRule a, CommandRule b) { return CommandRule(uint16_t(a) | uint16_t(b)); }

@@ -203,7 +203,7 @@ bool play_move(const PlayedToken& token)
 
 struct OtherDocument {
     std::string name;
-    int16_t skip = 0;                   // documents of that name before it
+    int16_t skip = 0;                   // as Namesake has it, whose other field is in the sub-code
 };
 
 std::vector<uint8_t> body_of(const OtherDocument& other)
@@ -222,9 +222,10 @@ bool parse_duplicate(TextCursor& line, TokenName name, Recording& out)
     const bool into = parse_optional_keyword(line, "into");
     if (into && (!parse_string_param(line, other.name) || !parse_short_param(line, "skip", other.skip, {0, INT16_MAX})))
         return false;
+    const bool own_first = into && parse_optional_keyword(line, own_first_word);
     if (!parse_end_of_line(line))
         return false;
-    put_token(out, {name.code, 0, into ? body_of(other) : std::vector<uint8_t>()});
+    put_token(out, {name.code, uint16_t(own_first * own_first_bit), into ? body_of(other) : std::vector<uint8_t>()});
     return true;
 }
 
@@ -237,6 +238,8 @@ bool write_duplicate_line(const Token& token, std::string& lines)
         lines += " into ";
         write_quoted_string(lines, other.name);
         lines += " skip " + std::to_string(other.skip);
+        if (token.sub_code & own_first_bit)
+            lines.append(" ") += own_first_word;
     }
     lines += '\n';
     return !in.failed;
@@ -254,7 +257,8 @@ bool play_duplicate(const PlayedToken& token)
         return duplicate_selected_objects();
     ByteReader in{token.body};
     const OtherDocument other = read_other_document(in);
-    Picture* document = in.failed ? nullptr : find_document_for_script(other.name, other.skip);
+    const Namesake which = {other.skip, (token.sub_code & own_first_bit) != 0};
+    Picture* document = in.failed ? nullptr : find_document_for_script(other.name, which);
     if (document)
         return copy_selected_objects_into(*document);
     show_message_with(document_not_open, other.name);
@@ -265,18 +269,18 @@ constexpr ScriptField side(int16_t label) { return {FieldType::word, coordinates
 constexpr CommandRule needs_floater = needs_document | needs_floating_selection;
 
 constexpr ScriptCommand script_commands[] = {
-    {"float_selection", needs_document, "",
+    {"float_selection", needs_document | leaves_object, "",
      {{FieldType::byte, {}, on_off_row(rectangular_label)}, {FieldType::byte, {}, on_off_row(copy_label)},
       side(top_label), side(left_label), side(bottom_label), side(right_label)},
      play_float, parse_float, write_float_line},
-    {"drop_floating_selection", needs_floater, "", {{FieldType::word, {}, on_off_row(masked_label)}},
+    {"drop_floating_selection", needs_floater | leaves_object, "", {{FieldType::word, {}, on_off_row(masked_label)}},
      play_drop, parse_drop, write_drop_line},
     {"float_move_delta", needs_floater, "", {side(across_label), side(down_label)},
      play_move, parse_move, write_move_line, describe_move},
-    {"delete_floating_selection", needs_floater, "", {},
+    {"delete_floating_selection", needs_floater | leaves_object, "", {},
      [](const PlayedToken&) { delete_floating_selection(); return true; }},
     {duplicate_token, needs_floater, "", {}, play_duplicate, parse_duplicate, write_duplicate_line, describe_duplicate},
-    {"drop_command", needs_floater | recorded_again, "", {},
+    {"drop_command", needs_floater | leaves_object | recorded_again, "", {},
      [](const PlayedToken&) { return drop_floaters(*current_picture); }},
 };
 
@@ -301,8 +305,9 @@ bool copy_selected_objects_into(Picture& other)
         return false;
     other.changed_before_script |= playback_control.paused;
     record_in_each([&](Recording& recording) {
-        const int skip = namesakes_before(other, recording);
-        put_token(recording, {duplicate_token.code, 0, body_of({other.file.spec.name, int16_t(skip)})});
+        const Namesake which = namesake_for_script(other, recording);
+        put_token(recording, {duplicate_token.code, uint16_t(which.own_first * own_first_bit),
+                              body_of({other.file.spec.name, int16_t(which.skip)})});
     });
     return true;
 }

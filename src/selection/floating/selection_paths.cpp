@@ -135,10 +135,10 @@ bool apply_path(PathReader in, bool all_control_points)
 }
 
 constexpr ScriptCommand script_commands[] = {
-    {"full_selection_path", needs_document | recorded_again, "", {},
+    {"full_selection_path", needs_document | leaves_object | recorded_again, "", {},
      [](const PlayedToken& token) { return apply_full_selection_path(path_of(token)); },
      parse_path_lines, write_path_lines, describe_path},
-    {"item_selection_path", needs_document | recorded_again, "", {},
+    {"item_selection_path", needs_document | leaves_object | recorded_again, "", {},
      [](const PlayedToken& token) { return apply_item_selection_path(path_of(token), token.sub_code & 1); },
      parse_path_lines, write_path_lines, describe_path},
 };

@@ -190,7 +190,7 @@ void register_path_library()
     static constexpr ScriptCommand script_commands[] = {
         {"path_library_change", no_rule, "\"%s\"", {{FieldType::text, {}, value_row(library_label)}}, play_library_change,
          parse_library_name},
-        {"place_path", needs_document, "\"%3$s\" x %1$8.3f y %2$8.3f",
+        {"place_path", needs_document | leaves_object, "\"%3$s\" x %1$8.3f y %2$8.3f",
          {{FieldType::fixed, {}, value_row(x_label)}, {FieldType::fixed, {}, value_row(y_label)},
           {FieldType::text, {}, value_row(path_label)}},
          play_place_path},

@@ -141,7 +141,7 @@ constexpr ScriptField operation_field{FieldType::word, {0, 3}, label_choice_row(
 constexpr ScriptCommand script_commands[] = {
     {"save_selection", needs_document, "mask_type %d index %d op %d", {kind_field, index_field, operation_field},
      play_save_selection},
-    {"load_selection", needs_document, "mask_type %d index %d op %d", {kind_field, index_field, operation_field},
+    {"load_selection", needs_document | leaves_object, "mask_type %d index %d op %d", {kind_field, index_field, operation_field},
      play_load_selection},
     {"new_mask", needs_document, "mask_type %d index %d", {kind_field, index_field}, play_new_mask},
     {"delete_mask", needs_document, "mask_type %d index %d", {kind_field, index_field},

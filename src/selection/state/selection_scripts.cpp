@@ -254,9 +254,9 @@ bool handle_incremental_frisket_selection(const PlayedToken& played)
 }
 
 constexpr ScriptCommand commands[] = {
-    {whole_list, needs_document, "", {}, handle_frisket_selection, parse_frisket_selection, write_frisket_selection,
-     describe_frisket_selection},
-    {one_frisket, needs_document, "", {}, handle_incremental_frisket_selection, parse_incremental,
+    {whole_list, needs_document | leaves_object, "", {}, handle_frisket_selection, parse_frisket_selection,
+     write_frisket_selection, describe_frisket_selection},
+    {one_frisket, needs_document | leaves_object, "", {}, handle_incremental_frisket_selection, parse_incremental,
      write_incremental, describe_incremental},
     {"translate_selection", needs_document, "dx %d dy %d",
      {{FieldType::word, {}, value_row(across_label)}, {FieldType::word, {}, value_row(down_label)}},
@@ -275,7 +275,7 @@ constexpr ScriptCommand commands[] = {
          invert_pixel_selection();
          return true;
      }},
-    {"deselect", needs_document, "", {},        // and sel_none
+    {"deselect", needs_document | leaves_object, "", {},        // and sel_none
      [](const PlayedToken& token) {
          if (token.sub_code & 1)
              deselect_selection(*current_picture);

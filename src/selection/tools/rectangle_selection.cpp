@@ -253,7 +253,8 @@ void register_rectangle_selection()
 {
     static constexpr Command commands[] = {{"Select All", [](const CommandArgs&) { select_all(); }}};
     static constexpr ScriptCommand script_commands[] = {
-        {rectangle_token, needs_document, "", {}, play_rectangle, parse_rectangle, write_rectangle, describe_rectangle},
+        {rectangle_token, needs_document | leaves_object, "", {}, play_rectangle, parse_rectangle, write_rectangle,
+         describe_rectangle},
     };
     register_commands(commands);
     register_script_commands(script_commands);

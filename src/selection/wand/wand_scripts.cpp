@@ -148,7 +148,7 @@ void record_wand_down(const WandClick& click)
 void register_wand_scripts()
 {
     static constexpr ScriptCommand commands[] = {
-        {wand_down, needs_document, {}, {}, play_wand_down, parse_wand_down, write_wand_down, describe_wand_down},
+        {wand_down, needs_document | leaves_object, {}, {}, play_wand_down, parse_wand_down, write_wand_down, describe_wand_down},
         {"magic_wand_options", needs_document, "tolerance %d feather %d antialias %d destination %d",
          {{FieldType::fixed, {0, 64}, value_row(tolerance_label, 0, 64)},
           {FieldType::fixed, {0, 255}, value_row(feather_label, 0, 255)},

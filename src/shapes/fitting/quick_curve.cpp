@@ -264,7 +264,8 @@ void register_quick_curve()
 {
     static constexpr Command commands[] = {{"Set Selection Style", set_selection_style}};
     static constexpr ScriptCommand script_commands[] = {
-        {curve_token, needs_document, "", {}, play_quick_curve, parse_shapes_token, write_shapes_token, describe_shapes_token},
+        {curve_token, needs_document | leaves_object, "", {}, play_quick_curve, parse_shapes_token, write_shapes_token,
+         describe_shapes_token},
     };
     register_commands(commands);
     register_script_commands(script_commands);

@@ -218,7 +218,7 @@ void register_selection_to_shape()
         {"Convert Selection to Shape", [](const CommandArgs&) { run_convert_selection_to_shape(); }},
     };
     static constexpr ScriptCommand script_commands[] = {
-        {to_shape, needs_document, "", {}, play_to_shape, parse_to_shape, write_to_shape,
+        {to_shape, needs_document | leaves_object, "", {}, play_to_shape, parse_to_shape, write_to_shape,
          [](const Token& token, DescribeRows& rows) { return token.body.empty() || describe_path(token, rows); }},
     };
     register_commands(commands);

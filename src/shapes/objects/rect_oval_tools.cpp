@@ -91,7 +91,7 @@ void register_rect_oval_tools()
 {
     constexpr auto word = FieldType::word;
     static constexpr ScriptCommand commands[] = {
-        {"make_shape", needs_document, "type %d top %d left %d bottom %d right %d flags %d",
+        {"make_shape", needs_document | leaves_object, "type %d top %d left %d bottom %d right %d flags %d",
          {{word, {101, 102}, value_row(type_label, 101, 102)}, {word, {}, value_row(top_label)},
           {word, {}, value_row(left_label)},
           {word, {}, value_row(bottom_label)}, {word, {}, value_row(right_label)}, {word, {}, value_row(flags_label)}},

@@ -377,7 +377,8 @@ void register_shape_conversions()
     };
     static constexpr ScriptCommand script_commands[] = {
         {"convert_to_floater", needs_document, "", {}, [](const PlayedToken&) { return convert_selected_to_floaters(), true; }},
-        {"convert_to_selection", needs_document, "", {}, [](const PlayedToken&) { return convert_shapes_to_selection(), true; }},
+        {"convert_to_selection", needs_document | leaves_object, "", {},
+         [](const PlayedToken&) { return convert_shapes_to_selection(), true; }},
     };
     register_commands(commands);
     register_script_commands(script_commands);

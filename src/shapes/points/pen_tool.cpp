@@ -168,7 +168,7 @@ void set_pen_cursor(Event& event)
 void register_pen_tool()
 {
     static constexpr ScriptCommand commands[] = {
-        {"pen_point", needs_document, "p1x %8.5f p1y %8.5f p2x %8.5f p2y %8.5f view_pixel %8.5f",
+        {"pen_point", needs_document | leaves_object, "p1x %8.5f p1y %8.5f p2x %8.5f p2y %8.5f view_pixel %8.5f",
          {press_x_field, press_y_field, x_field, y_field, pixel_field},
          [](const PlayedToken& token) {
              const RecordedView view(played_length(token.playback, token.number(4)));

@@ -276,7 +276,7 @@ void select_point_by_key(int key)
 }
 
 constexpr ScriptCommand script_commands[] = {
-    {"control_point_scan", needs_document, "", {},
+    {"control_point_scan", needs_document | leaves_object, "", {},
      [](const PlayedToken&) {
          sync_object_selection();
          return true;

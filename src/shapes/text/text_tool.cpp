@@ -244,7 +244,8 @@ bool play_character(const PlayedToken& token)
 }
 
 constexpr ScriptCommand script_commands[] = {
-    {typing_token, needs_document, "", {}, play_character, parse_shapes_token, write_shapes_token, describe_shapes_token},
+    {typing_token, needs_document | leaves_object, "", {}, play_character, parse_shapes_token, write_shapes_token,
+     describe_shapes_token},
     {"delete_text_character", needs_document, "n_shapes %d",
      {{FieldType::word, {0, INT16_MAX}, value_row(shape_count_label, 0, INT16_MAX)}},
      [](const PlayedToken& token) {

@@ -67,7 +67,7 @@ static constexpr ScriptField length(int16_t label) { return {FieldType::word, {1
 static constexpr ScriptCommand script_commands[] = {
     {"undo", needs_document | needs_undo, "", {}, [](const PlayedToken&) { run_undo(); return true; }},
     {"redo", needs_document, "", {}, [](const PlayedToken&) { run_redo(); return true; }},
-    {"create_floater", needs_document, "x %d y %d width %d height %d",
+    {"create_floater", needs_document | leaves_object, "x %d y %d width %d height %d",
      {coordinate(x_label), coordinate(y_label), length(width_label), length(height_label)}, play_create_floater},
 };
 

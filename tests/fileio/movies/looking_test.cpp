@@ -84,6 +84,16 @@ TEST_F(Looking, KeepsFramesObjectsAndUndoSteps)
     EXPECT_EQ(pixels(), seen);
 }
 
+TEST_F(Looking, PlaybackEndsWithNewThumbnails)
+{
+    FrameStack& stack = movie_of({red, red});
+    paint(blue);
+    const std::string file_before = bytes_of(path("a.frm"));
+    play_for(3);
+    EXPECT_EQ(stack.thumbnails[size_t(stack.current_slot)][0] & 0xFFFFFF, blue);
+    EXPECT_EQ(bytes_of(path("a.frm")), file_before) << "the frame isn't left";
+}
+
 // What came along from another frame comes back as it was; the rest is gone.
 TEST_F(Looking, RevertTakesBackWhatWasDoneToTheFrame)
 {

@@ -319,6 +319,31 @@ TEST_F(Movies, AScriptIsAppliedToEveryFrameWithMovingGrain)
     EXPECT_EQ(painted(100), std::vector({true, false, false}));
 }
 
+TEST_F(Movies, ASelectionChangesNothingOfWhatAScriptPaints)
+{
+    const struct { const char* what; std::string select; } cases[] = {
+        {"rectangle", "rectangle_selection top 0 left 0 bottom 20 right 50 style 0"},
+        {"outline", "incremental_frisket_selection op 0\nfrisket points 4 holes 0 name \"A\" winding\nfrisket_start_points\n"
+                    "fpnt x 0 y 0\nfpnt x 50 y 0\nfpnt x 50 y 20\nfpnt x 0 y 20\nfrisket_end_points\nend_frisket\n"
+                    "frisket_selection_end\nfrisket_draw_mode 2"},
+    };
+    for (const auto& c : cases) {
+        for (const int frame : {0, 1}) {
+            SCOPED_TRACE(c.what + std::to_string(frame));
+            std::filesystem::remove(path("a.frm"));
+            FrameStack& stack = new_movie(3);
+            go_to_frame(stack, frame);
+            ASSERT_TRUE(play(c.select));
+            apply_script_to_movie(stack, store_script(stroke(10, 120, 10)));
+            EXPECT_EQ(painted(30), std::vector(3, true));
+            EXPECT_EQ(painted(100), std::vector(3, true));
+            EXPECT_FALSE(query_selection(current_picture));
+            current_picture->changed = false;
+            ASSERT_TRUE(close_document());
+        }
+    }
+}
+
 TEST_F(Movies, AScriptPlayedOnFramesMakesAMovieOfItsProgress)
 {
     new_document(130, 20, paper);

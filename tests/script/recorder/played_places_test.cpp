@@ -42,6 +42,7 @@ TEST_F(PlayedPlaces, OfAFloaterStayOnIt)
     run("Float");
     const Rect floater = current_picture->current_cruiser->bounds;
     EXPECT_LT(floater.left, 100) << "there is a margin";
+    run("Select All Floaters");                 // picks the same one again, as a click does
     select_tool(brush_tool);
     drag({{110, 150}, {190, 150}});
     EXPECT_TRUE(painted(150, 150));
@@ -75,6 +76,57 @@ TEST_F(PlayedPlaces, AreTheSameWhenTheScriptHasNoFloaterToPaintOn)
     EXPECT_TRUE(painted(200, 170)) << "where the floater was";
     EXPECT_TRUE(painted(50, 50)) << "on the picture, after the floater was dropped";
     EXPECT_FALSE(painted(50, 170) || painted(200, 50));
+}
+
+// The recording begins on a floater, 100 pixels from the corner, which the picture of the replay lacks.
+TEST_F(PlayedPlaces, LeaveTheObjectWithTheStepThatLetsGoOfIt)
+{
+    const std::string floater = "create_floater x 100 y 100 width 100 height 100\n", line(stroke);
+    const std::string area = "rectangle_selection top 0 left 0 bottom 100 right 100\n";
+    const struct { const char* what; std::string steps; bool on_object; } cases[] = {
+        {"new selection", area + line, false},
+        {"no selection", "deselect\n" + line, false},
+        {"a setting", "floating_opacity 0.5\n" + line, true},
+        {"Undo", line + "undo\n" + line, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        new_document(300, 300);
+        ASSERT_TRUE(play(floater));
+        std::unique_ptr<Recording> recording = start_session_recording(false);
+        ASSERT_TRUE(play(c.steps));
+        const std::vector<uint8_t> script = recorded(std::move(recording));
+        new_document(300, 300);
+        std::ignore = play_tokens(script);
+        take_messages();                        // the steps that need the object
+        EXPECT_EQ(painted(150, 150), c.on_object);
+        EXPECT_EQ(painted(50, 50), !c.on_object);
+    }
+}
+
+// Played on an area twice as large, which lies elsewhere.
+TEST_F(PlayedPlaces, ReturnToThePictureWhenAFloaterIsLeft)
+{
+    const struct { const char* what; std::function<void()> leave; double y; } cases[] = {
+        {"new selection", [] { select("top 200 left 100 bottom 300 right 200"); }, 250},
+        {"undone Float", [] { run("Undo"); }, 150},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        new_document(400, 400);
+        select("top 100 left 100 bottom 200 right 200");
+        std::unique_ptr<Recording> recording = start_session_recording(false);
+        run("Float");
+        c.leave();
+        select_tool(brush_tool);
+        drag({{110, c.y}, {190, c.y}});
+        const std::vector<uint8_t> script = recorded(std::move(recording));
+        new_document(400, 400);
+        select("top 0 left 0 bottom 200 right 200");
+        ASSERT_TRUE(play_tokens(script));
+        const int y = int(c.y - 100) * 2;
+        EXPECT_TRUE(painted(30, y) && painted(170, y));
+    }
 }
 
 TEST_F(PlayedPlaces, OfTypedLettersShowThem)
