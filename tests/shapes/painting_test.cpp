@@ -54,17 +54,6 @@ TEST_F(Painting, SamplesFourByFourAlsoFarFromTheOrigin)
     }
 }
 
-TEST_F(Painting, EdgesStaySharpWhereScalingRoundedThemOff)
-{
-    constexpr double off = 0.02;
-    for (const double by : {-off, off}) {
-        const Owned<Shape> shape = polygon({{10 + by, 10 + by}, {20 + by, 10 + by}, {20 + by, 20 + by}, {10 + by, 20 + by}},
-                                           shape_filled);
-        for (const int at : {9, 10, 19, 20})
-            EXPECT_EQ(alpha_at(*shape, at, at), at > 9 && at < 20 ? 255 : 0) << at << ", off by " << by;
-    }
-}
-
 TEST_F(Painting, HolesFollowTheFillRule)
 {
     const struct { bool reversed, even_odd; int alpha; } cases[] = {{false, false, 255}, {true, false, 0}, {false, true, 0}};

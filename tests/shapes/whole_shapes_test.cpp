@@ -112,6 +112,30 @@ TEST_F(Shapes, AreDraggedAndScaledByTheirHandles)
     EXPECT_EQ(current().bounds, (Rect{50, 50, 90, 150}));
 }
 
+// No factor is exact, but each of these puts all four sides onto whole pixels.
+TEST_F(Shapes, KeepSharpSidesWhenTheyAreScaled)
+{
+    const auto has_soft_side = [] {
+        return !std::ranges::all_of(look(), [](uint32_t color) { return color == 0 || color == 0xFFFFFF; });
+    };
+    const std::string stroke = "set_shape_attr recordlist 1 1 1 0 0 0 0 0 1 0 0 0 0\nstroke 1\nstroke_color red 0 green 0 blue 0\n"
+                               "stroke_width 50\nfill_color red 0 green 0 blue 0\nend_shape_attributes\n";
+    for (const std::string& line : {std::string("adjust_shape_handles x_apply 1 y_apply 1 x_factor 0.F y_factor 0.F anchor_x 0 anchor_y 0"),
+                                    std::string("scale_selection xfactor F yfactor F"), std::string("resize_image scale 0.F"),
+                                    stroke + "resize_image scale 0.F"}) {
+        int soft = 0;
+        for (int percent = 12; percent < 100; percent += 12) {
+            std::string step = line;
+            for (size_t at = 0; (at = step.find('F')) != std::string::npos;)
+                step.replace(at, 1, std::to_string(percent));
+            new_document(220, 220);
+            ASSERT_TRUE(play("make_shape type 101 top 100 left 100 bottom 200 right 200 flags 0\n" + step)) << step;
+            soft += has_soft_side();
+        }
+        EXPECT_EQ(soft, 0) << line;
+    }
+}
+
 // The drag is recorded at its end. An Undo before that would take back another step in the replay.
 TEST_F(Shapes, KeysDoNothingDuringADrag)
 {

@@ -8,6 +8,7 @@
 #include "floaters/transforms/transform_math.h"
 #include "floaters/transforms/transformed_floater.h"
 #include "foundation/basics/fixed_math.h"
+#include "foundation/basics/scaling.h"
 #include "foundation/dialogs/messages.h"
 #include "picture/compositing/sampling.h"
 #include "picture/document/object_selection.h"
@@ -38,7 +39,7 @@ static double scaled(double scale, int length) { return std::floor(scale * lengt
 static PointMap scaling_by(double scale)
 {
     return [factor = real_to_fixed(scale)](FixedPoint& point) {
-        point = {mtb_fixed_mul(point.x, factor), mtb_fixed_mul(point.y, factor)};
+        point = {scaled_place(point.x, 0, factor), scaled_place(point.y, 0, factor)};
     };
 }
 
@@ -107,7 +108,7 @@ static void scale_shapes(Picture& document, double scale, UndoRecord* record_or_
 {
     map_shapes_in(document, document, scaling_by(scale), record_or_null);
     for_each_shape_in(document, [&](Shape& shape) {
-        walk_shape(shape, [&](Shape& path) { path.stroke_width = mtb_fixed_mul(path.stroke_width, real_to_fixed(scale)); });
+        walk_shape(shape, [&](Shape& path) { path.stroke_width = scaled_place(path.stroke_width, 0, real_to_fixed(scale)); });
         compute_shape_bounds(shape);
     });
 }

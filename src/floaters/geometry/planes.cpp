@@ -1,6 +1,7 @@
 #include "floaters/geometry/planes.h"
 
 #include "foundation/dialogs/messages.h"
+#include "picture/compositing/resampled_colors.h"
 #include "picture/compositing/visible_colors.h"
 #include "picture/document/picture.h"
 #include "picture/pixels/resample.h"
@@ -36,41 +37,9 @@ bool for_each_plane(Picture& from, Picture& to, const PlanePairVisitor& visit)
     return good && failures == tile_failure_count;
 }
 
-constexpr uint32_t opaque_with_room = 192;
-
-// Where all that was mixed is opaque, `mixed` is exact.
-static uint32_t color_of_multiplied(uint32_t pixel, uint32_t mixed)
-{
-    if (pixel >> 24 == opaque_with_room)
-        return mixed;
-    return color_of_sums(float(pixel >> 16 & 255), float(pixel >> 8 & 255), float(pixel & 255), float(pixel >> 24) / 255, mixed);
-}
-
 bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor& visit)
 {
-    if (!for_each_plane(from, to, visit))
-        return false;
-    TiledBuffer colors, result;
-    if (!copy_multiplied_by_opacity(from, colors, opaque_with_room) ||
-        (colors.table && !new_tiled_buffer(result, to.width, to.height))) {
-        show_message(not_enough_memory);
-        return false;
-    }
-    if (!colors.table)
-        return true;
-    if (!visit({&colors, from.height, from.width}, {&result, to.height, to.width}))
-        return false;
-    const uint32_t clear = clear_top_byte(from);
-    std::vector<uint32_t> row(size_t(to.width)), seen(row);
-    for (int y = 0; y < to.height; ++y) {
-        read_tiled_row(to.image, y, 0, row);
-        read_tiled_row(result, y, 0, seen);
-        for (size_t x = 0; x < row.size(); ++x)
-            row[x] = (row[x] & top_byte_bits) == clear ? row[x] : color_of_multiplied(seen[x], row[x]);
-        if (!write_tiled_row(to.image, y, 0, row))
-            return false;
-    }
-    return true;
+    return for_each_plane(from, to, visit) && resample_seen_colors(from, to);
 }
 
 bool resample_plane(const Plane& from, const Plane& to, const std::function<bool(int rows)>& stops)

@@ -32,8 +32,7 @@ bool write_run(const Plane& plane, int row, int column, std::span<const uint32_t
 using PlanePairVisitor = std::function<bool(const Plane& from, const Plane& to)>;
 bool for_each_plane(Picture& from, Picture& to, const PlanePairVisitor& visit);
 
-// The same for a `visit` that mixes each pixel with its neighbors. If a floater isn't opaque, its image is visited
-// a second time, with colors that are multiplied by their opacity; what is seen of the result gets its colors from there.
+// The same for a `visit` that brings each plane to a new size. What is seen of a floater keeps to colors that were seen.
 bool for_each_resampled_plane(Picture& from, Picture& to, const PlanePairVisitor& visit);
 
 // Brings a plane smoothly to the size of another. `stops` is asked after each row.

@@ -60,7 +60,7 @@ uint32_t weigh_by_opacity(std::span<const uint32_t> pixels, std::span<const floa
     return color_of_sums(red, green, blue, total, mixed);
 }
 
-template <class Change> static bool make_changed_copy(const Picture& picture, TiledBuffer& copy, Change change)
+bool is_opaque(const Picture& picture)
 {
     const uint32_t clear = clear_top_byte(picture);
     std::vector<uint32_t> row(size_t(picture.width));
@@ -69,10 +69,17 @@ template <class Change> static bool make_changed_copy(const Picture& picture, Ti
         read_tiled_row(picture.image, y, 0, row);
         opaque = !top_bytes_differ(row) && (row[0] ^ clear) >> 24 == 255;
     }
-    if (opaque)
+    return opaque;
+}
+
+template <class Change> static bool make_changed_copy(const Picture& picture, TiledBuffer& copy, Change change)
+{
+    if (is_opaque(picture))
         return true;
     if (!new_tiled_buffer(copy, picture.width, picture.height))
         return false;
+    const uint32_t clear = clear_top_byte(picture);
+    std::vector<uint32_t> row(size_t(picture.width));
     for (int y = 0; y < picture.height; ++y) {
         read_tiled_row(picture.image, y, 0, row);
         for (uint32_t& pixel : row)
@@ -88,12 +95,11 @@ bool copy_with_opacity(const Picture& picture, TiledBuffer& copy)
     return make_changed_copy(picture, copy, [](uint32_t pixel, uint32_t opacity) { return opacity << 24 | (pixel & color_bits); });
 }
 
-bool copy_multiplied_by_opacity(const Picture& picture, TiledBuffer& copy, uint32_t opaque)
+bool copy_multiplied_by_opacity(const Picture& picture, TiledBuffer& copy)
 {
-    return make_changed_copy(picture, copy, [=](uint32_t pixel, uint32_t opacity) {
-        const uint32_t share = opacity * opaque;
-        const auto level = [&](int shift) { return ((pixel >> shift & 255) * share + 255 * 255 / 2) / (255 * 255) << shift; };
-        return (share + 127) / 255 << 24 | level(0) | level(8) | level(16);
+    return make_changed_copy(picture, copy, [](uint32_t pixel, uint32_t opacity) {
+        const auto level = [&](int shift) { return ((pixel >> shift & 255) * opacity + 127) / 255 << shift; };
+        return opacity << 24 | level(0) | level(8) | level(16);
     });
 }
 

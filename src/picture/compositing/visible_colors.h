@@ -38,11 +38,12 @@ inline uint32_t color_of_sums(float red, float green, float blue, float total, u
     return total > 0 ? (mixed & 0xFF000000) | level(red) << 16 | level(green) << 8 | level(blue) : mixed;
 }
 
+bool is_opaque(const Picture& picture);         // whether all of it is seen in full. May evict
+
 // These copy a picture's image, with the opacity as top bytes and its colors as they are or multiplied by it. If all is
-// opaque `copy` stays without a table. False when there is no room. May evict. `opaque` is the top byte of an opaque
-// pixel: less than 255 leaves room for interpolations that overshoot.
+// opaque `copy` stays without a table. False when there is no room. May evict.
 [[nodiscard]] bool copy_with_opacity(const Picture& picture, TiledBuffer& copy);
-[[nodiscard]] bool copy_multiplied_by_opacity(const Picture& picture, TiledBuffer& copy, uint32_t opaque = 255);
+[[nodiscard]] bool copy_multiplied_by_opacity(const Picture& picture, TiledBuffer& copy);
 
 // Gives the clear pixels of some rows the color of the nearest visible one. All top bytes become meaningless.
 void spread_visible_colors(std::span<uint32_t> pixels, int width, uint32_t clear);

@@ -329,7 +329,7 @@ static ResampleResult enlarge_rows(RowStream<channels> rows)
     return ResampleResult::done;
 }
 
-static bool shrinks(ResampleSize from, ResampleSize to) { return to.height < from.height && to.width <= from.width; }
+bool shrinks(ResampleSize from, ResampleSize to) { return to.height < from.height && to.width <= from.width; }
 
 template <int channels>
 static ResampleResult resample(bool smooth, RowStream<channels> rows)

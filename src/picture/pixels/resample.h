@@ -17,6 +17,8 @@ struct ResampleSize {
     bool operator==(const ResampleSize&) const = default;
 };
 
+bool shrinks(ResampleSize from, ResampleSize to);       // whether the result is a box average
+
 using RowSource = std::function<void(std::span<uint32_t> row)>;         // fills in the next row of the old image
 using RowSink = std::function<bool(std::span<const uint32_t> row)>;     // takes the next row of the new one; true: stop
 

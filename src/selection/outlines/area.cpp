@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace canvora {
 
@@ -18,6 +19,11 @@ Place place_of(FixedPoint point, bool upright)
 {
     const double x = fixed_to_real(point.x), y = fixed_to_real(point.y);
     return upright ? Place{y, x} : Place{x, y};
+}
+
+AreaCrossing crossing_at(double at, double normal_along, double normal_across)
+{
+    return {real_to_fixed(at), int16_t(normal_along * normal_one), int16_t(normal_across * normal_one)};
 }
 
 // The lines of one direction that run through an area.
@@ -36,10 +42,31 @@ LineRange lines_of(const Rect& bounds, bool upright)
                    : LineRange{bounds.top * lines_per_pixel, bounds.bottom * lines_per_pixel};
 }
 
-// Neighboring edges cover nearly the same of a line, so most spans only make the last one longer.
+// Sorts them, and makes one of those that touch.
+void join_spans(std::vector<AreaParts::Span>& line)
+{
+    std::ranges::sort(line, {}, [](const AreaParts::Span& span) { return span.from.at; });
+    size_t count = 0;
+    for (const AreaParts::Span& span : line) {
+        if (count == 0 || span.from.at > line[count - 1].to.at)
+            line[count++] = span;
+        else if (span.to.at > line[count - 1].to.at)
+            line[count - 1].to = span.to;
+    }
+    line.resize(count);
+}
+
+// Neighboring edges cover nearly the same of a line, so most spans only make the last one longer. Those of a rough outline
+// are joined each time before they would need more memory.
 void add_span(std::vector<AreaParts::Span>& line, const AreaParts::Span& span)
 {
+    constexpr size_t many = 32;
     if (line.empty() || span.from.at > line.back().to.at || span.to.at < line.back().from.at) {
+        if (line.size() >= many && line.size() == line.capacity()) {
+            join_spans(line);
+            if (line.size() > line.capacity() / 2)
+                line.reserve(2 * line.capacity());
+        }
         line.push_back(span);
         return;
     }
@@ -84,7 +111,7 @@ void add_outline_lines(AreaParts::Lines& lines, LineRange range, bool upright, c
             const double slope = (to.along - from.along) / (to.across - from.across), length = std::hypot(1, slope);
             for (int line = crossed.first; line < crossed.end; ++line) {
                 const double at = from.along + (place_of_line(line) - from.across) * slope;
-                crossings[size_t(line - met.first)].push_back({{at, 1 / length, -slope / length}, direction});
+                crossings[size_t(line - met.first)].push_back({crossing_at(at, 1 / length, -slope / length), direction});
             }
         }
     });
@@ -111,12 +138,14 @@ void add_edge_surroundings(AreaParts::Lines& lines, LineRange range, Place a, Pl
     const Place way = length == 0 ? Place{} : Place{(b.along - a.along) / length, (b.across - a.across) / length};
     const LineRange met = range.between(std::min(a.across, b.across) - distance, std::max(a.across, b.across) + distance);
     for (int line = met.first; line < met.end; ++line) {
-        AreaParts::Span span = {{INFINITY}, {-INFINITY}};
-        const auto reach = [&](const AreaCrossing& crossing) {
-            if (crossing.at < span.from.at)
-                span.from = crossing;
-            if (crossing.at > span.to.at)
-                span.to = crossing;
+        struct Reached {
+            double at, normal_along, normal_across;
+        } from = {INFINITY, 0, 0}, to = {-INFINITY, 0, 0};
+        const auto reach = [&](const Reached& reached) {
+            if (reached.at < from.at)
+                from = reached;
+            if (reached.at > to.at)
+                to = reached;
         };
         const double place = place_of_line(line);
         for (const Place& end : {a, b}) {
@@ -131,34 +160,34 @@ void add_edge_surroundings(AreaParts::Lines& lines, LineRange range, Place a, Pl
             if (part >= 0 && part <= 1)
                 reach({a.along - side * way.across + part * (b.along - a.along), -way.across, way.along});
         }
-        if (span.from.at <= span.to.at)
-            add_span(lines[size_t(line - range.first)], span);
+        if (from.at <= to.at)
+            add_span(lines[size_t(line - range.first)], {crossing_at(from.at, from.normal_along, from.normal_across),
+                                                         crossing_at(to.at, to.normal_along, to.normal_across)});
     }
 }
 
-std::vector<AreaLine> join_lines(AreaParts::Lines& lines, double lowest, double highest)
+std::vector<AreaLine> join_lines(AreaParts::Lines& lines, int first_pixel, int end_pixel)
 {
     std::vector<AreaLine> joined(lines.size());
     for (size_t i = 0; i < lines.size(); ++i) {
-        std::vector<AreaParts::Span>& spans = lines[i];
-        std::ranges::sort(spans, {}, [](const AreaParts::Span& span) { return span.from.at; });
-        AreaLine& line = joined[i];
+        std::vector<AreaParts::Span> spans = std::exchange(lines[i], {});
         for (AreaParts::Span& span : spans) {
-            span.from.at = std::clamp(span.from.at, lowest, highest);
-            span.to.at = std::clamp(span.to.at, lowest, highest);
-            if (line.empty() || span.from.at > line.back().at)
-                line.insert(line.end(), {span.from, span.to});
-            else if (span.to.at > line.back().at)
-                line.back() = span.to;
+            for (AreaCrossing* end : {&span.from, &span.to})
+                end->at = std::clamp(end->at, first_pixel * fixed_one, end_pixel * fixed_one);
         }
-        spans = {};
+        join_spans(spans);
+        joined[i].reserve(2 * spans.size());
+        for (const AreaParts::Span& span : spans)
+            joined[i].insert(joined[i].end(), {span.from, span.to});
     }
     return joined;
 }
 
+// Returns a copy of what it collects, which has no spare room.
 AreaLine combine_lines(const AreaLine& first, const AreaLine& second, bool (*covers)(bool, bool))
 {
-    AreaLine result;
+    static AreaLine result;
+    result.clear();
     bool in_first = false, in_second = false;
     for (size_t i = 0, k = 0; i < first.size() || k < second.size();) {
         const bool from_first = k == second.size() || (i < first.size() && first[i].at <= second[k].at);
@@ -201,14 +230,13 @@ Area join_parts(AreaParts parts)
     return {bounds, join_lines(parts.rows, bounds.left, bounds.right), join_lines(parts.columns, bounds.top, bounds.bottom)};
 }
 
-Area combine_areas(const Area& first, const Area& second, bool (*covers)(bool, bool))
+Area combine_areas(Area first, Area second, bool (*covers)(bool, bool))
 {
-    Area result = {first.bounds, {}, {}};
-    for (size_t i = 0; i < first.rows.size(); ++i)
-        result.rows.push_back(combine_lines(first.rows[i], second.rows[i], covers));
-    for (size_t i = 0; i < first.columns.size(); ++i)
-        result.columns.push_back(combine_lines(first.columns[i], second.columns[i], covers));
-    return result;
+    for (auto lines : {&Area::rows, &Area::columns}) {
+        for (size_t i = 0; i < (first.*lines).size(); ++i)
+            (first.*lines)[i] = combine_lines((first.*lines)[i], std::exchange((second.*lines)[i], {}), covers);
+    }
+    return first;
 }
 
 }  // namespace canvora

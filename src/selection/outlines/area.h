@@ -9,11 +9,13 @@
 
 namespace canvora {
 
-// Where a line crosses the edge of an area. The edge's normal has a part along the line and one across it.
+// Where a line crosses the edge of an area. The edge's normal has a part along the line and one across it. A rough
+// selection has millions of these.
 struct AreaCrossing {
-    double at = 0;                      // pixels
-    double normal_along = 0, normal_across = 0;
+    Fixed at = 0;
+    int16_t normal_along = 0, normal_across = 0;        // from -normal_one to normal_one
 };
+constexpr int normal_one = INT16_MAX;
 using AreaLine = std::vector<AreaCrossing>;     // in order; the line enters the area at the first one
 
 struct Area {
@@ -39,7 +41,7 @@ void add_surroundings(AreaParts& parts, const Frisket& outline, double distance)
 
 Area join_parts(AreaParts parts);
 // `covers` tells whether a place belongs to the result that lies in the first area, and in the second.
-Area combine_areas(const Area& first, const Area& second, bool (*covers)(bool, bool));
+Area combine_areas(Area first, Area second, bool (*covers)(bool, bool));
 
 // One active outline for each part of the area, as a polygon with its holes. It lies within 1/32 pixel of the edge.
 // Moves the progress from `start` to `end`. Returns nothing when the user cancelled, and leaves user_abort set.

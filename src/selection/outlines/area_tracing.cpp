@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <optional>
 #include <utility>
 
 // Traces the edge of an area through the cells between its lines. The corners of a cell, the nodes, lie inside the area or
@@ -17,11 +19,9 @@ namespace canvora {
 namespace {
 
 struct EdgePoint {
-    double x = 0, y = 0, normal_x = 0, normal_y = 0;
+    FixedPoint at;
+    int16_t normal_x = 0, normal_y = 0;         // as in AreaCrossing
     int neighbors[2] = {-1, -1};
-    bool entering = false;              // on a row: the area lies to the right
-    int before = -1;                    // on a row: the point to the left of it
-    int outline = -1;                   // that it belongs to
 };
 
 // Where a row changes sides: from this node on.
@@ -33,11 +33,27 @@ struct CellSide {
     int cell = 0, side = 0, point = 0;          // sides: top, right, bottom, left
 };
 
+size_t count_crossings(const std::vector<AreaLine>& lines)
+{
+    return std::accumulate(lines.begin(), lines.end(), size_t(0), [](size_t sum, const AreaLine& line) { return sum + line.size(); });
+}
+
+constexpr Fixed fixed_place_of_line(int line) { return Fixed(place_of_line(line) * fixed_one); }
+
 struct Tracing {
     const Area& area;
+    // First those on rows, from the top down and each row from the left: at even ones the row enters the area, at odd ones it
+    // leaves it. There is room for all crossings, but some need no point. Those on columns follow.
+    const size_t row_crossings = count_crossings(area.rows);
     std::vector<EdgePoint> points = {};
-    std::vector<int> row_points = {};           // from the top down, each row from the left
+    int row_points = 0;
     std::vector<size_t> passed = std::vector<size_t>(area.columns.size());      // crossings of each column above the row
+
+    explicit Tracing(const Area& area) : area(area)
+    {
+        points.reserve(row_crossings + count_crossings(area.columns));
+        points.resize(row_crossings);
+    }
 
     std::vector<RowCrossing> cross_row(int row)
     {
@@ -47,19 +63,15 @@ struct Tracing {
             return found;
         std::vector<std::pair<int, const AreaCrossing*>> changes;
         for (const AreaCrossing& crossing : area.rows[size_t(index)]) {
-            const int node = first_line_after(crossing.at);
+            const int node = first_line_after(fixed_to_real(crossing.at));
             if (!changes.empty() && changes.back().first == node)
                 changes.pop_back();             // no node lies between the two
             else
                 changes.push_back({node, &crossing});
         }
         for (const auto& [node, crossing] : changes) {
-            const int number = int(points.size());
-            points.push_back({crossing->at, place_of_line(row), crossing->normal_along, crossing->normal_across});
-            points.back().entering = found.size() % 2 == 0;
-            points.back().before = found.empty() ? -1 : found.back().point;
-            row_points.push_back(number);
-            found.push_back({node, number});
+            points[size_t(row_points)] = {{crossing->at, fixed_place_of_line(row)}, crossing->normal_along, crossing->normal_across};
+            found.push_back({node, row_points++});
         }
         return found;
     }
@@ -67,8 +79,8 @@ struct Tracing {
     // Between a row and the one below it.
     int cross_column(int column, int row)
     {
-        const double above = place_of_line(row), below = place_of_line(row + 1), x = place_of_line(column);
-        EdgePoint point = {x, (above + below) / 2};
+        const Fixed above = fixed_place_of_line(row), below = fixed_place_of_line(row + 1), x = fixed_place_of_line(column);
+        EdgePoint point = {{x, above + (below - above) / 2}};
         const int index = column - area.bounds.left * lines_per_pixel;
         if (index >= 0 && index < int(area.columns.size())) {
             const AreaLine& line = area.columns[size_t(index)];
@@ -76,7 +88,7 @@ struct Tracing {
             while (next < line.size() && line[next].at < above)
                 ++next;
             if (next < line.size() && line[next].at <= below)
-                point = {x, line[next].at, line[next].normal_across, line[next].normal_along};
+                point = {{x, line[next].at}, line[next].normal_across, line[next].normal_along};
         }
         points.push_back(point);
         return int(points.size()) - 1;
@@ -86,25 +98,6 @@ struct Tracing {
     {
         points[size_t(a)].neighbors[points[size_t(a)].neighbors[0] >= 0] = b;
         points[size_t(b)].neighbors[points[size_t(b)].neighbors[0] >= 0] = a;
-    }
-
-    // Through one cell. Where the edge has a corner there, its two sides meet in it.
-    void connect(int a, int b)
-    {
-        constexpr double sharp = 0.3, cell = 1.0 / lines_per_pixel;
-        const EdgePoint &from = points[size_t(a)], &to = points[size_t(b)];
-        const double turn = from.normal_x * to.normal_y - from.normal_y * to.normal_x;
-        if (std::abs(turn) > sharp) {
-            const double way = ((to.x - from.x) * to.normal_x + (to.y - from.y) * to.normal_y) / turn;
-            const EdgePoint corner = {from.x - way * from.normal_y, from.y + way * from.normal_x};
-            if (std::abs(corner.x - (from.x + to.x) / 2) < cell && std::abs(corner.y - (from.y + to.y) / 2) < cell) {
-                points.push_back(corner);
-                join(a, int(points.size()) - 1);
-                join(int(points.size()) - 1, b);
-                return;
-            }
-        }
-        join(a, b);
     }
 
     void cross_cells(const std::vector<RowCrossing>& above, const std::vector<RowCrossing>& below, int row)
@@ -132,28 +125,47 @@ struct Tracing {
             const bool saddle = i + 3 < sides.size() && sides[i + 3].cell == sides[i].cell;
             const auto point = [&](int index) { return sides[i + size_t(index)].point; };
             if (!saddle) {
-                connect(point(0), point(1));
+                join(point(0), point(1));
                 i += 2;
                 continue;
             }
             // Parts of the area that touch with their corners stay apart.
-            const bool top_left_outside = points[size_t(point(0))].entering;
-            connect(point(0), point(top_left_outside ? 1 : 3));
-            connect(point(2), point(top_left_outside ? 3 : 1));
+            const bool top_left_outside = point(0) % 2 == 0;
+            join(point(0), point(top_left_outside ? 1 : 3));
+            join(point(2), point(top_left_outside ? 3 : 1));
             i += 4;
         }
     }
 };
 
-std::vector<FixedPoint> follow_edge(std::vector<EdgePoint>& points, int start, int outline)
+// Between two points lies one cell. Where the edge has a corner there, its two sides meet in it.
+std::optional<FixedPoint> corner_between(const EdgePoint& from, const EdgePoint& to)
+{
+    constexpr double sharp = 0.3, cell = fixed_one / lines_per_pixel;
+    const double turn = (double(from.normal_x) * to.normal_y - double(from.normal_y) * to.normal_x) / (normal_one * normal_one);
+    if (std::abs(turn) <= sharp)
+        return std::nullopt;
+    const double x = to.at.x - from.at.x, y = to.at.y - from.at.y;
+    const double way = (x * to.normal_x + y * to.normal_y) / turn / (normal_one * normal_one);
+    const double corner_x = -way * from.normal_y, corner_y = way * from.normal_x;
+    if (std::abs(corner_x - x / 2) >= cell || std::abs(corner_y - y / 2) >= cell)
+        return std::nullopt;
+    return FixedPoint{from.at.x + Fixed(std::lround(corner_x)), from.at.y + Fixed(std::lround(corner_y))};
+}
+
+// Notes in `edges` which points on rows belong to this one.
+std::vector<FixedPoint> follow_edge(const std::vector<EdgePoint>& points, int start, int edge, std::vector<int>& edges)
 {
     std::vector<FixedPoint> line;
     int at = start;
     for (int before = -1; at != start || before < 0;) {
-        EdgePoint& point = points[size_t(at)];
-        point.outline = outline;
-        line.push_back({real_to_fixed(point.x), real_to_fixed(point.y)});
+        const EdgePoint& point = points[size_t(at)];
+        if (size_t(at) < edges.size())
+            edges[size_t(at)] = edge;
+        line.push_back(point.at);
         const int next = point.neighbors[point.neighbors[0] == before];
+        if (const auto corner = corner_between(point, points[size_t(next)]))
+            line.push_back(*corner);
         before = std::exchange(at, next);
     }
     return line;
@@ -177,14 +189,14 @@ FrisketList trace_area(const Area& area, int start, int end)
     }
     FrisketList outlines;
     std::vector<Frisket*> around;       // by number of the edge: the outline that it is, or of which it is a hole
-    for (const int number : tracing.row_points) {
-        const EdgePoint& first = tracing.points[size_t(number)];
-        if (first.outline >= 0)
+    std::vector<int> edges(size_t(tracing.row_points), -1);         // to which the points on rows belong
+    for (int number = 0; number < tracing.row_points; ++number) {
+        if (edges[size_t(number)] >= 0)
             continue;
         // Seen from above, a hole begins where the row leaves the area. To the left lies the edge of what is around it.
-        const bool hole = !first.entering;
-        Frisket* const outer = hole ? around[size_t(tracing.points[size_t(first.before)].outline)] : nullptr;
-        std::vector<FixedPoint> line = follow_edge(tracing.points, number, int(around.size()));
+        const bool hole = number % 2 == 1;
+        Frisket* const outer = hole ? around[size_t(edges[size_t(number - 1)])] : nullptr;
+        std::vector<FixedPoint> line = follow_edge(tracing.points, number, int(around.size()), edges);
         simplify_closed_line(line, tolerance);
         around.push_back(outer);
         if (line.empty() || (hole && !outer))

@@ -39,8 +39,8 @@ int64_t ceiling(int64_t value) { return (value + 0xFFFF) >> 16; }
 
 void collect_edges(const Frisket& frisket, Point origin, int lines, std::vector<Edge>& edges)
 {
-    const auto x_of = [&](FixedPoint p) { return (p.x - int64_t(origin.h) * fixed_one - rounded_off) * samples; };
-    const auto y_of = [&](FixedPoint p) { return (p.y - int64_t(origin.v) * fixed_one - rounded_off) * samples; };
+    const auto x_of = [&](FixedPoint p) { return (p.x - int64_t(origin.h) * fixed_one) * samples; };
+    const auto y_of = [&](FixedPoint p) { return (p.y - int64_t(origin.v) * fixed_one) * samples; };
     for (size_t i = 0; i + 1 < frisket.polygon.size(); ++i) {
         FixedPoint top = frisket.polygon[i], bottom = frisket.polygon[i + 1];
         const int direction = bottom.y < top.y ? -1 : 1;

@@ -2,12 +2,15 @@
 
 #include "foundation/basics/fixed_math.h"
 #include "selection/outlines/area.h"
+#include "selection/outlines/area_lines.h"
 #include "selection/outlines/frisket_geometry.h"
 #include "selection/outlines/frisket_tree.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <span>
+#include <utility>
 
 namespace canvora {
 
@@ -44,6 +47,9 @@ Rect bounds_around(std::span<const PickedOutline> outlines, double margin)
     return make_rect(low(all.min.y), low(all.min.x), high(all.max.y), high(all.max.x));
 }
 
+bool is_covered(bool inside, bool added) { return inside || added; }
+bool is_left(bool inside, bool cut) { return inside && !cut; }
+
 // Each outline adds to those before it or cuts out of them. `always_add` takes those that cut for an area of their own.
 Area area_of(std::span<const PickedOutline> outlines, const Rect& bounds, bool always_add)
 {
@@ -53,9 +59,8 @@ Area area_of(std::span<const PickedOutline> outlines, const Rect& bounds, bool a
         AreaParts parts(bounds);
         for (; i < outlines.size() && outlines[i].cuts() == cuts; ++i)
             add_outline(parts, *outlines[i].place);
-        const Area next = join_parts(std::move(parts));
-        area = cuts && !always_add ? combine_areas(area, next, [](bool inside, bool cut) { return inside && !cut; })
-                                   : combine_areas(area, next, [](bool inside, bool added) { return inside || added; });
+        Area next = join_parts(std::move(parts));
+        area = combine_areas(std::move(area), std::move(next), cuts && !always_add ? &is_left : &is_covered);
     }
     return area;
 }
@@ -69,9 +74,7 @@ Area move_edge(Area area, double amount)
         AreaParts parts(area.bounds);
         for (const Frisket& outline : trace_area(area, 0, halfway))
             add_surroundings(parts, outline, std::min(next, distance) - done);
-        const Area near_edge = join_parts(std::move(parts));
-        area = amount > 0 ? combine_areas(area, near_edge, [](bool inside, bool near) { return inside || near; })
-                          : combine_areas(area, near_edge, [](bool inside, bool near) { return inside && !near; });
+        area = combine_areas(std::move(area), join_parts(std::move(parts)), amount > 0 ? &is_covered : &is_left);
     }
     return area;
 }
@@ -83,11 +86,12 @@ bool widen_outlines(std::span<const PickedOutline> outlines, double amount, bool
     const Rect bounds = bounds_around(outlines, std::max(amount, 0.0) + 1);
     if (mtb_empty_rect(bounds))         // outlines without points, or beyond all places that a picture can have
         return false;
-    const Area before = area_of(outlines, bounds, cut);
-    Area after = move_edge(before, amount);
+    Area area = area_of(outlines, bounds, cut);
+    Area before = border ? area : Area();
+    area = move_edge(std::move(area), amount);
     if (border)
-        after = combine_areas(before, after, [](bool was, bool is) { return was != is; });
-    FrisketList result = trace_area(after, halfway, 2 * halfway);
+        area = combine_areas(std::move(before), std::move(area), [](bool was, bool is) { return was != is; });
+    FrisketList result = trace_area(area, halfway, 2 * halfway);
     if (result.empty())
         return false;
     const PickedOutline& first = outlines.front();
@@ -103,7 +107,26 @@ bool widen_outlines(std::span<const PickedOutline> outlines, double amount, bool
     return true;
 }
 
+int64_t count_crossings(const Frisket& outline)
+{
+    int64_t way = 0;
+    for (size_t i = 0; i + 1 < outline.polygon.size(); ++i) {
+        const FixedPoint from = outline.polygon[i], to = outline.polygon[i + 1];
+        way += std::abs(int64_t(to.x) - from.x) + std::abs(int64_t(to.y) - from.y);
+    }
+    return std::accumulate(outline.children.begin(), outline.children.end(), way * lines_per_pixel / fixed_one,
+                           [](int64_t sum, const Frisket& hole) { return sum + count_crossings(hole); });
+}
+
 }  // namespace
+
+int64_t memory_to_widen(FrisketList& friskets)
+{
+    constexpr int64_t bytes_for_crossing = 40;          // measured
+    int64_t crossings = 0;
+    for_each_selected_frisket(friskets, [&](const Frisket& outline) { crossings += count_crossings(outline); });
+    return crossings * bytes_for_crossing;
+}
 
 bool widen_selected_friskets(FrisketList& friskets, Fixed amount, bool border)
 {

@@ -9,5 +9,6 @@ namespace canvora {
 // without paths. Returns false if nothing would be left, or when the user cancelled,
 // which leaves user_abort set: they stay as they are then.
 bool widen_selected_friskets(FrisketList& friskets, Fixed amount, bool border);
+int64_t memory_to_widen(FrisketList& friskets);         // about as many bytes as that takes
 
 }  // namespace canvora

@@ -1,5 +1,6 @@
 #include "selection/state/selection_commands.h"
 
+#include "foundation/basics/memory_room.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -42,6 +43,10 @@ void change_selected_outlines(OutlineChange change, Fixed amount)
     static constexpr int steps[] = {widen_step, contract_step, border_step};
     if (!has_selected_outline())
         return;
+    if (!make_room_for(memory_to_widen(current_picture->selection.friskets))) {
+        show_message(not_enough_memory);
+        return;
+    }
     FrisketList changed = current_picture->selection.friskets;
     begin_progress(mtb_get_indexed_string(interface_strings, first_amount_title + int(change)));
     const bool left = widen_selected_friskets(changed, change == OutlineChange::contract ? -amount : amount,

@@ -6,6 +6,7 @@
 #include "floaters/geometry/replacing.h"
 #include "floaters/geometry/selected_floaters.h"
 #include "foundation/basics/fixed_math.h"
+#include "foundation/basics/scaling.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -210,11 +211,8 @@ bool apply_scale_to_selection(float x_percent, float y_percent)
         return false;
     UndoRecord* record = begin_object_undo(document, scale_step);
     const FixedPoint center = mean_center_of_shapes();
-    const auto scaled = [](Fixed value, Fixed middle, Fixed factor) {
-        return fixed_add(middle, ((int64_t(value) - middle) * factor + 0x8000) >> 16);
-    };
     map_selected_shapes(document, [&](FixedPoint& point) {
-        point = {scaled(point.x, center.x, real_to_fixed(sx)), scaled(point.y, center.y, real_to_fixed(sy))};
+        point = {scaled_place(point.x, center.x, real_to_fixed(sx)), scaled_place(point.y, center.y, real_to_fixed(sy))};
     }, record);
     replace_floaters(document, std::move(successions), record);
     finish_object_change(document);

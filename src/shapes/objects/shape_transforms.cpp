@@ -1,6 +1,7 @@
 #include "shapes/objects/shape_transforms.h"
 
 #include "foundation/basics/fixed_math.h"
+#include "foundation/basics/scaling.h"
 #include "palettes/rulers/snapping.h"
 #include "picture/document/object_selection.h"
 #include "picture/undo/undo.h"
@@ -31,12 +32,15 @@ struct ShapeTransform {
 
 FixedPoint map_point(const ShapeTransform& transform, FixedPoint point)
 {
+    const FixedPoint anchor = transform.anchor;
+    if (transform.kind == scaling)
+        return {scaled_place(point.x, anchor.x, transform.xx), scaled_place(point.y, anchor.y, transform.yy)};
     const int shift = transform.kind == rotating ? 30 : 16;
     // Each factor has at most 32 bits besides its sign, and one of them 31.
     const auto times = [&](int64_t distance, int64_t factor) { return ((distance * factor >> (shift - 1)) + 1) >> 1; };
-    const int64_t x = int64_t(point.x) - transform.anchor.x, y = int64_t(point.y) - transform.anchor.y;
-    return {fixed_add(transform.anchor.x, times(x, transform.xx) + times(y, transform.xy)),
-            fixed_add(transform.anchor.y, times(x, transform.yx) + times(y, transform.yy))};
+    const int64_t x = int64_t(point.x) - anchor.x, y = int64_t(point.y) - anchor.y;
+    return {fixed_add(anchor.x, times(x, transform.xx) + times(y, transform.xy)),
+            fixed_add(anchor.y, times(x, transform.yx) + times(y, transform.yy))};
 }
 
 void record_transform(const ShapeTransform& t, bool scales_x = true, bool scales_y = true)

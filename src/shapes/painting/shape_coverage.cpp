@@ -1,6 +1,5 @@
 #include "shapes/painting/shape_coverage.h"
 
-#include "selection/outlines/scan_conversion.h"
 #include "shapes/painting/stroke_outliner.h"
 #include "shapes/paths/path_walk.h"
 
@@ -82,8 +81,7 @@ static void add_polygon(ShapeCoverage& coverage, const Polygon& polygon)
     };
     const CoverageGrid& grid = coverage.grid;
     const auto on_grid = [&](FixedPoint point) {
-        const int64_t x = point.x - int64_t(grid.left) * fixed_one - rounded_off;
-        const int64_t y = point.y - int64_t(grid.top) * fixed_one - rounded_off;
+        const int64_t x = point.x - int64_t(grid.left) * fixed_one, y = point.y - int64_t(grid.top) * fixed_one;
         return grid.step == 1 ? Position{x * samples, y * samples} : Position{x / grid.step * samples, y / grid.step * samples};
     };
     Position before = on_grid(polygon.back());

@@ -87,6 +87,29 @@ TEST_F(VisibleColors, CountAsFarAsTheyAreSeen)
     }
 }
 
+// They show as soon as the mask is switched off or painted wider.
+TEST_F(VisibleColors, KeepTheirLevelsWhereTheyAreNearlyClear)
+{
+    for (const std::string change : {"resize_image scale 0.7", "resize_image scale 1.6", "scale_selection xfactor 60 yfactor 70",
+                                     "scale_selection xfactor 130 yfactor 150"}) {
+        SCOPED_TRACE(change);
+        float_disc();
+        std::vector<uint32_t> row(size_t(floater().width));
+        for (uint32_t x = 0; x < row.size(); ++x)
+            row[x] = x < 128 ? (255 - x / 2) << 24 | (x < 2 ? 0 : yellow) : yellow;
+        for (int y = 0; y < floater().height; ++y)
+            write_tiled_row(floater().image, y, 0, row);
+        ASSERT_TRUE(play(change));
+        const Picture& changed = *image_of(static_cast<Cruiser*>(current_picture->objects.next));
+        row.resize(size_t(changed.width));
+        read_tiled_row(changed.image, changed.height / 2, 0, row);
+        for (const uint32_t pixel : row) {
+            for (int shift = 0; shift < 24 && pixel >> 24 < 255; shift += 8)
+                ASSERT_NEAR(int(pixel >> shift & 255), int(yellow >> shift & 255), 1) << "at " << 255 - (pixel >> 24);
+        }
+    }
+}
+
 // Nearly all under the blur is clear there, and the line must keep its color all the same.
 TEST_F(VisibleColors, OfAThinLineStay)
 {

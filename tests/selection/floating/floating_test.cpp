@@ -50,12 +50,8 @@ TEST_F(Floating, ASelectionIsDraggedCopiedAndDropped)
     EXPECT_EQ(object_count(), 1);
     EXPECT_EQ(stored(document, 140, 40), 0xFF000000 | color_at(60, 50));
     EXPECT_FALSE(query_selection(&document));
+    expect_same_replay();
 
-    const std::vector<uint8_t> script = take_recorded_tokens();     // text would round the outline
-    const auto by_hand = contents();
-    new_colored_document();
-    EXPECT_TRUE(play_tokens(script));
-    EXPECT_TRUE(contents() == by_hand);
     for (int i = 0; i < 4; ++i)
         run("Undo");
     EXPECT_TRUE(contents() == selected);

@@ -152,17 +152,6 @@ TEST_F(Rendering, CoversPixelsBySixteenSamples)
         ASSERT_EQ(top_byte(x, 5), x % 4 < 2 ? 0 : 255) << x;
 }
 
-TEST_F(Rendering, KeepsSidesSharpThatScalingRoundedOff)
-{
-    Picture& document = new_document(30, 30);
-    for (const double off : {-0.02, 0.02}) {
-        clear_selection_rect(document, whole_picture(document));
-        rasterize_friskets(document, box(10 + off, 10 + off, 20 + off, 20 + off));
-        for (const int at : {9, 10, 19, 20})
-            EXPECT_EQ(top_byte(at, at), at > 9 && at < 20 ? 0 : 255) << at << ", off by " << off;
-    }
-}
-
 TEST_F(Rendering, CutsHolesByTheOutlinesRule)
 {
     Picture& document = new_document(30, 30);

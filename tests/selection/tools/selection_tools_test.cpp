@@ -95,6 +95,17 @@ TEST_F(Selecting, TheAdjusterChangesOutlinesByTheirHandles)
     EXPECT_FALSE(selected(150, 70) || query_selection(&document));
 }
 
+TEST_F(Selecting, AHandleLeavesSidesSharp)
+{
+    for (int x = 103; x < 190; x += 7) {
+        finish_rectangle_selection(make_rect(50, 100, 100, 200), CombineMode::replace);
+        state.object_target = false;            // which would keep it on whole pixels anyway
+        drag_with(path_adjuster_tool, {200, 75}, {double(x), 75});
+        for (const uint32_t pixel : canvas())
+            ASSERT_TRUE(pixel >> 24 == 0 || pixel >> 24 == 255) << x;
+    }
+}
+
 TEST_F(Selecting, EveryStepIsUndoneRedoneAndReplayed)
 {
     set_undo_levels(max_undo_levels);
