@@ -101,6 +101,7 @@ bool write_checkpoint(const std::string& folder, uint32_t number, const Checkpoi
     write_part(out, checkpoint.wand_run);
     write_u8(out, checkpoint.clone_movie_frame.has_value());
     write_i32(out, checkpoint.clone_movie_frame.value_or(0));
+    write_part(out, checkpoint.brush_progress);
     write_u32(out, check_value(out.bytes));
     const FileSpec spec = path_to_spec(list_path(folder, number));
     if (mtb_pb_create(spec, true) != file_good)
@@ -132,8 +133,13 @@ std::optional<Checkpoint> read_checkpoint(const std::string& folder, uint32_t nu
     checkpoint.settings = read_part(in);
     checkpoint.clipboard = read_u32(in);
     checkpoint.wand_run = read_part(in);
-    if (!in.rest.empty() && read_u8(in))        // not in older lists
-        checkpoint.clone_movie_frame = read_i32(in);
+    if (!in.rest.empty()) {                     // not in older lists
+        const bool has_frame = read_u8(in);
+        const int32_t frame = read_i32(in);
+        checkpoint.clone_movie_frame = has_frame ? std::optional(frame) : std::nullopt;
+    }
+    if (!in.rest.empty())                       // nor is this
+        checkpoint.brush_progress = read_part(in);
     const size_t count = checkpoint.pictures.size();
     const bool whole = !in.failed && is_index(checkpoint.current, count) && is_index(checkpoint.clone_source, count);
     return whole ? std::optional(std::move(checkpoint)) : std::nullopt;

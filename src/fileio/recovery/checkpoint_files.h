@@ -38,6 +38,7 @@ struct Checkpoint {
     std::vector<uint8_t> settings;      // tokens that choose brush, colors and so on
     uint32_t clipboard = 0;             // its copy; 0: it was empty
     std::vector<uint8_t> wand_run;      // see magic_wand.h
+    std::vector<uint8_t> brush_progress;        // see brush_state.h
 };
 
 // All folders end in '/'.
