@@ -203,13 +203,21 @@ TEST_F(StrokeKinds, ATapLeavesOneDabOfABrushThatFollowsItsDirection)
     method.opacity_expression = ExpressionSource::pressure;
     EXPECT_EQ(marks_of("stroke_start\npnt x 50 y 50 time 0 prs 0\npnt x 50 y 50 time 3 prs 1\nstroke_end\n"), squeezed);
 
-    use_brush(cover_flat_method, 1).stroke_type = rake_stroke;
+    BrushMethodSettings& rake = use_brush(cover_flat_method, 3);
+    rake.stroke_type = rake_stroke;
     EXPECT_GT(marks_of(tap), 0);
+    rake.resaturation_complement = 0x8000;
+    EXPECT_EQ(marks_of("color red 255 green 255 blue 255\n" + tap), 0) << "it took up another color than that of the paper";
 
     for (const char* shipped : {"\"Oils\" \"Wet Oil\"", "\"Sprays\" \"Along the Stroke\""}) {
         ASSERT_TRUE(play(std::string("variant \"Canvora Brushes\" ") + shipped));
         EXPECT_GT(marks_of(tap), 80) << shipped;
     }
+    current_brush.dab.angle_range = 3 * fixed_one;
+    current_brush.dab.angle_step = fixed_one / 6;
+    current_brush.method.angle_expression = ExpressionSource::direction;
+    ASSERT_TRUE(build_dab_set(current_brush.dab));
+    EXPECT_GT(marks_of(tap), 80) << "a nozzle whose dabs turn too";
 }
 
 // Wherever it runs, what is painted on one copy of a tile is painted on all.
