@@ -220,6 +220,29 @@ TEST_F(StrokeKinds, ATapLeavesOneDabOfABrushThatFollowsItsDirection)
     EXPECT_GT(marks_of(tap), 80) << "a nozzle whose dabs turn too";
 }
 
+TEST_F(StrokeKinds, ABlenderThatBeginsBesideAFloaterTakesItsColorFromTheFloater)
+{
+    Picture& document = new_document(200, 100);
+    Picture& floater = *new_image_floater(document, 0, 0, 200, 100);
+    floater.look.floater_mask_on = true;
+    select_floater(document, floater, false);
+    load_object_settings();
+    BrushMethodSettings& method = use_brush(cover_flat_method, 10);
+    method.resaturation_complement = 0xFFFF;
+    method.bleed = fixed_one / 3;
+    method.bristle_count = 8;
+    method.rake_brush_scale = fixed_one;
+    method.rake_contact_angle = 110'000;
+    for (const StrokeType type : {single_stroke, rake_stroke}) {
+        method.stroke_type = type;
+        fill(floater, [](int x, int) { return x < 50 ? 0xFF000000 : x < 100 ? 0x808080u : 0xFFFFFFu; });
+        ASSERT_TRUE(play("color red 255 green 0 blue 0\n" + line(30, 50, 150, 50, 8)));
+        for (int x = 50; x < 200; ++x)
+            EXPECT_NEAR(int(pixel(x, 50) >> 16), int(pixel(x, 50) & 255), 2) << x;
+        EXPECT_LT(pixel(102, 50) & 255, 250u) << "it blends";
+    }
+}
+
 // Wherever it runs, what is painted on one copy of a tile is painted on all.
 TEST_F(StrokeKinds, AStrokeGoesOnOverEveryCopyOfATile)
 {
