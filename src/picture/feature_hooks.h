@@ -39,7 +39,7 @@ struct WindowHooks {
 extern WindowHooks window_hooks;
 
 struct BrushHooks {
-    void (*prepare_document)() = does_nothing;              // turns wet paint on in a new document if the brush needs it
+    void (*prepare_document)() = does_nothing;              // turns wet paint on in the current one if the brush needs it
     void (*switch_tablet_end)(bool eraser) = does_nothing;  // the pen was turned round; each end keeps its own brush
     void (*erase_cursor_mark)() = does_nothing;             // of a straight line that is being drawn
     bool (*end_line)() = does_nothing;                      // false if no straight line is being drawn

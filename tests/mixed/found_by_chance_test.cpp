@@ -353,7 +353,8 @@ TEST_F(FoundByChance, ADroppedMaskIsNoLongerTheRectangleThatWasSelectedBefore)
 TEST_F(FoundByChance, ARecordingThatBeginsLeavesTheOthersTrue)
 {
     new_colored_document();
-    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Sprays\" \"In Turn\"\nstroke_start\npnt x 20 y 30 time 0\nstroke_end"));
+    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Sprays\" \"In Turn\"\nnozzle_scale_slider 1.0\n"
+                     "stroke_start\npnt x 20 y 30 time 0\nstroke_end"));
     {
         const auto other = create_memory_recording();
         brush_hooks.put_state(*other);

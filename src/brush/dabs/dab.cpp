@@ -2,6 +2,7 @@
 
 #include "brush/dabs/dab_colors.h"
 #include "brush/dabs/dab_walk.h"
+#include "brush/dabs/dab_writers.h"
 #include "brush/dabs/expressions.h"
 #include "brush/dabs/methods.h"
 #include "brush/dabs/wrapped_copies.h"
@@ -57,10 +58,9 @@ static const Nib* select_nib(const DabState& dab)
         size_index = step_at(value, dab_set.size_steps);
     }
     if (dab_set.angle_steps > 1) {
-        const bool has_no_way = method.angle_expression == ExpressionSource::direction && dab.ux == 0 && dab.uy == 0;
-        if (has_no_way && !stroke.is_tap)
+        if (method.angle_expression == ExpressionSource::direction && dab.ux == 0 && dab.uy == 0)
             return nullptr;
-        const Fixed value = has_no_way ? 0 : evaluate_expression(method.angle_expression, ExpressionUse::half_turn, dab);
+        const Fixed value = evaluate_expression(method.angle_expression, ExpressionUse::half_turn, dab);
         angle_index = step_at(value, dab_set.angle_steps);
     }
     return &take_nib(size_index, angle_index);
@@ -159,8 +159,9 @@ static DabState as_played(DabState dab)
 // A wet brush lays nothing while a mask is current, and must not count as having laid wet paint.
 static bool dabs_can_land() { return stroke.procs.write_dab && !(stroke.paints_wet && paints_a_mask()); }
 
-// What the dabs of strokes and of bristles share, once nib, place and color are chosen.
-static void lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed grain, Fixed opacity, int refresh_factor)
+// What the dabs of strokes and of bristles share, once nib, place and color are chosen. Returns false for a first dab
+// that waits for the direction of the stroke.
+static bool lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed grain, Fixed opacity, int refresh_factor)
 {
     const BrushMethodSettings& method = current_brush.method;
     const auto value = [&](ExpressionSource source) {
@@ -171,14 +172,18 @@ static void lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed
     dab_params.pen = dab.point;
 
     if (method.stroke_type == nozzle_stroke) {
-        if (const auto ranks = nozzle_ranks(dab))
+        const std::optional<NozzleRanks> ranks = nozzle_ranks(dab);
+        if (ranks)
             paint_nozzle(point, *ranks, refresh_factor);
-    } else if (dabs_can_land()) {
+        return ranks.has_value();
+    }
+    if (dabs_can_land()) {
         const PlacedMask placed = place_nib(nib, point);
         apply_color_expressions(dab, placed.place);
         paint_masks(placed, point, refresh_factor);
         mix_color_toward_source(dab);
     }
+    return stroke.direction != no_direction || stroke.procs.write_dab != write_dab_direct;
 }
 
 void paint_dab(const DabState& at)
@@ -203,8 +208,7 @@ void paint_dab(const DabState& at)
         if (!vary_dab_color())
             mix_expression_color(dab);
     }
-    stroke.has_dab = true;
-    lay_dab(dab, *nib, point, method.grain, method.opacity, 1);
+    stroke.has_dab |= lay_dab(dab, *nib, point, method.grain, method.opacity, 1);
 }
 
 void lay_rake_dab(const DabState& at, uint32_t color, BristleDab& bristle)
@@ -219,9 +223,9 @@ void lay_rake_dab(const DabState& at, uint32_t color, BristleDab& bristle)
     mix_expression_color(dab);
     stroke.mix_color = bristle.carried_color;
     const auto fraction = [](Fixed level) { return std::clamp(level, 0, 0xFFFF); };
-    stroke.has_dab |= bristle.opacity > 0;      // the first one only shows where the bristle was in the air
     lay_dab(dab, *nib, {dab.point.x, dab.point.y}, fraction(bristle.grain), fraction(bristle.opacity),
             current_brush.method.bristle_count);
+    stroke.has_dab |= bristle.opacity > 0;      // the first one only shows where the bristle was in the air
     bristle.carried_color = stroke.mix_color;
 }
 

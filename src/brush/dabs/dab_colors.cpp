@@ -4,6 +4,7 @@
 #include "brush/cloning/clone_mapping.h"
 #include "brush/dabs/dab.h"
 #include "brush/dabs/expressions.h"
+#include "brush/settings/brush_controls.h"
 #include "floaters/transforms/final_pixels.h"
 #include "foundation/basics/random.h"
 #include "picture/compositing/sampling.h"
@@ -13,6 +14,7 @@
 #include "picture/pixels/luminance.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace canvora {
 
@@ -52,7 +54,7 @@ uint32_t color_dipped_at(DabPlace place, uint32_t color)
     const PaintedPlane plane = painted_plane();
     const uint32_t pixel = get_painted_pixel(plane, place.column, place.row), beneath = pixel & 0xFFFFFF;
     if (!lends_color(plane, pixel))
-        return color;
+        return taken_up == 0xFFFF && !brush_clones() ? no_color_yet : color;
     return taken_up == 0xFFFF ? beneath : mix_pixels(color, beneath, taken_up);
 }
 
@@ -125,16 +127,22 @@ void mix_expression_color(const DabState& dab)
     set_paint_color(mix_by_expression(dab_params.paint_color, dab_params.second_color, amount));
 }
 
-static uint32_t color_beneath = 0;
+static std::optional<uint32_t> color_beneath;       // none where the dab's place is clear
 
 void apply_color_expressions(const DabState& dab, DabPlace place)
 {
     const BrushMethodSettings& method = current_brush.method;
+    if (stroke.mix_color == no_color_yet)
+        stroke.mix_color = color_dipped_at(place, dab_params.paint_color);
+    if (stroke.mix_color == no_color_yet) {
+        dab_params.opacity = scaled_level(0);
+        return;
+    }
     if (method.bleed != 0) {
         const PaintedPlane plane = painted_plane();
         color_beneath = lends_color(plane, get_painted_pixel(plane, place.column, place.row))
-                            ? average_picture_pixels_dye(plane, place.column, place.row, stroke.dab_size)
-                            : dab_params.paint_color;
+                            ? std::optional(average_picture_pixels_dye(plane, place.column, place.row, stroke.dab_size))
+                            : std::nullopt;
     }
     if (stroke.resaturation_complement != 0) {
         const Fixed fresh = evaluate_expression(method.resaturation_expression, ExpressionUse::magnitude, dab);
@@ -146,10 +154,12 @@ void apply_color_expressions(const DabState& dab, DabPlace place)
 void mix_color_toward_source(const DabState& dab)
 {
     const BrushMethodSettings& method = current_brush.method;
+    if (stroke.mix_color == no_color_yet)
+        return;
     if (method.bleed != 0) {
         const Fixed value = evaluate_expression(method.bleed_expression, ExpressionUse::magnitude, dab);
         const Fixed amount = std::min(mtb_fixed_mul(value, method.bleed), 0xFFFF);
-        set_paint_color(mix_pixels(dab_params.paint_color, color_beneath, uint16_t(amount)));
+        set_paint_color(mix_pixels(dab_params.paint_color, color_beneath.value_or(dab_params.paint_color), uint16_t(amount)));
     }
     stroke.mix_color = dab_params.paint_color;
 }

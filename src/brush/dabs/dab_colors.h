@@ -15,6 +15,9 @@ Fixed clone_source_luminance(FixedPoint point);
 // Returns the mean color of the clone source under a dab. Needs a clone source.
 uint32_t clone_source_color(FixedPoint point);
 
+// Carried by a brush without a color of its own until it meets a visible pixel.
+constexpr uint32_t no_color_yet = 0xFF000000;
+
 // Returns the color, mixed with as much of the target as the brush takes up there.
 uint32_t color_dipped_at(DabPlace place, uint32_t color);
 // Returns the color that a brush carries when its stroke begins: the clone source's if the brush
@@ -27,8 +30,8 @@ uint32_t varied_color(uint32_t color);  // the same for any color
 // For brushes without variability: mixes the paint color with the second color by the brush's color expression.
 void mix_expression_color(const DabState& dab);
 
-// Before a dab, a brush that runs dry mixes the color that it carries into the paint color.
-// After the dab, it takes up some of the color that lay under it.
+// Before a dab, a brush that runs dry mixes the color that it carries into the paint color; without one the dab gets
+// no opacity. After the dab, it takes up some of the color that lay under it.
 void apply_color_expressions(const DabState& dab, DabPlace place);
 void mix_color_toward_source(const DabState& dab);
 

@@ -106,8 +106,8 @@ struct Smear {
           smooth(method == smear_smooth_method || method == smear_smooth_grain_method),
           selected(params.selection_mode != SelectionMode::everywhere)
     {
-        const bool moves = stroke.direction != no_direction;            // a tap only lays its paint
-        const Fixed distance = moves ? mtb_fixed_mul(params.grain.level, stroke.dab_size) : 0;  // at the largest weight
+        // At the largest weight. A tap only lays its paint.
+        const Fixed distance = stroke.direction == no_direction ? 0 : mtb_fixed_mul(params.grain.level, stroke.dab_size);
         const auto axis = [&](Fraction part, int size) {
             const Fixed shift = mtb_fixed_div(mtb_fixed_mul(distance, part >> 14), weight(255, 255, 255));
             // As in sampling.h: almost all the way to the last pixel.

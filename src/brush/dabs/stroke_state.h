@@ -68,7 +68,7 @@ struct StrokeState {
 
     bool is_open = false;          // from begin_stroke to end_stroke; not while a command paints by itself
     enum class Keeping : uint8_t { none, for_playback, for_copies } keeping = Keeping::none;    // of its points
-    bool is_tap = false;                // it ended without a dab, and leaves one at the brush's own angle
+    bool is_tap = false;                // for smears, which else lay nothing before the stroke moves
     Rect dotted;                        // of the window, where dots stand for a multiple stroke
 
     UndoRecord* undo = nullptr;         // gets each tile before its first change; null: no undo

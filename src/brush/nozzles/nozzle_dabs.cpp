@@ -27,7 +27,7 @@ NozzleRanks nozzle_ranks_from(const NozzleRanks& values)
 std::optional<NozzleRanks> nozzle_ranks(const DabState& dab)
 {
     const auto& sources = current_brush.method.rank_expressions;
-    if (dab.velocity == first_dab_velocity && !stroke.is_tap && std::ranges::count(sources, ExpressionSource::direction))
+    if (dab.velocity == first_dab_velocity && std::ranges::count(sources, ExpressionSource::direction))
         return std::nullopt;
     NozzleRanks values;
     std::ranges::transform(sources, values.begin(), [&](ExpressionSource source) {

@@ -1,6 +1,7 @@
 #include "brush/settings/brush_state.h"
 
 #include "brush/cloning/clone_commands.h"
+#include "brush/cloning/clone_mapping.h"
 #include "brush/nozzles/nozzle.h"
 #include "brush/paper/paper_library.h"
 #include "brush/settings/brush_choice.h"
@@ -16,6 +17,7 @@
 #include "materials/weaves/weave_library.h"
 #include "picture/compositing/wet_rows.h"
 #include "picture/feature_hooks.h"
+#include "platform/base/bytes.h"
 #include "script/recorder/recording.h"
 #include "selection/fills/bucket_settings.h"
 #include "selection/floating/dropping.h"
@@ -194,6 +196,29 @@ void record_brush_state()
 {
     // Choosing the materials again would undo their changes in a replay.
     record_in_each([](Recording& recording) { put_state(recording, false); });
+}
+
+std::vector<uint8_t> store_brush_progress()
+{
+    ByteWriter out;
+    for (const int turn : nozzle.sequence)
+        write_u16(out, uint16_t(turn));
+    write_u8(out, uint8_t(clone_state.destination_pending));
+    write_u8(out, clone_state.record_destination);
+    return out.bytes;
+}
+
+void resume_brush_progress(std::span<const uint8_t> stored)
+{
+    if (stored.empty())                 // by an older build
+        return;
+    ByteReader in{stored};
+    for (size_t rank = 0; rank < nozzle.sequence.size(); ++rank)
+        nozzle.sequence[rank] = read_u16(in) % nozzle.grid.counts[rank];
+    const int pending = std::min<int>(read_u8(in), clone_state.point_count);
+    if (std::exchange(clone_state.destination_pending, pending) != pending)
+        build_clone_mapping();
+    clone_state.record_destination = read_u8(in);
 }
 
 void register_brush_state()

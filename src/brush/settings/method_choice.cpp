@@ -12,7 +12,6 @@
 #include "shell/commands/command_control.h"
 #include "shell/commands/commands.h"
 #include "shell/documents/document_edits.h"
-#include "shell/documents/document_scripts.h"
 
 #include <array>
 #include <iterator>
@@ -84,10 +83,8 @@ void sync_method_popups()
 
 void ensure_wet_layer()
 {
-    if (!is_wet_method(current_brush.method.method) || !current_picture || current_picture->wet.plane.table)
-        return;
-    set_wet_paint(*current_picture, true, true);
-    record_wet_paint();
+    if (is_wet_method(current_brush.method.method) && current_picture)
+        set_wet_paint(*current_picture, true, false);
 }
 
 // A method may stand in two categories: the user stays in the one that was chosen.

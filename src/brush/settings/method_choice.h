@@ -31,7 +31,7 @@ void use_brush_method(int method);      // sets and records the method of the cu
 void sync_method_popups();
 
 // Wet brushes paint on a layer of their own: turns wet paint on in the current document if the
-// brush needs it.
+// brush needs it. This is no step of the user's: it is neither undone nor recorded.
 void ensure_wet_layer();
 
 void register_method_choice();

@@ -2,7 +2,6 @@
 
 #include "brush/cloning/clone_dabs.h"
 #include "brush/dabs/dab_colors.h"
-#include "brush/dabs/dab_writers.h"
 #include "brush/dabs/expressions.h"
 #include "brush/strokes/rake.h"
 #include "brush/strokes/stroke.h"
@@ -31,15 +30,9 @@ bool stroke_is_stopped()
     return std::exchange(last_look, now) == now ? user_abort : user_cancelled();
 }
 
-// Such a brush lays nothing before it knows where the stroke goes.
-static bool waits_for_direction()
+static FixedPoint played_place(const StrokePoint& point)
 {
-    const BrushMethodSettings& method = current_brush.method;
-    const auto follows = [](ExpressionSource source) { return source == ExpressionSource::direction; };
-    if (method.stroke_type == nozzle_stroke)
-        return std::ranges::any_of(method.rank_expressions, follows);
-    return method.stroke_type == rake_stroke || stroke.procs.write_dab == write_dab_direct ||
-           (dab_set.angle_steps > 1 && follows(method.angle_expression));
+    return {fixed_add(point.x, stroke.playback_offset.x), fixed_add(point.y, stroke.playback_offset.y)};
 }
 
 void stroke_first_point(const StrokePoint& point)
@@ -51,15 +44,13 @@ void stroke_first_point(const StrokePoint& point)
     reset_velocity_expression();
     // Replays must not depend on the stroke before.
     stroke.dab_size = current_brush.dab.max_size;
-    const FixedPoint start = {fixed_add(point.x, stroke.playback_offset.x), fixed_add(point.y, stroke.playback_offset.y)};
-    begin_clone_stroke(start);
+    begin_clone_stroke(played_place(point));
     const bool is_rake = current_brush.method.stroke_type == rake_stroke;
     if (is_rake) {
         begin_rake_stroke(point);
     } else {
-        stroke.mix_color = sample_clone_color(start);
+        stroke.mix_color = sample_clone_color(played_place(point));
         paint_dab({point});
-        stroke.has_dab &= !waits_for_direction();
     }
     stroke.axes = dab_set.axes;
     stroke.tip = {.point = point, .strongest = point.pressure, .velocity = first_dab_velocity, .last_time = point.time,
@@ -68,11 +59,14 @@ void stroke_first_point(const StrokePoint& point)
 
 void paint_tap()
 {
-    if (stroke.has_dab || !waits_for_direction())
+    if (stroke.has_dab)
         return;
+    StrokePoint point = stroke.tip.point;
+    point.pressure = stroke.tip.strongest;                  // a pen comes and goes lightly
+    if (stroke.tip.is_rake)                                 // else it was dipped at the first point
+        stroke.mix_color = sample_clone_color(played_place(point));
     stroke.is_tap = true;
-    stroke.tip.point.pressure = stroke.tip.strongest;       // a pen comes and goes lightly
-    paint_dab({stroke.tip.point});
+    paint_dab({point, 0, fixed_one, 0});
     stroke.is_tap = false;
 }
 

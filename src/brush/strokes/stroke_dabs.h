@@ -5,7 +5,7 @@
 
 namespace canvora {
 
-// At the end of a stroke: when it never moved, a brush that follows the direction has laid nothing yet. It lays one dab.
+// At the end of a stroke: a brush that waited for the direction in vain lays one dab, as if it went to the right.
 void paint_tap();
 
 // How long a pixel in that direction is for the nib used last.

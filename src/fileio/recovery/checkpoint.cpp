@@ -1,6 +1,7 @@
 #include "fileio/recovery/checkpoint.h"
 
 #include "brush/dabs/captured_dab.h"
+#include "brush/settings/brush_state.h"
 #include "fileio/clipboard/clipboard.h"
 #include "fileio/movies/frame_navigation.h"
 #include "fileio/movies/frame_stack.h"
@@ -284,7 +285,13 @@ Checkpoint describe_all(int64_t position)
     checkpoint.clone_movie_frame = clone_movie_frame();
     const auto settings = create_memory_recording();
     settings->of_run = true;
-    put_initial_state(*settings);
+    checkpoint.brush_progress = store_brush_progress();
+    {
+        // It begins a nozzle's sequence anew, and tells all recordings. Here everything goes on.
+        const RecordingPause pause;
+        put_initial_state(*settings);
+    }
+    resume_brush_progress(checkpoint.brush_progress);
     checkpoint.settings = settings->tokens;
     checkpoint.clipboard = state.clipboard;
     checkpoint.wand_run = store_wand_run();

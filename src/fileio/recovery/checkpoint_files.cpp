@@ -129,6 +129,7 @@ bool write_checkpoint(const std::string& folder, uint32_t number, const Checkpoi
     write_u8(out, checkpoint.clone_movie_frame.has_value());
     write_i32(out, checkpoint.clone_movie_frame.value_or(0));
     write_u32(out, checkpoint.captured_dab);
+    write_part(out, checkpoint.brush_progress);
     return write_checked_file(list_path(folder, number), std::move(out.bytes));
 }
 
@@ -155,6 +156,8 @@ std::optional<Checkpoint> read_checkpoint(const std::string& folder, uint32_t nu
     }
     if (!in.rest.empty())                       // or here
         checkpoint.captured_dab = read_u32(in);
+    if (!in.rest.empty())                       // or here
+        checkpoint.brush_progress = read_part(in);
     const size_t count = checkpoint.pictures.size();
     const bool whole = !in.failed && is_index(checkpoint.current, count) && is_index(checkpoint.clone_source, count);
     return whole ? std::optional(std::move(checkpoint)) : std::nullopt;

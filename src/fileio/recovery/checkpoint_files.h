@@ -39,6 +39,7 @@ struct Checkpoint {
     uint32_t clipboard = 0;             // its copy; 0: it was empty
     std::vector<uint8_t> wand_run;      // see magic_wand.h
     uint32_t captured_dab = 0;          // its copy; 0: nothing was captured
+    std::vector<uint8_t> brush_progress;        // see brush_state.h
 };
 
 // All folders end in '/'.

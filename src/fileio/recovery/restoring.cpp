@@ -1,4 +1,5 @@
 #include "brush/dabs/captured_dab.h"
+#include "brush/settings/brush_state.h"
 #include "fileio/clipboard/clipboard.h"
 #include "fileio/documents/file_scripts.h"
 #include "fileio/documents/open_document.h"
@@ -185,6 +186,7 @@ bool restore_checkpoint(PlaybackState& playback)
     if (current)
         read_state(*current, checkpoint->pictures[size_t(checkpoint->current)]);
     resume_wand_run(checkpoint->wand_run);
+    resume_brush_progress(checkpoint->brush_progress);
 
     playback.after_checkpoint = true;
     playback.script_version = current_script_version;

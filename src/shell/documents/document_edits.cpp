@@ -9,6 +9,7 @@
 #include "picture/feature_hooks.h"
 #include "picture/undo/undo.h"
 #include "script/recorder/recording.h"
+#include "shell/documents/document_window.h"
 
 #include <utility>
 
@@ -98,6 +99,17 @@ static bool add_wet_layer(Picture& document, UndoRecord* record)
     return true;
 }
 
+static DocumentWindow* window_of(const Picture& document)
+{
+    return is_document_window(document.window) ? static_cast<DocumentWindow*>(window_object_of(document.window)) : nullptr;
+}
+
+bool wet_paint_is_chosen(const Picture& document)
+{
+    const DocumentWindow* window = window_of(document);
+    return window && window->wet_paint_chosen;
+}
+
 void set_wet_paint(Picture& document, bool on, bool with_undo)
 {
     WetLayer& wet = document.wet;
@@ -117,7 +129,9 @@ void set_wet_paint(Picture& document, bool on, bool with_undo)
         free_tiled_buffer(wet.plane);
     }
     wet.holds_paint = false;
-    document.changed = true;
+    document.changed |= with_undo;
+    if (DocumentWindow* window = window_of(document))
+        window->wet_paint_chosen = with_undo;
     adjust_menus();
 }
 

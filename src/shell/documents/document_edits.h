@@ -12,7 +12,9 @@ struct Picture;
 constexpr int delete_step_name = 49;
 bool clear_document_selection(Picture& document, int step_name = delete_step_name);
 bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step_name);    // false: cancelled
+// Without Undo it is the program that needs the layer, or no longer: an empty one counts as no change.
 void set_wet_paint(Picture& document, bool on, bool with_undo);
+bool wet_paint_is_chosen(const Picture& document);  // on or off, it is as a step of the user's has left it
 
 constexpr int move_step = 32;                       // the name of the undo step
 constexpr uint16_t move_joins_last_step = 2;        // in the sub-code of float_move_delta

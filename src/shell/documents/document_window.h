@@ -10,6 +10,7 @@ struct ToolActions;
 
 struct DocumentWindow : WindowObject {
     Picture* picture = nullptr;
+    bool wet_paint_chosen = false;      // see wet_paint_is_chosen
 };
 void init_document_window(DocumentWindow& object);
 

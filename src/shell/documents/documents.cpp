@@ -17,6 +17,7 @@
 #include "shell/commands/announcements.h"
 #include "shell/commands/image_menus.h"
 #include "shell/commands/menu_commands.h"
+#include "shell/documents/document_edits.h"
 #include "shell/documents/document_frame.h"
 #include "shell/documents/document_scripts.h"
 #include "shell/documents/document_window.h"
@@ -90,6 +91,8 @@ void switch_to_document(Picture& document)
         highlight_document(*current_picture, false);
     highlight_document(document, true);
     set_current_document(&document);
+    if (!wet_paint_is_chosen(document))
+        brush_hooks.prepare_document();
 }
 
 void activate_document(Picture& document)

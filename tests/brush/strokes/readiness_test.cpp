@@ -1,5 +1,6 @@
 #include "brush/settings/brush_settings.h"
 #include "picture/document/picture.h"
+#include "shell/documents/documents.h"
 #include "shell/preferences/preferences.h"
 #include "shell/tools/tools.h"
 #include "support/whole_program.h"
@@ -66,4 +67,35 @@ TEST_F(BrushReadiness, TheFirstStrokeCommitsAndPaintsWhenNobodyWantsToBeAsked)
     drag({{60, 60}, {120, 60}});
     EXPECT_NE(pixels(), before);
     EXPECT_NE(take_recorded().find("stroke_start"), std::string::npos);
+}
+
+// An empty layer is no step of the user's: it costs him neither Redo nor a question when he closes a photograph.
+TEST_F(BrushReadiness, AWetBrushBringsItsLayerAlong)
+{
+    const std::string stroke = "stroke_start\npnt x 10 y 10 time 0\npnt x 60 y 30 time 9\nstroke_end\n";
+    Picture& other = new_document(80, 50);
+    Picture& document = new_document(80, 50);
+    ASSERT_TRUE(play(stroke + stroke + "undo"));
+    document.changed = false;
+    take_recorded();
+    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Water Colors\" \"Wash\""));
+    EXPECT_EQ(take_recorded().find("wet_paint"), std::string::npos);
+    EXPECT_FALSE(document.changed);
+    EXPECT_TRUE(is_enabled("Redo"));
+    run("Undo");
+    EXPECT_TRUE(document.history.undo.empty());
+    EXPECT_TRUE(document.wet.plane.table) << "for the next wash";
+
+    activate_document(other);
+    EXPECT_TRUE(other.wet.plane.table);
+    EXPECT_FALSE(other.changed);
+    run("Wet Paint");
+    activate_document(document);
+    activate_document(other);
+    EXPECT_FALSE(other.wet.plane.table) << "the user turned it off";
+
+    // Older scripts undo the step that the layer was.
+    activate_document(document);
+    ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Round Brushes\" \"Hard Round\"\n" + stroke + "wet_paint on\nundo"));
+    EXPECT_EQ(document.history.undo.size(), 1u);
 }

@@ -203,12 +203,43 @@ TEST_F(StrokeKinds, ATapLeavesOneDabOfABrushThatFollowsItsDirection)
     method.opacity_expression = ExpressionSource::pressure;
     EXPECT_EQ(marks_of("stroke_start\npnt x 50 y 50 time 0 prs 0\npnt x 50 y 50 time 3 prs 1\nstroke_end\n"), squeezed);
 
-    use_brush(cover_flat_method, 1).stroke_type = rake_stroke;
+    BrushMethodSettings& rake = use_brush(cover_flat_method, 3);
+    rake.stroke_type = rake_stroke;
     EXPECT_GT(marks_of(tap), 0);
+    rake.resaturation_complement = 0x8000;
+    EXPECT_EQ(marks_of("color red 255 green 255 blue 255\n" + tap), 0) << "it took up another color than that of the paper";
 
     for (const char* shipped : {"\"Oils\" \"Wet Oil\"", "\"Sprays\" \"Along the Stroke\""}) {
         ASSERT_TRUE(play(std::string("variant \"Canvora Brushes\" ") + shipped));
         EXPECT_GT(marks_of(tap), 80) << shipped;
+    }
+    current_brush.dab.angle_range = 3 * fixed_one;
+    current_brush.dab.angle_step = fixed_one / 6;
+    current_brush.method.angle_expression = ExpressionSource::direction;
+    ASSERT_TRUE(build_dab_set(current_brush.dab));
+    EXPECT_GT(marks_of(tap), 80) << "a nozzle whose dabs turn too";
+}
+
+TEST_F(StrokeKinds, ABlenderThatBeginsBesideAFloaterTakesItsColorFromTheFloater)
+{
+    Picture& document = new_document(200, 100);
+    Picture& floater = *new_image_floater(document, 0, 0, 200, 100);
+    floater.look.floater_mask_on = true;
+    select_floater(document, floater, false);
+    load_object_settings();
+    BrushMethodSettings& method = use_brush(cover_flat_method, 10);
+    method.resaturation_complement = 0xFFFF;
+    method.bleed = fixed_one / 3;
+    method.bristle_count = 8;
+    method.rake_brush_scale = fixed_one;
+    method.rake_contact_angle = 110'000;
+    for (const StrokeType type : {single_stroke, rake_stroke}) {
+        method.stroke_type = type;
+        fill(floater, [](int x, int) { return x < 50 ? 0xFF000000 : x < 100 ? 0x808080u : 0xFFFFFFu; });
+        ASSERT_TRUE(play("color red 255 green 0 blue 0\n" + line(30, 50, 150, 50, 8)));
+        for (int x = 50; x < 200; ++x)
+            EXPECT_NEAR(int(pixel(x, 50) >> 16), int(pixel(x, 50) & 255), 2) << x;
+        EXPECT_LT(pixel(102, 50) & 255, 250u) << "it blends";
     }
 }
 

@@ -165,6 +165,14 @@ void capture_a_tip()
     play_lines("rectangle_selection top 30 left 10 bottom 45 right 25 style 0\ncapture_brush\nsel_none");
 }
 
+const std::string nozzle_in_turn = "nozzle_change \"Nozzles\" \"Pebbles\"\nnozzle_scale_slider 1.0\n"
+                                   "variant \"Canvora Brushes\" \"Sprays\" \"In Turn\"\n";
+void take_clone_point()                     // the next stroke tells what it is cloned to
+{
+    play_lines("variant \"Canvora Brushes\" \"Round Brushes\" \"Hard Round\"\n" + stroke +
+               "\nvariant \"Canvora Brushes\" \"Cloners\" \"Soft Cloner\"\nclone_src_add X 12 Y 10");
+}
+
 void expect_everything_back()
 {
     const Program next;
@@ -254,6 +262,26 @@ TEST_P(ContinuedStep, ComesBackAfterACrash)
     expect_everything_back();
 }
 
+TEST(Crash, ARestLeavesTheBrushAsItIs)
+{
+    const Program program;
+    for (void (*begin)() : {+[] { play_lines(nozzle_in_turn + stroke); }, take_clone_point}) {
+        const auto paint_with = [&](bool rests) {
+            make_small_picture();
+            play_lines("start_random 5");
+            begin();
+            (void)program.take_recorded();
+            if (rests)
+                EXPECT_TRUE(make_checkpoint());
+            play_lines(second_stroke);
+            return program.take_recorded();
+        };
+        const std::string recorded = paint_with(false), painted = checksums();
+        EXPECT_EQ(paint_with(true), recorded) << "a step that nobody made";
+        EXPECT_EQ(checksums(), painted);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Crash, ContinuedStep, testing::ValuesIn(std::vector<Continued>{
     {"an effect that is faded", [] { paint_a_box(); play_lines("negative"); }, [] { play_lines("fade 50"); }},
     {"a color that the wand adds", [] { paint_a_box(); click_with(magic_wand_tool, {10, 10}); },
@@ -263,6 +291,8 @@ INSTANTIATE_TEST_SUITE_P(Crash, ContinuedStep, testing::ValuesIn(std::vector<Con
     {"the wand's own mask", [] { play_lines("magic_wand_options tolerance 8 feather 0 antialias 0 destination 1"); },
      [] { click_with(magic_wand_tool, {10, 10}); }},
     {"a recorded stroke", [] { play_lines("stroke_record\n" + stroke); }, [] { play_lines("stroke_playback x 30 y 30"); }},
+    {"a nozzle's sequence", [] { play_lines(nozzle_in_turn + stroke); }, [] { play_lines(stroke); }},
+    {"a clone source that waits for a stroke", take_clone_point, [] { play_lines(second_stroke); }},
     {"objects that leave their masks", [] { play_lines("drop_with_mask checked\nportfolio_place \"Leaf\" x 30 y 20"); },
      [] { WholeProgram::run("Drop"); }},
     {"a threshold of the paint bucket",
