@@ -283,11 +283,12 @@ void change_type(FilePanel& panel, uint32_t& type, uint32_t new_type)
     const std::string name = mtb_get_dialog_item_text(panel.dialog, name_item);
     if (file_type_from_name(name) != std::exchange(type, new_type))
         return;
-    const std::string renamed = with_extension(name.substr(0, name.rfind('.')), new_type);
-    if (has_focus(panel.dialog, name_item))
-        offer_name(panel, renamed);
-    else
-        mtb_set_dialog_item_text(panel.dialog, name_item, renamed);     // the keys go on to choose among the types
+    const std::string stem = name.substr(0, name.rfind('.'));
+    const TextEdit& edit = *panel.dialog->edit;
+    const int start = edit.select_start, end = edit.select_end, last = int(stem.size());
+    mtb_set_dialog_item_text(panel.dialog, name_item, with_extension(stem, new_type));
+    if (has_focus(panel.dialog, name_item))         // the user goes on typing where he was, before the extension
+        mtb_text_edit_set_select(std::min(start, last), std::min(end, last), *panel.dialog->edit);
 }
 
 bool save_item_hit(FilePanel& panel, int item, std::string_view default_name, FileReply& reply)

@@ -352,10 +352,10 @@ TEST_F(FileDialogs, GoToAPlaceAgain)
     EXPECT_EQ(file_path(mtb_get_file_dialog({}).file), folder + "lake.rif");
 }
 
-TEST_F(FileDialogs, KeepTheNameSelectedWhenTheTypeChanges)
+TEST_F(FileDialogs, KeepTheSelectionWhenTheTypeChanges)
 {
+    static bool done;
     other_events = [](Event& event, Dialog* dialog) {
-        static bool done = false;
         if (event.kind != null_event)
             return;
         if (std::exchange(done, true)) {
@@ -367,13 +367,21 @@ TEST_F(FileDialogs, KeepTheNameSelectedWhenTheTypeChanges)
         Desktop::click(dialog->origin.h + popup.right - 10, dialog->origin.v + popup.top + 8);
         Desktop::key(key_down_arrow, down);
         Desktop::key(key_return, enter);
-        for (const char32_t c : {U's', U'e', U'a', char32_t(enter)}) {
-            Desktop::ms += 20;
-            Desktop::key(c == enter ? key_return : 0, c);
-        }
+        Desktop::key(0, U'2');
+        Desktop::ms += 20;
+        Desktop::key(key_return, enter);
     };
-    const FileReply reply = put_file_dialog_with_types("Save As", "lake.rif", {riff, type_code("BMP ")});
-    EXPECT_EQ(reply.file.name, "sea.bmp");
+    const struct { const char* what; std::u32string typed; std::string name; } cases[] = {
+        {"the offered name is replaced", U"", "2.bmp"},
+        {"a typed one goes on", U"sea", "sea2.bmp"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        done = false;
+        keys(c.typed);
+        const FileReply reply = put_file_dialog_with_types("Save As", "lake.rif", {riff, type_code("BMP ")});
+        EXPECT_EQ(reply.file.name, c.name);
+    }
 }
 
 TEST_F(FileDialogs, ListNamesAsPeopleSortThem)
