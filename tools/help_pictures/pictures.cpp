@@ -106,6 +106,17 @@ TEST_F(Pictures, Handles)
     save("handles", *current_picture->window);
 }
 
+TEST_F(Pictures, HandlesOfAnOutline)
+{
+    new_document(400, 240, 0xE9DEC8);
+    select_tool(oval_selection_tool);
+    drag({{90, 50}, {310, 190}});
+    select_tool(path_adjuster_tool);
+    click({90, 120});
+    handle_events();
+    save("outline", *current_picture->window);
+}
+
 TEST_F(Pictures, Points)
 {
     new_document(300, 190, 0xF4EFE4);
