@@ -54,10 +54,29 @@ TEST_F(FloaterCommands, RestackPastWhatOverlapsAndReplay)
         EXPECT_TRUE(play(recorded)) << recorded;
         EXPECT_EQ(order(), c.order);
     }
-    const size_t steps = three_floaters().history.undo.size();
-    run("Move Floater Forwards One Layer");
-    run("Move Floater To Front");
-    EXPECT_EQ(current_picture->history.undo.size(), steps) << "Z lies in front already";
+}
+
+// Scripts count on the step for their Undo.
+TEST_F(FloaterCommands, RestackInOneStepAlsoWhereNothingMoves)
+{
+    const struct { const char *path, *command; } cases[] = {
+        {"/1", "Move Floater Forwards One Layer"}, {"/1", "Move Floater To Front"},
+        {"/0", "Move Floater Back One Layer"},     {"/0", "Move Floater To Back"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.command);
+        Picture& document = three_floaters();
+        select_floater_by_path(c.path);
+        make_first_selected_current();
+        const size_t steps = document.history.undo.size();
+        run(c.command);
+        EXPECT_EQ(document.history.undo.size(), steps + 1);
+        for (const char* command : {"Undo", "Redo", "Undo"}) {
+            run(command);
+            EXPECT_EQ(order(), "XYZ");
+        }
+        EXPECT_FALSE(take_recorded().empty());
+    }
 }
 
 TEST_F(FloaterCommands, NestGroupsOnlyAsDeepAsWalksReach)
