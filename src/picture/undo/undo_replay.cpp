@@ -239,12 +239,13 @@ static UndoCode opposite(UndoCode code)
     return code;
 }
 
-// Strokes and settings leave what is selected as it is. All other steps may have changed that.
+// Strokes, fills and settings leave what is selected as it is; what a fill changes besides pixels are labels. All other
+// steps may have changed that.
 static bool may_have_selected(const UndoRecord& record)
 {
     constexpr UndoCode others[] = {undo_mask_added, undo_mask_removed, undo_resize};
     return record.saved_selection || std::ranges::find(others, record.code) != std::end(others) ||
-           (!record.changes.empty() && record.code != undo_settings);
+           (!record.changes.empty() && record.code != undo_settings && record.code != undo_pixels);
 }
 
 // `now` is what was shown before the replay. Returns whether that has changed.
