@@ -294,7 +294,9 @@ static Picture* replace_object(Cruiser& object, Owned<Picture> made, UndoRecord*
     note_cruiser_added(record, floater);
     if (was_current)
         target_object(document, &floater);
-    note_cruiser_removed(record, object);
+    object.selected = false;            // a group may stay, with its hidden members
+    for (Cruiser* part : parts_that_leave(object))
+        remove_floater(document, *part, record);
     redraw_floater(document, floater);
     finish_object_change(document);
     return &floater;

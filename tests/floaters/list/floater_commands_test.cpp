@@ -148,6 +148,54 @@ TEST_F(FloaterCommands, WhatIsHiddenStaysSoWhenOthersAreDropped)
     EXPECT_EQ(pixel(10, 10), 0x4080C0u) << "It was selected by itself.";
 }
 
+static std::string tree_of(const Group& group)
+{
+    std::string names;
+    for (Cruiser& object : list_items<Cruiser>(group.objects)) {
+        const Group* inner = group_of(&object);
+        names += inner ? '(' + tree_of(*inner) + ')' : object.name.size() > 1 ? "+" : object.name;
+    }
+    return names;
+}
+
+TEST_F(FloaterCommands, LeaveHiddenMembersInTheirGroup)
+{
+    const struct { const char *command, *tree; } cases[] = {
+        {"Drop Floaters", "((Y))"}, {"Drop Floater With Mask", "((Y))"}, {"Drop All Floaters", ""},
+        {"Collapse Floater Group", "((Y))+"}, {"Convert To Floater", "((Y))+"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.command);
+        Picture& document = three_floaters();
+        for (const char* path : {"/0,2", "/0,1"}) {     // X and Y, and their group with Z
+            select_floater_by_path(path);
+            make_first_selected_current();
+            run("Group Floaters");
+        }
+        ASSERT_EQ(tree_of(document), "((XY)Z)");
+        for_each_cruiser_in(document, [](Cruiser& object) {
+            fill_all_tiles(*image_of(&object), 0x4080C0);
+            object.flags |= object.name == "Y" ? object_hidden : 0;
+        });
+        const std::vector<uint32_t> before = pixels();
+        take_recorded();
+        run(c.command);
+        const std::string recorded = take_recorded();
+        const bool drops = std::string_view(c.command).starts_with("Drop");
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(tree_of(document), c.tree);
+            EXPECT_TRUE(pixels() == before);
+            EXPECT_EQ(image_of(document.current_cruiser) != nullptr, !drops);
+            EXPECT_EQ(find_selected_objects().count, drops ? 0 : 1);
+            run("Undo");
+            EXPECT_EQ(tree_of(document), "((XY)Z)");
+            EXPECT_TRUE(pixels() == before && group_of(document.current_cruiser));
+            i == 0 ? run("Redo") : void(play(recorded));
+        }
+        EXPECT_EQ(tree_of(document), c.tree);
+    }
+}
+
 TEST_F(FloaterCommands, CollapsingCutsNoneOfTwoSidesOfTheSelection)
 {
     new_document(60, 60);
