@@ -50,6 +50,13 @@ TEST_F(Annotations, NameTheNearestColorAndFollowAFill)
     EXPECT_EQ(image_of(document.current_cruiser)->annotations.size(), 1u);
     run("Redo");
     EXPECT_EQ(document.annotations.size(), 2u);
+
+    run("Undo");
+    run("Group Floaters");
+    run("Collapse Floater Group");
+    const Picture& collapsed = *image_of(document.current_cruiser);
+    ASSERT_EQ(collapsed.annotations.size(), 1u);
+    EXPECT_EQ(collapsed.annotations.at(0).source, (Point{20, 20}));
 }
 
 // The Undo of a fill changes a label, but not which objects were selected since.
