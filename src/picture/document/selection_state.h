@@ -18,10 +18,14 @@ enum class MaskMode : int16_t { off = 0, outside = 1, inside = 2 };
 struct ShownSelection {
     bool object_target = false;     // not about objects: the selected pixels fill target_rect, a plain rectangle
     Rect target_rect = {};          // the working rectangle of commands; see set_target_rect
-    bool marquee_shown = false;     // hidden while an object is current; the selected pixels wait for Reselect then
+    bool marquee_shown = false;     // off while an object is current; the selected pixels wait for Reselect then
+    bool ants_hidden = false;       // by Hide Selection Marquee: only brushes keep to the selection until they are shown again
     MaskMode mask_mode = MaskMode::inside;      // as it was chosen; frisket_draw_mode_value tells what holds now
     bool operator==(const ShownSelection&) const = default;
 };
+
+// Else fills and effects take the whole picture.
+inline bool marquee_is_seen(const ShownSelection& shown) { return shown.marquee_shown && !shown.ants_hidden; }
 
 struct SelectionState : ShownSelection {
     // Of a document.

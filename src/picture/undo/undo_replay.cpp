@@ -251,12 +251,10 @@ static bool may_have_selected(const UndoRecord& record)
 // `now` is what was shown before the replay. Returns whether that has changed.
 static bool exchange_shown_selection(UndoRecord& record, const ShownSelection& now)
 {
-    SelectionState& selection = record.picture->selection;
-    ShownSelection& shown = selection;
+    ShownSelection& shown = record.picture->selection;
     shown = std::exchange(record.shown_selection, now);
-    shown.marquee_shown &= shown.object_target || !mtb_empty_rect(selection.selection_bounds);
     set_target_rect(*record.picture, shown.target_rect);
-    return shown.marquee_shown != now.marquee_shown || shown.mask_mode != now.mask_mode;
+    return shown.marquee_shown != now.marquee_shown || shown.ants_hidden != now.ants_hidden || shown.mask_mode != now.mask_mode;
 }
 
 // Of a step that is not about wet paint alone.
