@@ -77,6 +77,19 @@ TEST_F(HiddenMarquee, StaysHiddenBehindAnotherDocument)
     EXPECT_TRUE(limits_brushes());
 }
 
+TEST_F(HiddenMarquee, IsShownAgainWhenItsFileIsOpened)
+{
+    const FileSpec file = path_to_spec(user_data_folder() + "Hidden.RIF");
+    new_colored_document();
+    ASSERT_TRUE(play(rectangle));
+    run("Toggle Selection Marquee");
+    ASSERT_TRUE(save_document_to(*current_picture, file));
+    ASSERT_TRUE(close_document());
+    ASSERT_EQ(open_document_file(file), Opening::opened);
+    EXPECT_TRUE(limits_brushes());
+    EXPECT_TRUE(limits_effects());
+}
+
 // After reading, the marquee counts as shown: what a script selects limits the steps after it.
 TEST_F(HiddenMarquee, IsNotThatOfADocumentThatWasRead)
 {
