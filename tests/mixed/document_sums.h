@@ -96,8 +96,8 @@ inline std::string selected_in_words()
     });
     const std::pair<bool, const char*> flags[] = {
         {selection.object_target, " rectangle"}, {selection.marquee_shown, " marquee"}, {selection.outline_selection, " outlined"},
-        {selection.pixel_selection, " pixels"}, {selection.mask_mode == MaskMode::off, " everywhere"},
-        {selection.mask_mode == MaskMode::outside, " outside"}};
+        {selection.ants_hidden, " hidden"}, {selection.pixel_selection, " pixels"},
+        {selection.mask_mode == MaskMode::off, " everywhere"}, {selection.mask_mode == MaskMode::outside, " outside"}};
     for (const auto& [is_set, word] : flags)
         words += is_set ? word : "";
     return words;

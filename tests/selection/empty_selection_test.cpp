@@ -20,10 +20,6 @@ TEST_F(EmptySelection, LimitsNoBrush)
             ASSERT_TRUE(play("rectangle_selection top 20 left 20 bottom 90 right 120 style 0\ninvert_selection\n"
                              "rectangle_selection top 0 left 0 bottom 150 right 200 style 2"));
         }},
-        {"a hidden marquee", [] {
-            ASSERT_TRUE(play("rectangle_selection top 0 left 0 bottom 20 right 20 style 0"));
-            run("Toggle Selection Marquee");
-        }},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);

@@ -48,6 +48,7 @@ static void adopt_painted_selection(const Rect& painted)
         const Rect selected = find_selection_bounds(target.image, painted);
         if (mtb_empty_rect(selected))
             return;
+        refresh_selection_controls();       // where nothing was selected, it waits for Reselect
         free_object_paths(target);
         retrace_selection_marquee(&selected);
         refresh_selection_controls();

@@ -103,7 +103,8 @@ Failure read_canvas(Reading& reading, bool has_selection)
         if (show_reading_progress(reading))
             return stopped_by_user;
     }
-    document.selection.pixel_selection = document.selection.marquee_shown = has_selection || top_bytes.tell_selection();
+    document.selection.pixel_selection = has_selection || top_bytes.tell_selection();
+    document.selection.marquee_shown = true;        // also for what a script selects later
     return none;
 }
 

@@ -102,6 +102,9 @@ void pass_view(const auto& pass, Picture& document)
         pass(*unit);
 }
 
+// The states of older versions end before these, which are then 0.
+void pass_later_fields(const auto& pass, Picture& document) { pass(document.selection.ants_hidden); }
+
 }  // namespace
 
 void write_document_state(ByteWriter& out, Picture& document)
@@ -111,6 +114,7 @@ void write_document_state(ByteWriter& out, Picture& document)
     pass_selection(pass, document);
     pass_masks(pass, document);
     pass_view(pass, document);
+    pass_later_fields(pass, document);
 }
 
 void read_document_state(ByteReader& in, Picture& document)
@@ -121,6 +125,7 @@ void read_document_state(ByteReader& in, Picture& document)
     pass_selection(pass, document);
     pass_masks(pass, document);
     pass_view(pass, document);
+    pass_later_fields(pass, document);
     document.view.zoom_index = std::clamp(document.view.zoom_index, -max_zoom_index, max_zoom_index);
     refresh_view_transform(document);
 }

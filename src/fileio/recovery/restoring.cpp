@@ -18,6 +18,7 @@
 #include "script/recorder/recording.h"
 #include "script/recorder/resuming.h"
 #include "script/sessions/session_file.h"
+#include "selection/state/selection_changes.h"
 #include "selection/wand/magic_wand.h"
 #include "shell/documents/documents.h"
 #include "shell/documents/zoom.h"
@@ -61,6 +62,7 @@ void give_back_movie(Picture& document, const StoredPicture& stored)
     std::unique_ptr<FrameStack> opened = open_frame_stack(file, std::clamp<int>(stored.movie_layers, 2, max_layer_count));
     if (!opened || opened->header.height != document.height || opened->header.width != document.width)
         return;
+    refresh_selection_controls();       // without a selection, only pictures that were read count as showing its marquee
     FrameStack& movie = attach_frame_stack(std::move(opened));
     movie.current = std::clamp(stored.frame, 0, movie.header.frames);
     const int last = movie.header.frames - 1, in_file = std::min(movie.current, last);

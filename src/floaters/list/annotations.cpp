@@ -309,15 +309,26 @@ void relabel_annotations(Picture& document, Picture& owner, UndoRecord* record_o
     });
 }
 
+// With the points that they have in a picture whose corner lies at `origin`.
+static std::vector<Annotation> annotations_in(Cruiser& object, Point origin)
+{
+    std::vector<Annotation> all;
+    for (const Picture* floater : images_in(object)) {
+        const int dh = floater->bounds.left - origin.h, dv = floater->bounds.top - origin.v;
+        for (const auto& [source, destination, label] : floater->annotations)
+            all.push_back({moved(source, dh, dv), moved(destination, dh, dv), label});
+    }
+    return all;
+}
+
+void copy_annotations(Cruiser& object, Picture& floater)
+{
+    std::ranges::move(annotations_in(object, {floater.bounds.top, floater.bounds.left}), std::back_inserter(floater.annotations));
+}
+
 void drop_annotations(Picture& document, Cruiser& object, UndoRecord* record_or_null)
 {
-    std::vector<Annotation> dropped;
-    for (const Picture* floater : images_in(object)) {
-        const Point origin = origin_of(document, *floater);
-        for (const Annotation& annotation : floater->annotations)
-            dropped.push_back({moved(annotation.source, origin.h, origin.v), moved(annotation.destination, origin.h, origin.v),
-                               annotation.label});
-    }
+    const std::vector<Annotation> dropped = annotations_in(object, {});
     if (dropped.empty())
         return;
     auto exchange = [&document, dropped, are_there = false]() mutable {

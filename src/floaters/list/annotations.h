@@ -20,6 +20,8 @@ void relabel_annotations(Picture& document, Picture& owner, UndoRecord* record_o
 
 // The object becomes part of the document's image, and so do its annotations.
 void drop_annotations(Picture& document, Cruiser& object, UndoRecord* record_or_null);
+// The same when it becomes part of a new floater, at the same place.
+void copy_annotations(Cruiser& object, Picture& floater);
 
 void register_annotations();
 

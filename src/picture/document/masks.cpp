@@ -61,7 +61,7 @@ Mask* get_current_mask(const Picture* picture_or_null)
 void set_current_mask(Picture& document, Mask* mask_or_null)
 {
     const bool of_image = mask_or_null && mask_or_null->kind == MaskKind::image_selection;
-    if (mask_or_null && !of_image && query_selection(&document))
+    if (mask_or_null && !of_image)
         selection_hooks.end(document);
     if ((of_image || (mask_or_null && mask_or_null->kind == MaskKind::floater)) && document.current_cruiser)
         set_target_rect(document, document.current_cruiser->bounds);

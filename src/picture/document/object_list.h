@@ -53,6 +53,8 @@ void for_each_cruiser_and_group_in(Group& group, const ObjectVisitor& visit);   
 // What becomes pixels when an object does, from back to front: the object itself, or the members of a group that are
 // seen; all of them if none is.
 std::vector<Cruiser*> seen_parts(Cruiser& object);
+// What leaves the list with these parts: the object, or only they, so that hidden members stay in their group.
+std::vector<Cruiser*> parts_that_leave(Cruiser& object);
 
 // Also true for one shape, or one image floater. An empty group is neither, and doesn't count as a member.
 bool group_is_all_shapes(const Cruiser& object);

@@ -59,7 +59,8 @@ void settle_object_bounds(Picture& document);
 // When no object changed, but what is selected. The front-most selected object becomes current, unless the preferred
 // one is selected.
 void make_first_selected_current(const Cruiser* preferred_or_null = nullptr);
-// When nothing changed but which document or object is current: the frames, palettes and menus show it.
+// When nothing changed but which document or object is current: the mask list, frames, palettes and menus follow it. It
+// changes no settings.
 void load_object_settings();
 
 }  // namespace canvora

@@ -150,4 +150,13 @@ std::vector<Cruiser*> seen_parts(Cruiser& object)
     return seen.empty() ? all : seen;
 }
 
+std::vector<Cruiser*> parts_that_leave(Cruiser& object)
+{
+    std::vector<Cruiser*> seen = seen_parts(object);
+    size_t members = 0;
+    if (Group* group = group_of(&object))
+        for_each_cruiser_in(*group, [&](Cruiser&) { ++members; });
+    return seen.size() < members ? std::move(seen) : std::vector{&object};
+}
+
 }  // namespace canvora

@@ -21,17 +21,18 @@ Selection query_selection(const Picture* document_or_null)
         const Picture* floater = image_of(document_or_null->current_cruiser);
         return {.exists = true, .unmasked = !floater || floater->selection.friskets.empty(), .floating = true};
     }
-    if (!state.marquee_shown || (!state.object_target && mtb_empty_rect(state.selection_bounds)))
+    if (!marquee_is_seen(state) || (!state.object_target && mtb_empty_rect(state.selection_bounds)))
         return {};
     return {.exists = true, .unmasked = state.object_target};
 }
 
 MaskMode frisket_draw_mode_value(const Picture* document_or_null)
 {
-    const Selection selection = query_selection(document_or_null);
+    if (!document_or_null || document_or_null->current_cruiser)
+        return MaskMode::off;
+    const SelectionState& state = document_or_null->selection;
     // A target rectangle may have no pixels of its own.
-    const bool selects_pixels = selection && !selection.floating && !mtb_empty_rect(document_or_null->selection.selection_bounds);
-    return selects_pixels ? document_or_null->selection.mask_mode : MaskMode::off;
+    return state.marquee_shown && !mtb_empty_rect(state.selection_bounds) ? state.mask_mode : MaskMode::off;
 }
 
 EffectTarget get_effect_target(Picture& document)

@@ -16,12 +16,16 @@ enum class MaskMode : int16_t { off = 0, outside = 1, inside = 2 };
 
 // What a document shows of its selected pixels. Every step of Undo brings it back.
 struct ShownSelection {
-    bool object_target = false;     // the selected pixels fill target_rect, a plain rectangle
+    bool object_target = false;     // not about objects: the selected pixels fill target_rect, a plain rectangle
     Rect target_rect = {};          // the working rectangle of commands; see set_target_rect
-    bool marquee_shown = false;     // hidden while an object is current; the selected pixels wait for Reselect then
+    bool marquee_shown = false;     // off while an object is current; the selected pixels wait for Reselect then
+    bool ants_hidden = false;       // by Hide Selection Marquee: only brushes keep to the selection until they are shown again
     MaskMode mask_mode = MaskMode::inside;      // as it was chosen; frisket_draw_mode_value tells what holds now
     bool operator==(const ShownSelection&) const = default;
 };
+
+// Else fills and effects take the whole picture.
+inline bool marquee_is_seen(const ShownSelection& shown) { return shown.marquee_shown && !shown.ants_hidden; }
 
 struct SelectionState : ShownSelection {
     // Of a document.
@@ -61,7 +65,8 @@ struct EffectTarget {
 };
 EffectTarget get_effect_target(Picture& document);
 
-void set_floater_target();                          // the selection of the current document is a plain rectangle
-void clear_floater_target(Picture& document);       // no longer
+// Both only set object_target: whether the selected pixels are a plain rectangle. Which floater is current they leave alone.
+void set_floater_target();                          // of the current document
+void clear_floater_target(Picture& document);
 
 }  // namespace canvora

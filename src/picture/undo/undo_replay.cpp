@@ -239,23 +239,22 @@ static UndoCode opposite(UndoCode code)
     return code;
 }
 
-// Strokes and settings leave what is selected as it is. All other steps may have changed that.
+// Strokes, fills and settings leave what is selected as it is; what a fill changes besides pixels are labels. All other
+// steps may have changed that.
 static bool may_have_selected(const UndoRecord& record)
 {
     constexpr UndoCode others[] = {undo_mask_added, undo_mask_removed, undo_resize};
     return record.saved_selection || std::ranges::find(others, record.code) != std::end(others) ||
-           (!record.changes.empty() && record.code != undo_settings);
+           (!record.changes.empty() && record.code != undo_settings && record.code != undo_pixels);
 }
 
 // `now` is what was shown before the replay. Returns whether that has changed.
 static bool exchange_shown_selection(UndoRecord& record, const ShownSelection& now)
 {
-    SelectionState& selection = record.picture->selection;
-    ShownSelection& shown = selection;
+    ShownSelection& shown = record.picture->selection;
     shown = std::exchange(record.shown_selection, now);
-    shown.marquee_shown &= shown.object_target || !mtb_empty_rect(selection.selection_bounds);
     set_target_rect(*record.picture, shown.target_rect);
-    return shown.marquee_shown != now.marquee_shown || shown.mask_mode != now.mask_mode;
+    return shown.marquee_shown != now.marquee_shown || shown.ants_hidden != now.ants_hidden || shown.mask_mode != now.mask_mode;
 }
 
 // Of a step that is not about wet paint alone.

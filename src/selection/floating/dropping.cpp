@@ -188,7 +188,7 @@ bool drop_floaters(Picture& document)
     for_each_selected_object([&](Cruiser& object) {
         const std::vector<Cruiser*> parts = seen_parts(object);
         Drop& drop = std::ranges::any_of(parts, [](Cruiser* part) { return part->flags & object_hidden; }) ? hidden : seen;
-        drop.removed.push_back(&object);
+        std::ranges::copy(parts_that_leave(object), std::back_inserter(drop.removed));
         std::ranges::copy(parts, std::back_inserter(drop.laid));
     });
     // What was hidden is not to appear in the picture, unless nothing else was selected.
@@ -209,7 +209,8 @@ bool drop_all_objects(Picture& document)
 
 bool drop_one_floater(Picture& document, Cruiser& object)
 {
-    if (!drop_objects(document, {undo_drop_one, drop_one_step, dropping_title, not_enough_memory, seen_parts(object), {&object}}))
+    if (!drop_objects(document, {undo_drop_one, drop_one_step, dropping_title, not_enough_memory, seen_parts(object),
+                                 parts_that_leave(object)}))
         return false;
     record_command("drop_floating_selection", {true});
     record_command("delete_floating_selection");

@@ -223,6 +223,8 @@ bool press_adjuster(Event& event)
     const bool extends = event.modifiers & shift_key, copies = event.modifiers & option_key;
     const Selection pressed = point_in_selection(document, event.where);
     const bool floats = pressed && !pressed.floating;
+    if (floats && document.selection.ants_hidden)
+        toggle_selection_marquee(true);         // a replay floats only what it sees selected
     if (floats && !float_selection_area(document, pressed.unmasked, copies))
         return false;
     Cruiser* object = floats ? document.current_cruiser

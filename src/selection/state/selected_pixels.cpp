@@ -92,6 +92,7 @@ void translate_pixel_selection(int dx, int dy)
     state.selection_bounds = moved;
     state.object_target = false;
     retrace_selection_marquee(&moved);
+    set_marquee_visible(true);
     refresh_selection_controls();
     document.changed = true;
     invalidate_picture_rect(document, whole_picture(document));

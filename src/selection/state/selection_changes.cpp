@@ -49,15 +49,22 @@ void clear_pixel_selection()
     free_object_paths(document);
 }
 
+static bool selects_something(const SelectionState& state)
+{
+    return state.object_target || !mtb_empty_rect(state.selection_bounds);
+}
+
 void set_marquee_visible(bool on)
 {
     if (!current_picture)
         return;
     Picture& document = *current_picture;
     SelectionState& state = document.selection;
-    on = on && !document.current_cruiser && (state.object_target || !mtb_empty_rect(state.selection_bounds));
-    if (std::exchange(state.marquee_shown, on) == on)
+    if (on && (document.current_cruiser || !selects_something(state)))
         return;
+    if (std::exchange(state.marquee_shown, on) == on && !state.ants_hidden)
+        return;
+    state.ants_hidden = false;
     free_marquee_segments(document);
     // While it was hidden, commands left the whole picture in the target rectangle.
     if (on && state.object_target && !mtb_empty_rect(state.selection_bounds))
@@ -68,7 +75,15 @@ void set_marquee_visible(bool on)
 
 void toggle_selection_marquee(bool on)
 {
-    set_marquee_visible(on);
+    Picture& document = *current_picture;
+    if (on || !selects_something(document.selection)) {
+        set_marquee_visible(on);
+    } else if (marquee_is_seen(document.selection)) {
+        document.selection.ants_hidden = true;
+        free_marquee_segments(document);
+        show_selection_bounds();
+        adjust_menus();
+    }
     record_command(on ? TokenName("show_marquee") : TokenName("hide_marquee"));
 }
 
@@ -78,20 +93,26 @@ void invalidate_selection_frame()
         invalidate_outlined_rect(*current_picture, current_picture->selection.target_rect);
 }
 
+// Hidden ants still hold brushes back.
+static bool can_end_selection(const Picture& document)
+{
+    return query_selection(&document) || document.selection.ants_hidden;
+}
+
 void end_selection(Picture& document)
 {
-    if (!query_selection(&document))
+    if (!can_end_selection(document))
         return;
     document.selection.mask_mode = MaskMode::inside;        // for its return by Reselect
     if (&document == current_picture)
         set_marquee_visible(false);
     else
-        document.selection.marquee_shown = false;
+        document.selection.marquee_shown = document.selection.ants_hidden = false;
 }
 
 void deselect_selection(Picture& document)
 {
-    if (!query_selection(&document))
+    if (!can_end_selection(document))
         return;
     end_selection(document);
     record_command("sel_none");
@@ -154,7 +175,8 @@ Selection point_in_selection(const Picture& document, Point window_point)
     }
     if (frisket_draw_mode_value(&document) == MaskMode::off)
         return {};
-    return {state.object_target ? mtb_point_in_rect(point, state.target_rect) : is_selected_at(document, point.v, point.h),
+    // While the marquee is hidden, the target rectangle is that of other commands.
+    return {state.object_target ? mtb_point_in_rect(point, state.selection_bounds) : is_selected_at(document, point.v, point.h),
             state.object_target};
 }
 
@@ -182,6 +204,11 @@ void refresh_selection_controls()
     // Else what is painted into the selection later would limit painting by surprise.
     if (current_picture && mtb_empty_rect(current_picture->selection.selection_bounds))
         set_marquee_visible(false);
+    announce_selection();
+}
+
+void announce_selection()
+{
     show_selected_path_setting();
     show_selection_bounds();
     adjust_menus();
@@ -224,7 +251,7 @@ void selection_restored(Picture& picture, bool pixels_came_back)
         invalidate_window(picture.window);
     if (state.object_target && !picture.current_cruiser)
         set_target_rect(picture, state.selection_bounds);
-    refresh_selection_controls();
+    announce_selection();
 }
 
 }  // namespace canvora

@@ -15,8 +15,9 @@ void invert_pixel_selection();          // "Invert Select": one undo step, recor
 void shift_pixel_selection(Picture& picture, int dx, int dy);      // only the top bytes move
 void translate_pixel_selection(int dx, int dy);                    // one undo step, recorded
 
-void set_marquee_visible(bool on);      // stays off when nothing is selected
-void toggle_selection_marquee(bool on); // recorded
+void set_marquee_visible(bool on);      // stays as it is when there is nothing to show
+// "Hide Selection Marquee" and Show, recorded. While it is hidden, brushes still keep to the selection.
+void toggle_selection_marquee(bool on);
 void invalidate_selection_frame();      // around the target rectangle, before it moves
 
 // "Deselect", recorded. Friskets and top bytes stay for Reselect.
@@ -35,6 +36,7 @@ void set_frisket_draw_mode(MaskMode mode);              // any but `off` shows t
 void set_and_record_frisket_draw_mode(MaskMode mode);
 // Ends every change of the selected pixels: the palettes, the menus and the window's frame follow.
 void refresh_selection_controls();
+void announce_selection();              // the same after another document came to the front: nothing of it changes
 
 // The read-outs of the palettes.
 void show_selection_bounds();           // of the selection, or of the current floater

@@ -188,7 +188,7 @@ static constexpr Command commands[] = {
     }},
     {"Toggle Selection Marquee", [](const CommandArgs&) {
         if (current_picture)
-            toggle_selection_marquee(!current_picture->selection.marquee_shown);
+            toggle_selection_marquee(!marquee_is_seen(current_picture->selection));
     }},
     {"Set Mask Mode", [](const CommandArgs& args) {
         if (command_arg_has_index(args.control))
@@ -209,7 +209,7 @@ static void follow_current_document(Picture*)
 {
     forget_marquee();
     forget_rubber_band();
-    refresh_selection_controls();
+    announce_selection();
 }
 
 void register_selection_commands()

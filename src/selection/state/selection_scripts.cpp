@@ -315,7 +315,7 @@ void record_frisket_selection(bool create_undo)
     // A replay passes over all but the last of these tokens in a row, and would lose their undo
     // steps. So another token stands between them, which changes nothing.
     if (create_undo)
-        record_command(current_picture->selection.marquee_shown ? TokenName("show_marquee") : TokenName("hide_marquee"));
+        record_command(marquee_is_seen(current_picture->selection) ? TokenName("show_marquee") : TokenName("hide_marquee"));
 }
 
 void record_frisket(const Frisket& frisket, CombineMode mode, bool create_undo)

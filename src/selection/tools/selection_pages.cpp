@@ -35,8 +35,7 @@ void register_selection_pages()
     register_commands(commands);
     register_area_contents(areas);
     register_area_clicks(clicks);
-    announce_when_palettes_open(refresh_selection_controls);
-    announce_when_palettes_open(show_selection_bounds);
+    announce_when_palettes_open(announce_selection);
 }
 
 }  // namespace canvora

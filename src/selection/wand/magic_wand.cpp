@@ -61,8 +61,9 @@ Mask* find_wand_mask(Picture& document)
 // Whether the user still sees what the run has made. A script tells by itself which clicks belong together.
 bool result_is_shown()
 {
-    return wand_run_goes_on() && (wand_settings.destination == WandDestination::mask ? find_wand_mask(*current_picture) != nullptr
-                                                                                     : current_picture->selection.marquee_shown);
+    const bool into_mask = wand_settings.destination == WandDestination::mask;
+    return wand_run_goes_on() &&
+           (into_mask ? find_wand_mask(*current_picture) != nullptr : marquee_is_seen(current_picture->selection));
 }
 
 // Null after a message. Making the plane begins the wand's undo step.

@@ -1,5 +1,6 @@
 #include "shapes/painting/conversions.h"
 
+#include "floaters/list/annotations.h"
 #include "floaters/transforms/final_pixels.h"
 #include "foundation/dialogs/adjust_menus.h"
 #include "foundation/dialogs/dialog_tools.h"
@@ -285,6 +286,8 @@ static Picture* replace_object(Cruiser& object, Owned<Picture> made, UndoRecord*
     bool was_current = document.current_cruiser == &object;
     if (Group* group = group_of(&object))
         for_each_cruiser_and_group_in(*group, [&](Cruiser& member) { was_current |= document.current_cruiser == &member; });
+    for (Cruiser* part : seen_parts(object))
+        copy_annotations(*part, floater);
     floater.selected = object.selected || was_current;
     floater.flags |= object.flags & (object_hidden | object_locked);
     if (const Shape* shape = shape_of(&object))
@@ -294,7 +297,9 @@ static Picture* replace_object(Cruiser& object, Owned<Picture> made, UndoRecord*
     note_cruiser_added(record, floater);
     if (was_current)
         target_object(document, &floater);
-    note_cruiser_removed(record, object);
+    object.selected = false;            // a group may stay, with its hidden members
+    for (Cruiser* part : parts_that_leave(object))
+        remove_floater(document, *part, record);
     redraw_floater(document, floater);
     finish_object_change(document);
     return &floater;

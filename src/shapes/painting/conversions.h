@@ -19,7 +19,8 @@ void convert_shapes_to_selection();         // the selected closed ones: one und
 bool has_selected_closed_shape();
 
 // An image floater takes the object's place, and is selected and current if the object was. The
-// object goes into the record, or is freed. Both return null after a message or a cancel. May evict.
+// object goes into the record, or is freed, but a group stays behind the floater with its hidden
+// members. Both return null after a message or a cancel. May evict.
 Picture* convert_shape_to_floaters(Shape& shape, UndoRecord* record_or_null);
 Picture* convert_group_to_floater(Group& group, UndoRecord* record_or_null);
 // For shadows of a group: its members in one new floater, which is in no list. Among each other they are laid normally.

@@ -33,7 +33,7 @@ enum class Condition : uint8_t {
     selection_is_shaped,        // pixels, but no rectangle
     marquee_shown,
     outlines_selected,
-    can_reselect,
+    can_deselect, can_reselect,
 
     // The selected objects.
     several_objects,            // groups count as one

@@ -72,9 +72,10 @@ void add_selection_conditions(Conditions& conditions, const Picture& picture)
     conditions[objects_selected] = selection.floating;
     conditions[selection_is_rectangle] = !selection.exists || selection.unmasked;
     conditions[selection_is_shaped] = conditions[pixels_selected] && !selection.unmasked;
-    conditions[marquee_shown] = state.marquee_shown;
+    conditions[marquee_shown] = marquee_is_seen(state);
     conditions[outlines_selected] = state.marquee_shown && has_active_frisket(state.friskets);
-    conditions[can_reselect] = !state.marquee_shown && !mtb_empty_rect(state.selection_bounds);
+    conditions[can_deselect] = conditions[pixels_selected] || state.ants_hidden;
+    conditions[can_reselect] = !marquee_is_seen(state) && !mtb_empty_rect(state.selection_bounds);
     if (selection.floating)
         add_object_conditions(conditions, picture);
 }

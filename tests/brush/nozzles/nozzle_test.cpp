@@ -70,12 +70,13 @@ TEST_F(Nozzles, GoFromAGroupThroughAFileOntoTheCanvas)
     EXPECT_EQ(current_picture->note, "IMAGE NOZZLE 3 ITEMS (HEIGHT 10, WIDTH 14)");
     spray_from_file();
     Picture& document = new_document(200, 60);
+    document.selection.marquee_shown = true;        // as after reading a file
     const Pixels before = pixels();
     ASSERT_TRUE(play("add_to_mask checked\n" + line(80, 30, 125, 30)));
     EXPECT_EQ((Pixels{pixel(80, 30), pixel(100, 30), pixel(120, 30), pixel(93, 30), pixel(94, 30)}),
               (Pixels{2, 3, 1, 0xFFFFFF, 3}));
     EXPECT_EQ(get_picture_pixel(document, 100, 30), 3u) << "selected";
-    EXPECT_TRUE(document.selection.pixel_selection);
+    EXPECT_TRUE(document.selection.pixel_selection && !query_selection(&document)) << "waits for Reselect";
     run("Undo");
     EXPECT_TRUE(pixels() == before);
 

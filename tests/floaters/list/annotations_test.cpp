@@ -50,4 +50,28 @@ TEST_F(Annotations, NameTheNearestColorAndFollowAFill)
     EXPECT_EQ(image_of(document.current_cruiser)->annotations.size(), 1u);
     run("Redo");
     EXPECT_EQ(document.annotations.size(), 2u);
+
+    run("Undo");
+    run("Group Floaters");
+    run("Collapse Floater Group");
+    const Picture& collapsed = *image_of(document.current_cruiser);
+    ASSERT_EQ(collapsed.annotations.size(), 1u);
+    EXPECT_EQ(collapsed.annotations.at(0).source, (Point{20, 20}));
+}
+
+// The Undo of a fill changes a label, but not which objects were selected since.
+TEST_F(Annotations, LeaveTheSelectedObjectsToTheUser)
+{
+    Picture& document = new_document(100, 100);
+    ASSERT_TRUE(play("annotation source x 90 y 10 dest x 60 y 20\ncolor red 0 green 0 blue 0\n"
+                     "create_floater x 0 y 0 width 20 height 20\ncreate_floater x 50 y 50 width 20 height 20"));
+    const std::string label = document.annotations.at(0).label;
+    ASSERT_TRUE(fill_color_region({&document}, {5, 90}, whole_picture(document)));
+    ASSERT_NE(document.annotations.at(0).label, label);
+    ASSERT_TRUE(play("floating_select \"/0\""));
+    const Cruiser* const chosen = document.current_cruiser;
+    for (const char* command : {"Undo", "Redo"}) {
+        run(command);
+        EXPECT_TRUE(document.current_cruiser == chosen && chosen->selected);
+    }
 }

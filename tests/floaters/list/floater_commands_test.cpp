@@ -54,10 +54,29 @@ TEST_F(FloaterCommands, RestackPastWhatOverlapsAndReplay)
         EXPECT_TRUE(play(recorded)) << recorded;
         EXPECT_EQ(order(), c.order);
     }
-    const size_t steps = three_floaters().history.undo.size();
-    run("Move Floater Forwards One Layer");
-    run("Move Floater To Front");
-    EXPECT_EQ(current_picture->history.undo.size(), steps) << "Z lies in front already";
+}
+
+// Scripts count on the step for their Undo.
+TEST_F(FloaterCommands, RestackInOneStepAlsoWhereNothingMoves)
+{
+    const struct { const char *path, *command; } cases[] = {
+        {"/1", "Move Floater Forwards One Layer"}, {"/1", "Move Floater To Front"},
+        {"/0", "Move Floater Back One Layer"},     {"/0", "Move Floater To Back"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.command);
+        Picture& document = three_floaters();
+        select_floater_by_path(c.path);
+        make_first_selected_current();
+        const size_t steps = document.history.undo.size();
+        run(c.command);
+        EXPECT_EQ(document.history.undo.size(), steps + 1);
+        for (const char* command : {"Undo", "Redo", "Undo"}) {
+            run(command);
+            EXPECT_EQ(order(), "XYZ");
+        }
+        EXPECT_FALSE(take_recorded().empty());
+    }
 }
 
 TEST_F(FloaterCommands, NestGroupsOnlyAsDeepAsWalksReach)
@@ -127,6 +146,54 @@ TEST_F(FloaterCommands, WhatIsHiddenStaysSoWhenOthersAreDropped)
     run("Select All Floaters");
     run("Drop Floaters");
     EXPECT_EQ(pixel(10, 10), 0x4080C0u) << "It was selected by itself.";
+}
+
+static std::string tree_of(const Group& group)
+{
+    std::string names;
+    for (Cruiser& object : list_items<Cruiser>(group.objects)) {
+        const Group* inner = group_of(&object);
+        names += inner ? '(' + tree_of(*inner) + ')' : object.name.size() > 1 ? "+" : object.name;
+    }
+    return names;
+}
+
+TEST_F(FloaterCommands, LeaveHiddenMembersInTheirGroup)
+{
+    const struct { const char *command, *tree; } cases[] = {
+        {"Drop Floaters", "((Y))"}, {"Drop Floater With Mask", "((Y))"}, {"Drop All Floaters", ""},
+        {"Collapse Floater Group", "((Y))+"}, {"Convert To Floater", "((Y))+"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.command);
+        Picture& document = three_floaters();
+        for (const char* path : {"/0,2", "/0,1"}) {     // X and Y, and their group with Z
+            select_floater_by_path(path);
+            make_first_selected_current();
+            run("Group Floaters");
+        }
+        ASSERT_EQ(tree_of(document), "((XY)Z)");
+        for_each_cruiser_in(document, [](Cruiser& object) {
+            fill_all_tiles(*image_of(&object), 0x4080C0);
+            object.flags |= object.name == "Y" ? object_hidden : 0;
+        });
+        const std::vector<uint32_t> before = pixels();
+        take_recorded();
+        run(c.command);
+        const std::string recorded = take_recorded();
+        const bool drops = std::string_view(c.command).starts_with("Drop");
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(tree_of(document), c.tree);
+            EXPECT_TRUE(pixels() == before);
+            EXPECT_EQ(image_of(document.current_cruiser) != nullptr, !drops);
+            EXPECT_EQ(find_selected_objects().count, drops ? 0 : 1);
+            run("Undo");
+            EXPECT_EQ(tree_of(document), "((XY)Z)");
+            EXPECT_TRUE(pixels() == before && group_of(document.current_cruiser));
+            i == 0 ? run("Redo") : void(play(recorded));
+        }
+        EXPECT_EQ(tree_of(document), c.tree);
+    }
 }
 
 TEST_F(FloaterCommands, CollapsingCutsNoneOfTwoSidesOfTheSelection)
