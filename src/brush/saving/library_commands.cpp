@@ -142,27 +142,32 @@ static void remove_variant(ResourceChanges& changes, int16_t id)
 }
 
 // For ids that were known before a change began: the library may have been read anew with it.
-// Returns none, after a message, if the variant isn't there any more.
+// Returns none, after a message, if the variant or its whole brush isn't there any more.
 static std::optional<int16_t> present_id(const std::string& brush, const LibraryVariant& variant)
 {
-    constexpr int no_such_variant = 344;
+    constexpr int no_such_brush = 199, no_such_variant = 344;
     list_variants_again();
     const std::vector<LibraryVariant> variants = variants_of_brush(brush);
     const int place = find_variant_again(variants, variant);
     if (place >= 0)
         return variants[size_t(place)].id;
-    show_message_with(no_such_variant, brush, brush_library.file.name, variant.name);
+    show_message_with(variants.empty() ? no_such_brush : no_such_variant, brush, brush_library.file.name, variant.name);
     return std::nullopt;
 }
 
 static LibraryVariant variant_in_use() { return brush_choice.variants[size_t(brush_choice.variant)]; }
 
+static bool may_lose_variant(const std::vector<LibraryVariant>& variants)
+{
+    if (variants.size() == 1)
+        show_message(only_variant);
+    return variants.size() > 1;
+}
+
 bool delete_brush_variant()
 {
     constexpr int16_t delete_variant = 31;
-    if (brush_choice.variants.size() == 1)
-        show_message(only_variant);
-    if (brush_choice.variants.size() <= 1 || brush_choice.variant < 0)
+    if (!may_lose_variant(brush_choice.variants) || brush_choice.variant < 0)
         return false;
     // Turning the pen over takes another brush, also while the alert is up.
     const std::string brush = brush_choice.brush;
@@ -172,7 +177,7 @@ bool delete_brush_variant()
     {
         ResourceChanges changes(brush_library.resources);
         const std::optional<int16_t> id = present_id(brush, variant);
-        if (!id)
+        if (!id || !may_lose_variant(variants_of_brush(brush)))
             return false;
         remove_variant(changes, *id);
         if (!written(changes))
@@ -204,7 +209,8 @@ bool copy_variant_to_brush(const std::string& brush)
         return false;
     const std::string from = brush_choice.brush;
     const LibraryVariant source = variant_in_use();
-    if (std::ranges::count(variants, source.name, &LibraryVariant::name) && !confirmed(replace_variant, kind_saved))
+    const bool replaces = std::ranges::count(variants, source.name, &LibraryVariant::name) > 0;
+    if (replaces && !confirmed(replace_variant, kind_saved))
         return false;
     ResourceChanges changes(brush_library.resources);
     const std::optional<int16_t> source_id = present_id(from, source);
@@ -214,10 +220,11 @@ bool copy_variant_to_brush(const std::string& brush)
     const auto namesake = std::ranges::find(variants, source.name, &LibraryVariant::name);
     const int16_t id = mtb_unique_id(variant_type);
     remove_variant(changes, id);
+    put_missing_brush_picture(changes, brush);
     for (const uint32_t type : types_to_copy(*source_id))
         if (const Resource* resource = mtb_get_resource(type, *source_id))
             changes.put(resource->data, type, id, brush);
-    if (namesake != variants.end())
+    if (replaces && namesake != variants.end())     // one that came only now stays: nobody was asked
         remove_variant(changes, namesake->id);
     return written(changes);
 }
@@ -267,16 +274,18 @@ static bool check_brush_library_room(ResourceChanges& changes, size_t block_size
 
 bool save_pen_pack()
 {
-    std::optional<BrushVariant> variant = stored_brush_variant();
-    if (variant && dab_set_is_stale() && show_caution_alert(brush_is_stale) == ok)
+    if (brush_choice.variant >= 0 && dab_set_is_stale() && show_caution_alert(brush_is_stale) == ok)
         run_command_by_name("Build Brush", {});
-    if (!variant || dab_set_is_stale())
+    if (brush_choice.variant < 0 || dab_set_is_stale())
+        return false;
+    ResourceChanges changes(brush_library.resources);
+    const std::optional<int16_t> id = present_id(brush_choice.brush, variant_in_use());
+    std::optional<BrushVariant> variant = id ? stored_brush_variant() : std::nullopt;
+    if (!variant)
         return false;
     static_cast<BrushSettings&>(*variant) = current_brush;
     std::vector<uint8_t> block = pack_built_variant(*variant, dab_set);
-    ResourceChanges changes(brush_library.resources);
-    const std::optional<int16_t> id = present_id(brush_choice.brush, variant_in_use());
-    if (!id || !check_brush_library_room(changes, block.size()))
+    if (!check_brush_library_room(changes, block.size()))
         return false;
     changes.put(std::move(block), built_dabs_type, *id, brush_choice.brush);
     return written(changes);

@@ -109,18 +109,6 @@ bool has_variant(const BrushName& name)
     });
 }
 
-// An empty picture stands for a brush that came without one. Numbers below are those of old libraries.
-void put_blank_picture(ResourceChanges& changes, const std::string& brush)
-{
-    constexpr int height = 64, width = 65;
-    constexpr int16_t last_old = 6999;
-    int16_t id = mtb_unique_id(picture_type);
-    while (id > 0 && id <= last_old)
-        id = mtb_unique_id(picture_type);
-    const std::vector<uint32_t> white(height * width, 0xFFFFFF);
-    changes.put(make_stored_picture(white, height, width), picture_type, id, brush);
-}
-
 }  // namespace
 
 std::vector<uint8_t> make_brush_icon(std::span<const uint8_t> picture)
@@ -148,6 +136,20 @@ std::vector<uint8_t> make_brush_icon(std::span<const uint8_t> picture)
         set_field<uint32_t>(icon, size_t(8 + 4 * i), mean);
     }
     return icon;
+}
+
+// An empty picture stands for it then. Numbers below are those of old libraries.
+void put_missing_brush_picture(ResourceChanges& changes, std::string_view brush)
+{
+    constexpr int height = 64, width = 65;
+    constexpr int16_t last_old = 6999;
+    if (std::ranges::count(names_of(picture_type), brush))
+        return;
+    int16_t id = mtb_unique_id(picture_type);
+    while (id > 0 && id <= last_old)
+        id = mtb_unique_id(picture_type);
+    const std::vector<uint32_t> white(height * width, 0xFFFFFF);
+    changes.put(make_stored_picture(white, height, width), picture_type, id, brush);
 }
 
 bool open_brush_library_file(const FileSpec& file)
@@ -247,9 +249,7 @@ bool add_library_variant(const BrushName& name, std::vector<uint8_t> data)
     ResourceChanges changes(library.file);
     if (good && has_variant(name))
         return true;
-    const std::vector<std::string> brushes = names_of(variant_type);
-    if (std::ranges::find(brushes, name.brush) == brushes.end())
-        put_blank_picture(changes, name.brush);
+    put_missing_brush_picture(changes, name.brush);
     changes.put(std::move(data), variant_type, mtb_unique_id(variant_type), name.brush);
     if (!good)
         changes.fail();

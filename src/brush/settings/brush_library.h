@@ -15,6 +15,8 @@
 
 namespace canvora {
 
+class ResourceChanges;
+
 struct BrushLibrary {
     FileSpec file;
     ResFile resources = no_res_file;    // none until the first one was opened
@@ -41,6 +43,9 @@ std::vector<LibraryVariant> variants_of_brush(std::string_view brush);      // d
 int find_variant_again(const std::vector<LibraryVariant>& variants, const LibraryVariant& known);
 std::optional<BrushVariant> read_library_variant(int16_t id);
 void load_captured_dab(int16_t id);     // of that variant; if it has none, nothing is captured afterwards
+// The library lists its brushes by their pictures. Call for a brush that may have come without one, or that another
+// program may have removed, before a variant is put into it.
+void put_missing_brush_picture(ResourceChanges& changes, std::string_view brush);
 void list_library_brushes();            // after the picture of a brush was added or replaced
 void mark_variant_as_used(int16_t id, bool used);
 

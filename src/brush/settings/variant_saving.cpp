@@ -45,6 +45,7 @@ void put_brush_variant(ResourceChanges& changes, std::string_view brush, std::st
     if (id == 0)
         changes.fail();
     const BrushVariant variant = variant_of_current_brush(name, with_colors);
+    put_missing_brush_picture(changes, brush);
     changes.put(write_brush_variant(variant), variant_type, id, brush);
     changes.remove(captured_dab_type, id);
     if (variant.dab.flags & dab_is_captured && !captured_dab.data.empty())

@@ -128,6 +128,51 @@ TEST_F(Libraries, ChangeTheVariantInUseAfterAnotherProgramHasReplacedTheFile)
     EXPECT_EQ(take_messages().back(), "The brush “Pens” in “" + brush_library.file.name + "” has no variant “Splashes”.");
 }
 
+TEST_F(Libraries, KeepWhatIsSavedInABrushThatAnotherProgramHasRemoved)
+{
+    const auto remove_brush = [](std::string_view brush) {
+        replace_library([&] {
+            for (const uint32_t type : {types_of_variants[0], types_of_variants[1], type_code("PICT"), type_code("QVBI")})
+                while (Resource* resource = mtb_get_named_resource(type, brush))
+                    mtb_remove_resource(resource);
+        });
+    };
+    ASSERT_TRUE(choose_brush_in_drawer("Pens"));
+    remove_brush("Pens");
+    EXPECT_FALSE(restore_default_variant());
+    EXPECT_EQ(take_messages(), Texts{"The library “" + brush_library.file.name + "” has no brush “Pens”."});
+    ASSERT_TRUE(save_brush_variant_resource("Mine", false));
+    list_library_brushes();
+    EXPECT_TRUE(choose_brush_in_drawer("Pens"));
+    EXPECT_EQ(current_variant_name(), "Mine");
+
+    remove_brush("Stamps");
+    ASSERT_TRUE(copy_variant_to_brush("Stamps"));
+    list_library_brushes();
+    EXPECT_TRUE(choose_brush_in_drawer("Stamps"));
+}
+
+TEST_F(Libraries, LoseNoVariantForWhichNobodyWasAsked)
+{
+    constexpr uint32_t variant_type = types_of_variants[0];
+    ASSERT_TRUE(choose_brush_in_drawer("Stamps") && switch_brush_variant(0));
+    const std::vector<LibraryVariant> variants = brush_choice.variants;
+    replace_library([&] {
+        for (size_t i = 1; i < variants.size(); ++i)
+            mtb_remove_resource(mtb_get_resource(variant_type, variants[i].id));
+    });
+    answer_alert(1);
+    EXPECT_FALSE(delete_brush_variant());
+    EXPECT_EQ(take_messages().back(), "The only variant of a brush can't be deleted. The Brush Mover deletes whole brushes.");
+
+    replace_library([&] {
+        const std::vector<uint8_t> data = mtb_get_resource(variant_type, variants[0].id)->data;
+        mtb_add_resource(data, variant_type, mtb_unique_id(variant_type), "Pens");
+    });
+    ASSERT_TRUE(copy_variant_to_brush("Pens"));
+    EXPECT_EQ(std::ranges::count(variants_of_brush("Pens"), variants[0].name, &LibraryVariant::name), 2);
+}
+
 TEST_F(Libraries, TakeTheSettingsInUseForABrushThatIsSavedAgain)
 {
     new_document(40, 40);
