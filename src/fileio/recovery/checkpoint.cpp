@@ -490,6 +490,8 @@ void begin_checkpoints()
 
 void give_sessions_to_checkpoints()
 {
+    if (!script_library.sessions || !used_session_entries(*script_library.sessions).empty())
+        return;
     SessionFile& library = *script_library.sessions;
     std::set<int> old_slots;
     for (const std::string& name : names_in(checkpoints_of_library(library)))

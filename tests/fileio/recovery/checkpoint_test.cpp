@@ -515,6 +515,18 @@ TEST(Crash, GivesBackPicturesThoughTheScriptsAreDamaged)
     EXPECT_EQ(std::filesystem::file_size(scripts + ".damaged"), 30'000u);
 }
 
+// A sync program may delete them, or empty the file.
+TEST(Crash, GivesBackPicturesThoughTheScriptsAreGone)
+{
+    ASSERT_TRUE(crash_after([] {
+        paint_two_pictures();
+        ASSERT_TRUE(make_checkpoint());
+        note_documents();
+    }));
+    std::filesystem::resize_file(user_data_folder() + "Canvora.SSD", 0);
+    expect_everything_back();
+}
+
 TEST(Crash, LeavesTheLastCheckpointWhenTheDiskIsFull)
 {
     ASSERT_TRUE(crash_after([] {
