@@ -383,6 +383,19 @@ TEST(Crash, LosesNoStepOnAMovieSinceALargePictureIsOpen)
     EXPECT_TRUE(newest_checkpoint_has_all_steps());
 }
 
+TEST(Crash, LosesNoUndoSinceALargePictureIsOpen)
+{
+    const Program program;
+    make_large_picture();
+    make_small_picture();
+    play_lines(stroke);
+    ASSERT_TRUE(make_checkpoint());
+    program.run("Undo");
+    program.handle_events();
+    store_steps();
+    EXPECT_TRUE(newest_checkpoint_has_all_steps());
+}
+
 // Each copy of a large picture wears out the disk.
 TEST(Crash, NeedsNoNewCopyForAnUndoThatCanBePlayed)
 {
