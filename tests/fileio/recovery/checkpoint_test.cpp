@@ -528,6 +528,29 @@ TEST(Crash, GivesBackPicturesThoughTheScriptsAreDamaged)
     EXPECT_EQ(std::filesystem::file_size(scripts + ".damaged"), 30'000u);
 }
 
+// They end before the captured tip, or even before the frame of a movie that is cloned from.
+TEST(Crash, ReadsTheListsOfOlderBuilds)
+{
+    for (const size_t missing : {4u, 9u}) {
+        SCOPED_TRACE(missing);
+        ASSERT_TRUE(crash_after([&] {
+            paint_two_pictures();
+            ASSERT_TRUE(make_checkpoint());
+            note_documents();
+            const std::string folder = checkpoint_folder(*live_recording->file, live_recording->slot);
+            const std::string list = list_path(folder, stored_checkpoints(folder).at(0));
+            std::vector<uint8_t> bytes = read_checked_file(list).value();
+            bytes.resize(bytes.size() - missing);
+            std::filesystem::remove(list);
+            ASSERT_TRUE(write_checked_file(list, bytes));
+        }));
+        ASSERT_TRUE(crash_after([] {
+            EXPECT_TRUE(recover(crashed_run()));
+            EXPECT_EQ(all_documents(), noted_documents());
+        }));
+    }
+}
+
 // A sync program may delete them, or empty the file.
 TEST(Crash, GivesBackPicturesThoughTheScriptsAreGone)
 {
