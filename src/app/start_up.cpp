@@ -167,10 +167,10 @@ static bool init_application(PreferencesState preferences, const std::string& ke
     const std::string scripts = mtb_get_indexed_string(file_name_strings, script_library_name);
     std::string damaged_scripts;
     const bool has_scripts = open_own_script_library(path_to_spec(user_data_folder() + scripts), damaged_scripts);
-    if (has_scripts && !damaged_scripts.empty()) {
+    if (has_scripts)
         give_sessions_to_checkpoints();
+    if (has_scripts && !damaged_scripts.empty())
         show_message_with(scripts_replaced, damaged_scripts);
-    }
     if (!open_palettes())               // their drawers choose the brush and the paper of the last run
         return false;
     if (has_scripts)

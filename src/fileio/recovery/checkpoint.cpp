@@ -411,11 +411,26 @@ bool movie_is_ahead() { return current_picture && is_movie(*current_picture) && 
 // After a crash, the next steps couldn't be played.
 bool is_urgent() { return checkpoint_wanted || movie_is_ahead(); }
 
+constexpr int64_t not_counted = 32 << 20;       // bytes of a copy
+
+// Whether a copy needs none of a large picture.
+bool would_be_small()
+{
+    int64_t pixels = 0;
+    for (Picture& document : list_items<Picture>(picture_list)) {
+        if (&document == current_picture || !state.copies.contains(&document))
+            pixels += count_pixels(document);
+    }
+    if (clipboard_picture && state.clipboard_changes != clipboard_changes)
+        pixels += int64_t(rect_height(clipboard_picture->bounds)) * rect_width(clipboard_picture->bounds);
+    return 4 * pixels <= not_counted;
+}
+
 // Hours at a picture of gigabytes, with a rest after each stroke, would write terabytes, the more so as copies that gave way
 // to the user begin anew. What is lacking after a crash is played.
 bool store(StopWriting stop)
 {
-    constexpr int64_t not_counted = 32 << 20, bytes_a_millisecond = 10'000;
+    constexpr int64_t bytes_a_millisecond = 10'000;
     const bool urgent = is_urgent();
     bytes_written = 0;
     const bool stored = (live_recording->failed && store_in_new_session(stop)) || store_checkpoint(stop);
@@ -447,7 +462,7 @@ bool is_due(uint32_t quiet_ticks)
     // However large they are, such copies wait for the disk only once one of them gave way.
     if (quiet_ticks >= long_quiet && is_urgent())
         return now >= state.next_urgent;
-    if (now < state.next_large)
+    if (now < (would_be_small() ? state.next_urgent : state.next_large))
         return false;
     return quiet_ticks >= long_quiet || checkpoint_wanted || state.documents != list_count(picture_list) ||
            (now >= state.next && (quiet_ticks >= a_second || movie_is_ahead()));
@@ -497,6 +512,8 @@ void begin_checkpoints()
 
 void give_sessions_to_checkpoints()
 {
+    if (!script_library.sessions || !used_session_entries(*script_library.sessions).empty())
+        return;
     SessionFile& library = *script_library.sessions;
     std::set<int> old_slots;
     for (const std::string& name : names_in(checkpoints_of_library(library)))

@@ -14,8 +14,8 @@ void register_checkpoints();
 // Once, when the session of the run has begun. Runs whose folder is still there have crashed, and are marked so.
 void begin_checkpoints();
 void end_checkpoints();                 // at Quit
-// Call before the session of the run begins, if a new script library has taken the place of a damaged one: pictures of
-// runs that crashed can then be played back from it, without the steps after their last checkpoint.
+// Call before the session of the run begins. In an empty script library, which takes the place of one that was damaged or
+// lost, the pictures of runs that crashed can then be played back, without the steps after their last checkpoint.
 void give_sessions_to_checkpoints();
 
 // Copies now, whether input waits or not. False when it failed.

@@ -76,12 +76,25 @@ void put_file_back(SessionFile& file)
         add_sessions_of(other, file);
 }
 
+// Cut off with the end of the file. What is still in `tail` will be written again.
+bool lacks_recorded_blocks(const SessionFile& file)
+{
+    int64_t size = 0;
+    mtb_pb_get_eof(file.file, size);
+    return std::ranges::any_of(file.entries, [&](const SessionEntry& entry) {
+        const auto stored = std::span(entry.blocks).first((size_t(entry.length) - entry.tail.size()) / session_block_size);
+        return entry.flags & session_in_recording && std::ranges::any_of(stored, [&](const SessionBlock& block) {
+            return block_offset(block.number + 1) > size;
+        });
+    });
+}
+
 // A touch, or the same bytes written again, changes the time of the file and nothing else.
 bool has_other_content(const SessionFile& file)
 {
     std::vector<uint8_t> header(file.header_on_disk.size());
     int64_t count = 0;
-    return mtb_pb_read(file.file, 0, header, count) != file_good || header != file.header_on_disk;
+    return mtb_pb_read(file.file, 0, header, count) != file_good || header != file.header_on_disk || lacks_recorded_blocks(file);
 }
 
 // What was recorded is gone with the blocks that it lay in. The places of recordings stay, ended and empty.

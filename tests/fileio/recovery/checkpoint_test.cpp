@@ -413,6 +413,19 @@ TEST(Crash, LosesNoStepOnAMovieSinceALargePictureIsOpen)
     EXPECT_TRUE(newest_checkpoint_has_all_steps());
 }
 
+TEST(Crash, LosesNoUndoSinceALargePictureIsOpen)
+{
+    const Program program;
+    make_large_picture();
+    make_small_picture();
+    play_lines(stroke);
+    ASSERT_TRUE(make_checkpoint());
+    program.run("Undo");
+    program.handle_events();
+    store_steps();
+    EXPECT_TRUE(newest_checkpoint_has_all_steps());
+}
+
 // Each copy of a large picture wears out the disk.
 TEST(Crash, NeedsNoNewCopyForAnUndoThatCanBePlayed)
 {
@@ -543,6 +556,41 @@ TEST(Crash, GivesBackPicturesThoughTheScriptsAreDamaged)
         EXPECT_EQ(all_documents(), noted_documents());
     }
     EXPECT_EQ(std::filesystem::file_size(scripts + ".damaged"), 30'000u);
+}
+
+// They end before the captured tip, or even before the frame of a movie that is cloned from.
+TEST(Crash, ReadsTheListsOfOlderBuilds)
+{
+    for (const size_t missing : {4u, 9u}) {
+        SCOPED_TRACE(missing);
+        ASSERT_TRUE(crash_after([&] {
+            paint_two_pictures();
+            ASSERT_TRUE(make_checkpoint());
+            note_documents();
+            const std::string folder = checkpoint_folder(*live_recording->file, live_recording->slot);
+            const std::string list = list_path(folder, stored_checkpoints(folder).at(0));
+            std::vector<uint8_t> bytes = read_checked_file(list).value();
+            bytes.resize(bytes.size() - missing);
+            std::filesystem::remove(list);
+            ASSERT_TRUE(write_checked_file(list, bytes));
+        }));
+        ASSERT_TRUE(crash_after([] {
+            EXPECT_TRUE(recover(crashed_run()));
+            EXPECT_EQ(all_documents(), noted_documents());
+        }));
+    }
+}
+
+// A sync program may delete them, or empty the file.
+TEST(Crash, GivesBackPicturesThoughTheScriptsAreGone)
+{
+    ASSERT_TRUE(crash_after([] {
+        paint_two_pictures();
+        ASSERT_TRUE(make_checkpoint());
+        note_documents();
+    }));
+    std::filesystem::resize_file(user_data_folder() + "Canvora.SSD", 0);
+    expect_everything_back();
 }
 
 TEST(Crash, LeavesTheLastCheckpointWhenTheDiskIsFull)

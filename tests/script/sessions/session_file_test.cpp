@@ -365,8 +365,8 @@ TEST_F(Sessions, ComeTogetherWithWhatOthersLeftThere)
     file.reset();
     const Bytes newer = file_bytes(path());
 
-    enum Change { replaced, deleted, written_over, touched };
-    for (const Change change : {replaced, deleted, written_over, touched}) {
+    enum Change { replaced, deleted, written_over, cut, touched };
+    for (const Change change : {replaced, deleted, written_over, cut, touched}) {
         SCOPED_TRACE(change);
         std::filesystem::remove(path());
         ASSERT_TRUE(create_session_file(spec));
@@ -381,17 +381,20 @@ TEST_F(Sessions, ComeTogetherWithWhatOthersLeftThere)
         } else {
             if (change == written_over)
                 write_file(path(), newer);
+            if (change == cut)
+                std::filesystem::resize_file(path(), 3 * session_block_size);
             std::filesystem::last_write_time(path(), std::filesystem::last_write_time(path()) + std::chrono::hours(1));
         }
-        EXPECT_EQ(write_session_data(*file, slot, later) && end_session(*file, slot), change != written_over);
+        const bool lost = change == written_over || change == cut;
+        EXPECT_EQ(write_session_data(*file, slot, later) && end_session(*file, slot), !lost);
         delete_session_entry(*file, find_session_entry(*file, "No such session"));
         reopen();
         ASSERT_TRUE(file);
         const auto bytes_of = [&](std::string_view name) { return stored(find_session_entry(*file, name)); };
         Bytes all = first;
         all.insert(all.end(), later.begin(), later.end());
-        EXPECT_EQ(bytes_of("Running"), change == written_over ? Bytes{} : all);
-        EXPECT_EQ(bytes_of("Theirs"), change == deleted || change == touched ? Bytes{} : theirs);
+        EXPECT_EQ(bytes_of("Running"), lost ? Bytes{} : all);
+        EXPECT_EQ(bytes_of("Theirs"), change == replaced || change == written_over ? theirs : Bytes{});
         EXPECT_EQ(bytes_of("Namesake"), change == written_over ? theirs : first);
         EXPECT_EQ(bytes_of("Namesake (2)"), change == replaced ? theirs : Bytes{});
         EXPECT_TRUE(shown.empty());
