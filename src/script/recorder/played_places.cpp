@@ -1,6 +1,7 @@
 #include "script/recorder/played_places.h"
 
 #include "foundation/basics/fixed_math.h"
+#include "foundation/basics/scaling.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 
@@ -11,6 +12,15 @@ FixedPoint played_place(const PlaybackState& playback, FixedPoint place)
     if (playback.maps_coordinates)
         map_fixed_point(playback.mapping, place);
     return place;
+}
+
+FixedPoint played_corner(const PlaybackState& playback, FixedPoint place)
+{
+    if (!playback.maps_coordinates)
+        return place;
+    const auto& [from, scale_x, scale_y, to] = playback.mapping;
+    return {fixed_add(scaled_place(place.x, from.x, scale_x), int64_t(to.x) - from.x),
+            fixed_add(scaled_place(place.y, from.y, scale_y), int64_t(to.y) - from.y)};
 }
 
 FixedPoint played_way(const PlaybackState& playback, FixedPoint way)
