@@ -16,11 +16,7 @@ FixedPoint played_place(const PlaybackState& playback, FixedPoint place)
 
 FixedPoint played_corner(const PlaybackState& playback, FixedPoint place)
 {
-    if (!playback.maps_coordinates)
-        return place;
-    const auto& [from, scale_x, scale_y, to] = playback.mapping;
-    return {fixed_add(scaled_place(place.x, from.x, scale_x), int64_t(to.x) - from.x),
-            fixed_add(scaled_place(place.y, from.y, scale_y), int64_t(to.y) - from.y)};
+    return playback.maps_coordinates ? scaled_corner(playback.mapping, place) : place;
 }
 
 FixedPoint played_way(const PlaybackState& playback, FixedPoint way)
