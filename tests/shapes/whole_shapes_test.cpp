@@ -122,6 +122,8 @@ TEST_F(Shapes, KeepSharpSidesWhenTheyAreScaled)
                                "stroke_width 50\nfill_color red 0 green 0 blue 0\nend_shape_attributes\n";
     for (const std::string& line : {std::string("adjust_shape_handles x_apply 1 y_apply 1 x_factor 0.F y_factor 0.F anchor_x 0 anchor_y 0"),
                                     std::string("scale_selection xfactor F yfactor F"), std::string("resize_image scale 0.F"),
+                                    std::string("set_duplicate_transform h_offset -100 v_offset -100 h_scale 0.F v_scale 0.F "
+                                                "slant 0 angle 0\nduplicate_shapes"),
                                     stroke + "resize_image scale 0.F"}) {
         int soft = 0;
         for (int percent = 12; percent < 100; percent += 12) {

@@ -1,13 +1,12 @@
 #include "foundation/basics/frame_mapping.h"
 
 #include "foundation/basics/fixed_math.h"
-#include "foundation/basics/scaling.h"
 
 namespace canvora {
 
 static Fixed map(Fixed value, Fixed from, Fixed scale, Fixed to)
 {
-    return fixed_add(scaled_place(value, from, scale), int64_t(to) - from);
+    return fixed_add(mtb_fixed_mul(fixed_add(value, -int64_t(from)), scale), to);
 }
 
 void map_fixed_point(const FrameMapping& mapping, FixedPoint& point)

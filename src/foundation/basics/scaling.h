@@ -1,5 +1,5 @@
 #pragma once
-#include "platform/base/fixed.h"
+#include "foundation/basics/frame_mapping.h"
 
 namespace canvora {
 
@@ -7,5 +7,7 @@ namespace canvora {
 // its own by up to the 65,536th part of the way. A whole pixel that lies so near is where it belongs: else sides that were
 // scaled onto whole pixels would have soft edges.
 Fixed scaled_place(Fixed place, Fixed center, Fixed factor);
+// The same for a corner of an outline or a shape that is brought into another frame.
+FixedPoint scaled_corner(const FrameMapping& mapping, FixedPoint corner);
 
 }  // namespace canvora

@@ -1,6 +1,7 @@
 #include "script/recorder/played_places.h"
 
 #include "foundation/basics/fixed_math.h"
+#include "foundation/basics/scaling.h"
 #include "picture/document/picture.h"
 #include "script/recorder/playback.h"
 
@@ -11,6 +12,11 @@ FixedPoint played_place(const PlaybackState& playback, FixedPoint place)
     if (playback.maps_coordinates)
         map_fixed_point(playback.mapping, place);
     return place;
+}
+
+FixedPoint played_corner(const PlaybackState& playback, FixedPoint place)
+{
+    return playback.maps_coordinates ? scaled_corner(playback.mapping, place) : place;
 }
 
 FixedPoint played_way(const PlaybackState& playback, FixedPoint way)

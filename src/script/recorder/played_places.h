@@ -9,6 +9,7 @@ namespace canvora {
 struct PlaybackState;
 
 FixedPoint played_place(const PlaybackState& playback, FixedPoint place);       // in the document
+FixedPoint played_corner(const PlaybackState& playback, FixedPoint place);      // of an outline or a shape: see scaled_place
 FixedPoint played_way(const PlaybackState& playback, FixedPoint way);           // a distance or a size, across and down
 Point played_point(const PlaybackState& playback, Point place);                 // rounded; may lie beyond its edges
 Rect played_rect(const PlaybackState& playback, const Rect& rect);              // the same

@@ -93,7 +93,7 @@ bool play_library_change(const PlayedToken& token)
 
 bool play_place_path(const PlayedToken& token)
 {
-    return place_path(std::string(token.text(2)), played_place(token.playback, {token.number(0), token.number(1)}));
+    return place_path(std::string(token.text(2)), played_corner(token.playback, {token.number(0), token.number(1)}));
 }
 
 bool describe_body(const Token&, DescribeRows& rows)

@@ -21,9 +21,10 @@ Place place_of(FixedPoint point, bool upright)
     return upright ? Place{y, x} : Place{x, y};
 }
 
+// An edge may run along a line of the other direction. Its places must stay on it, also left of the picture and above.
 AreaCrossing crossing_at(double at, double normal_along, double normal_across)
 {
-    return {real_to_fixed(at), int16_t(normal_along * normal_one), int16_t(normal_across * normal_one)};
+    return {fixed_add(0, std::lround(at * fixed_one)), int16_t(normal_along * normal_one), int16_t(normal_across * normal_one)};
 }
 
 // The lines of one direction that run through an area.

@@ -39,7 +39,7 @@ bool refuse_damaged_outlines()
 
 void move_to_played_place(const PlaybackState& playback, Frisket& frisket)
 {
-    for_each_frisket_point(frisket, [&](FixedPoint& point) { point = played_place(playback, point); });
+    for_each_frisket_point(frisket, [&](FixedPoint& point) { point = played_corner(playback, point); });
 }
 
 bool parse_friskets(TextCursor& line, int count, FrisketList& friskets)

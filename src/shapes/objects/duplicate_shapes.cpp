@@ -3,6 +3,7 @@
 #include "floaters/transforms/transform_math.h"
 #include "floaters/transforms/transform_scripts.h"
 #include "foundation/basics/fixed_math.h"
+#include "foundation/basics/scaling.h"
 #include "foundation/dialogs/dialog_tools.h"
 #include "foundation/dialogs/messages.h"
 #include "foundation/dialogs/number_fields.h"
@@ -33,7 +34,12 @@ static bool duplicate_one_object(Picture& document, Cruiser& object, UndoRecord*
     FloaterTransform transform = duplicate_transform;
     transform.source = {(bounds.left + bounds.right) * 0x8000, (bounds.top + bounds.bottom) * 0x8000};
     transform.dest = {fixed_add(transform.source.x, transform.dest.x), fixed_add(transform.source.y, transform.dest.y)};
-    transform_shape_points(*copy, [&](FixedPoint& point) { point = transform_point(transform, point); }, nullptr);
+    const TransformMatrix& matrix = transform.forwards;
+    const bool turns = matrix.xy != 0 || matrix.yx != 0;
+    transform_shape_points(*copy, [&](FixedPoint& point) {
+        point = turns ? transform_point(transform, point)
+                      : scaled_corner({transform.source, matrix.xx, matrix.yy, transform.dest}, point);
+    }, nullptr);
     target_object(document, copy);
     redraw_floater(document, *copy);
     for_each_shape_in(*copy, [&](Shape& shape) { update_shape_bounds(document, shape); });

@@ -61,7 +61,7 @@ void map_shape_points(Shape& shape, const ShapeTransform& transform)
 
 bool play_transform(const PlayedToken& token, ShapeTransform transform)
 {
-    transform.anchor = played_place(token.playback, transform.anchor);
+    transform.anchor = played_corner(token.playback, transform.anchor);
     UndoRecord* record = begin_object_undo(*current_picture, transform.kind);
     for_each_selected_shape([&](Shape& shape) {
         note_shape_change(record, shape);

@@ -47,7 +47,7 @@ std::optional<std::vector<Owned<Shape>>> unpack_shapes_token(const PlayedToken& 
     if (!shapes || !token.playback.maps_coordinates)
         return shapes;
     for (const Owned<Shape>& shape : *shapes) {
-        for_each_shape_point(*shape, [&](FixedPoint& point) { point = played_place(token.playback, point); });
+        for_each_shape_point(*shape, [&](FixedPoint& point) { point = played_corner(token.playback, point); });
         compute_shape_bounds(*shape);
     }
     return shapes;

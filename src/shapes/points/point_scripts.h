@@ -19,7 +19,7 @@ constexpr ScriptField pixel_field = {FieldType::fixed, {0, 100}, {}, true};
 
 inline FixedPoint played_point(const PlayedToken& token, size_t field)
 {
-    return played_place(token.playback, {token.number(field), token.number(field + 1)});
+    return played_corner(token.playback, {token.number(field), token.number(field + 1)});
 }
 
 }  // namespace canvora

@@ -13,12 +13,3 @@ TEST(FrameMapping, MovesAndScales)
     map_fixed_point(mapping, fixed);
     EXPECT_EQ(fixed, (FixedPoint{110 * fixed_one, 205 * fixed_one}));
 }
-
-// Else outlines would get soft sides.
-TEST(FrameMapping, KeepsWholePixelsWhereTheScaleIsRounded)
-{
-    const Fixed scale = mtb_fixed_ratio(130, 300);
-    FixedPoint point{30 * fixed_one, 270 * fixed_one};
-    map_fixed_point({{}, scale, scale, {5 * fixed_one, 0}}, point);
-    EXPECT_EQ(point, (FixedPoint{18 * fixed_one, 117 * fixed_one}));
-}

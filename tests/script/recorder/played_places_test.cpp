@@ -4,6 +4,7 @@
 #include "floaters/transforms/place_file.h"
 #include "picture/document/object_list.h"
 #include "script/recorder/playback.h"
+#include "script/recorder/played_places.h"
 #include "script/recorder/recording.h"
 #include "shapes/paths/path_walk.h"
 #include "shell/documents/documents.h"
@@ -226,6 +227,33 @@ std::vector<int> places()
 }
 
 }  // namespace
+
+// No scale is exact. Sides that belong on whole pixels would get soft edges, but a moved point changes the dabs of a stroke.
+TEST_F(PlayedPlaces, OfSidesLieOnWholePixelsAndThoseOfStrokesWhereTheyAlwaysDid)
+{
+    PlaybackState playback;
+    playback.maps_coordinates = true;
+    const Fixed scale = mtb_fixed_ratio(130, 300);
+    playback.mapping = {{}, scale, scale, {5 * fixed_one, 0}};
+    const FixedPoint place = {30 * fixed_one, 270 * fixed_one};
+    EXPECT_EQ(played_corner(playback, place), (FixedPoint{18 * fixed_one, 117 * fixed_one}));
+    EXPECT_EQ(played_place(playback, place), (FixedPoint{18 * fixed_one + 2, 117 * fixed_one + 18}));
+
+    for (const std::string script : {"make_shape type 101 top 30 left 30 bottom 270 right 270 flags 0",
+                                     "frisket_selection top 30 left 30 bottom 270 right 270 count 1 feather 0.00\n"
+                                     "frisket points 5 holes 0 name \"A\" winding\nfrisket_start_points\nfpnt x 30 y 30\n"
+                                     "fpnt x 270 y 30\nfpnt x 270 y 270\nfpnt x 30 y 270\nfpnt x 30 y 30\n"
+                                     "frisket_end_points\nend_frisket\nfrisket_selection_end\nfill_3 with 0"}) {
+        SCOPED_TRACE(script);
+        new_document(150, 150);
+        ASSERT_TRUE(play("color red 0 green 0 blue 0"));
+        select("top 0 left 5 bottom 130 right 135");
+        ASSERT_TRUE(play("playback_reference_rectangle top 0 left 0 bottom 300 right 300\n" + script));
+        const std::vector<uint32_t> colors = pixels();
+        EXPECT_EQ(std::ranges::count(colors, 0u), 104 * 104);
+        EXPECT_EQ(std::ranges::count(colors, 0xFFFFFFu), 150 * 150 - 104 * 104);
+    }
+}
 
 // What was done on a square of 100 pixels lies twice as far from the corner when it is played on one of 200.
 TEST_F(PlayedPlaces, LieWhereTheHandPutThem)

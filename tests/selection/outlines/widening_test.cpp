@@ -54,6 +54,7 @@ TEST(Widening, MovesTheEdgeOfTheWholeArea)
         {"square", {box(0, 0, 10, 10)}, 2, grown(10, 10, 2)},
         {"square, in", {box(0, 0, 10, 10)}, -2, 36},
         {"far out", {box(9000, 9000, 30000, 30000)}, 1, grown(21000, 21000, 1)},
+        {"above the picture", {box(10, -59.625, 210, -39.5)}, -1, 198 * 18.125},
         {"spike", {spike}, -3, 34 * 34},
         {"slot", {slot}, 3, grown(40, 40, 3)},
         {"frame", {frame}, -4, 32 * 32 - grown(20, 20, 4)},
