@@ -2,7 +2,6 @@
 
 #include "brush/dabs/dab_colors.h"
 #include "brush/dabs/dab_walk.h"
-#include "brush/dabs/dab_writers.h"
 #include "brush/dabs/expressions.h"
 #include "brush/dabs/methods.h"
 #include "brush/dabs/wrapped_copies.h"
@@ -159,8 +158,8 @@ static DabState as_played(DabState dab)
 // A wet brush lays nothing while a mask is current, and must not count as having laid wet paint.
 static bool dabs_can_land() { return stroke.procs.write_dab && !(stroke.paints_wet && paints_a_mask()); }
 
-// What the dabs of strokes and of bristles share, once nib, place and color are chosen. Returns false for a first dab
-// that waits for the direction of the stroke.
+// What the dabs of strokes and of bristles share, once nib, place and color are chosen. Returns false for a nozzle that
+// can't choose its element before the stroke moves.
 static bool lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed grain, Fixed opacity, int refresh_factor)
 {
     const BrushMethodSettings& method = current_brush.method;
@@ -183,7 +182,7 @@ static bool lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed
         paint_masks(placed, point, refresh_factor);
         mix_color_toward_source(dab);
     }
-    return stroke.direction != no_direction || stroke.procs.write_dab != write_dab_direct;
+    return true;
 }
 
 void paint_dab(const DabState& at)

@@ -127,22 +127,33 @@ void mix_expression_color(const DabState& dab)
     set_paint_color(mix_by_expression(dab_params.paint_color, dab_params.second_color, amount));
 }
 
-static std::optional<uint32_t> color_beneath;       // none where the dab's place is clear
+static std::optional<uint32_t> color_beneath;       // none where all is clear
+
+// The mean under a dab, of the pixels that are seen. Beside a floater, the dab may reach it with its rim alone.
+static std::optional<uint32_t> mean_color_beneath(DabPlace place)
+{
+    const PaintedPlane plane = painted_plane();
+    for (const Fixed radius : {stroke.dab_size, 2 * stroke.dab_size}) {
+        const int reach = radius < 0x18000 ? 0 : (radius / 2 + 0x8000) >> 16;       // as the mean has it
+        const auto is_seen = [&](int across, int down) {
+            return lends_color(plane, get_painted_pixel(plane, place.column + across, place.row + down));
+        };
+        if (is_seen(0, 0) || is_seen(-reach, 0) || is_seen(reach, 0) || is_seen(0, -reach) || is_seen(0, reach))
+            return average_picture_pixels_dye(plane, place.column, place.row, radius);
+    }
+    return {};
+}
 
 void apply_color_expressions(const DabState& dab, DabPlace place)
 {
     const BrushMethodSettings& method = current_brush.method;
+    if (method.bleed != 0 || stroke.mix_color == no_color_yet)
+        color_beneath = mean_color_beneath(place);
     if (stroke.mix_color == no_color_yet)
-        stroke.mix_color = color_dipped_at(place, dab_params.paint_color);
+        stroke.mix_color = color_beneath.value_or(no_color_yet);
     if (stroke.mix_color == no_color_yet) {
         dab_params.opacity = scaled_level(0);
         return;
-    }
-    if (method.bleed != 0) {
-        const PaintedPlane plane = painted_plane();
-        color_beneath = lends_color(plane, get_painted_pixel(plane, place.column, place.row))
-                            ? std::optional(average_picture_pixels_dye(plane, place.column, place.row, stroke.dab_size))
-                            : std::nullopt;
     }
     if (stroke.resaturation_complement != 0) {
         const Fixed fresh = evaluate_expression(method.resaturation_expression, ExpressionUse::magnitude, dab);

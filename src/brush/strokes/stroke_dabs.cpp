@@ -2,6 +2,7 @@
 
 #include "brush/cloning/clone_dabs.h"
 #include "brush/dabs/dab_colors.h"
+#include "brush/dabs/dab_writers.h"
 #include "brush/dabs/expressions.h"
 #include "brush/strokes/rake.h"
 #include "brush/strokes/stroke.h"
@@ -51,6 +52,7 @@ void stroke_first_point(const StrokePoint& point)
     } else {
         stroke.mix_color = sample_clone_color(played_place(point));
         paint_dab({point});
+        stroke.has_dab &= stroke.procs.write_dab != write_dab_direct;       // a smear lays nothing before it moves
     }
     stroke.axes = dab_set.axes;
     stroke.tip = {.point = point, .strongest = point.pressure, .velocity = first_dab_velocity, .last_time = point.time,

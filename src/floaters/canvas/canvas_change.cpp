@@ -3,6 +3,7 @@
 #include "floaters/geometry/replacing.h"
 #include "floaters/geometry/selected_floaters.h"
 #include "foundation/basics/fixed_math.h"
+#include "foundation/dialogs/messages.h"
 #include "picture/document/object_selection.h"
 #include "picture/document/picture.h"
 #include "picture/undo/undo.h"
@@ -24,6 +25,10 @@ static void swap_canvases(Picture& document, Picture& other)
         std::swap(document.image, other.image);
         std::swap(document.work_plane, other.work_plane);
         std::swap(document.wet, other.wet);
+        // The empty layer of a wet brush has no step of its own, and stays at either size.
+        if (other.wet.plane.table && !document.wet.plane.table &&
+            !new_tiled_buffer(document.wet.plane, document.width, document.height))
+            show_message(no_memory_for_picture);
         document.masks.planes.swap(other.masks.planes);
         std::swap(document.selection, other.selection);
         std::swap(document.annotations, other.annotations);

@@ -25,6 +25,7 @@
 #include "selection/state/frisket_rendering.h"
 #include "selection/state/selection_changes.h"
 #include "shell/commands/commands.h"
+#include "shell/documents/document_edits.h"
 
 namespace canvora {
 
@@ -218,7 +219,7 @@ bool change_canvas_size(const EdgeDeltas* deltas_or_null)
     const Cruiser* object = query_selection(&document).floating ? document.current_cruiser : nullptr;
     if (object ? object->kind == ObjectKind::shape : is_movie(document))
         return true;
-    if (!object && document.wet.plane.table) {
+    if (!object && wet_layer_is_in_use(document)) {
         show_message(canvas_is_wet);
         return false;
     }

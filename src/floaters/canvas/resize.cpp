@@ -142,7 +142,8 @@ static bool scale_document(Picture& document, double scale, float resolution)
     const ShownSelection shown = document.selection;
     deselect_all_floaters(document);
     end_selection(document);
-    set_wet_paint(document, false, true);
+    if (wet_layer_is_in_use(document))
+        set_wet_paint(document, false, true);
     Owned<Picture> canvas = resize_picture(document, scale, *size);
     if (!canvas) {
         // The paint becomes wet again, and the selection returns.

@@ -110,6 +110,11 @@ bool wet_paint_is_chosen(const Picture& document)
     return window && window->wet_paint_chosen;
 }
 
+bool wet_layer_is_in_use(const Picture& document)
+{
+    return document.wet.plane.table && (document.wet.holds_paint || wet_paint_is_chosen(document));
+}
+
 void set_wet_paint(Picture& document, bool on, bool with_undo)
 {
     WetLayer& wet = document.wet;

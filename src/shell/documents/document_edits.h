@@ -15,6 +15,7 @@ bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step
 // Without Undo it is the program that needs the layer, or no longer: an empty one counts as no change.
 void set_wet_paint(Picture& document, bool on, bool with_undo);
 bool wet_paint_is_chosen(const Picture& document);  // on or off, it is as a step of the user's has left it
+bool wet_layer_is_in_use(const Picture& document);  // else it is off, or an empty one that only a wet brush needs
 
 constexpr int move_step = 32;                       // the name of the undo step
 constexpr uint16_t move_joins_last_step = 2;        // in the sub-code of float_move_delta

@@ -229,7 +229,7 @@ void record_wet_paint() { record_token({wet_paint.code, current_picture->wet.pla
 static bool play_wet_paint(const PlayedToken& token)
 {
     // Older scripts have this step, and undo it, where a wet brush now brings an empty layer along without one.
-    if (token.sub_code & 1 && !current_picture->wet.holds_paint && !wet_paint_is_chosen(*current_picture))
+    if (token.sub_code & 1 && !wet_layer_is_in_use(*current_picture))
         set_wet_paint(*current_picture, false, false);
     set_wet_paint(*current_picture, token.sub_code & 1, true);
     record_wet_paint();

@@ -241,6 +241,16 @@ TEST_F(StrokeKinds, ABlenderThatBeginsBesideAFloaterTakesItsColorFromTheFloater)
             EXPECT_NEAR(int(pixel(x, 50) >> 16), int(pixel(x, 50) & 255), 2) << x;
         EXPECT_LT(pixel(102, 50) & 255, 250u) << "it blends";
     }
+
+    // Along the edge it takes up what its rim touches, and doesn't carry the black into the white.
+    method.stroke_type = single_stroke;
+    for (const int first : {60, 44}) {
+        fill(floater, [](int x, int y) { return y < 50 ? 0xFF000000 : x < 60 ? 0u : 0xFFFFFFu; });
+        ASSERT_TRUE(play("stroke_start\npnt x 20 y " + std::to_string(first) +
+                         " time 0\npnt x 30 y 44 time 2\npnt x 190 y 44 time 9\nstroke_end"));
+        EXPECT_LT(pixel(65, 50) & 255, 250u) << first;
+        EXPECT_GT(pixel(180, 50) & 255, 240u) << first;
+    }
 }
 
 // Wherever it runs, what is painted on one copy of a tile is painted on all.

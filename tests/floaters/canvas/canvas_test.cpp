@@ -57,6 +57,38 @@ TEST_F(Canvas, RefusesImpossibleSizesAndWetPaint)
     expect_refusal("resize_image scale 0.01");
 }
 
+// Its layer came along without a step, and must not cost the user one, or stay behind.
+TEST_F(Canvas, ChangesItsSizeWithAWetBrushInHand)
+{
+    const std::string wash = "stroke_start\npnt x 20 y 20 time 0\npnt x 60 y 40 time 9\nstroke_end";
+    const auto expect_wash = [&] {
+        const auto before = pixels();
+        ASSERT_TRUE(play(wash));
+        EXPECT_NE(pixels(), before);
+        run("Undo");
+    };
+    for (const char* change : {"canvas_size add_top 0 add_left 200 add_bottom 0 add_right 0",
+                               "crop cut_top 0 cut_left 200 cut_bottom 0 cut_right 0", "resize_image scale 2"}) {
+        SCOPED_TRACE(change);
+        new_colored_document(300, 260);
+        ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Water Colors\" \"Wash\""));
+        ASSERT_TRUE(play(change));
+        EXPECT_EQ(current_picture->history.undo.size(), 1u);
+        expect_wash();
+        run("Undo");
+        expect_wash();
+
+        ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Round Brushes\" \"Hard Round\""));
+        new_colored_document(300, 260);
+        ASSERT_TRUE(play(change));
+        ASSERT_TRUE(play("variant \"Canvora Brushes\" \"Water Colors\" \"Wash\""));
+        run("Undo");
+        expect_wash();
+        ASSERT_TRUE(play(wash));
+        expect_refusal("crop cut_top 1 cut_left 0 cut_bottom 0 cut_right 0");
+    }
+}
+
 TEST_F(Canvas, IsCroppedWithTheTool)
 {
     float_part();
