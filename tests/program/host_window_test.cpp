@@ -53,11 +53,17 @@ TEST_F(HostWindow, ShowsItsPixels)
         return count_wrong() == 0;
     })) << count_wrong();
 
-    frame.pixels[0] ^= 0x123456;
-    frame.pixels[300 * frame.row + 400] ^= 0x123456;
+    // The first pixel changes too, but isn't presented. A compositor that is late may still draw the whole window anew.
     const host::Area part = {400, 300, 401, 301};
-    host::present(&part, 1);
-    EXPECT_TRUE(desktop::wait_until([&] { return count_wrong() == 1; })) << "The first pixel wasn't presented.";
+    EXPECT_TRUE(desktop::wait_until([&] {
+        const int wrong = count_wrong();
+        if (wrong == 0) {
+            frame.pixels[0] ^= 0x123456;
+            frame.pixels[300 * frame.row + 400] ^= 0x123456;
+            host::present(&part, 1);
+        }
+        return wrong == 1;
+    })) << "The first pixel wasn't presented.";
 }
 
 TEST_F(HostWindow, GetsEveryMove)
