@@ -66,6 +66,46 @@ TEST_F(HostWindow, ShowsItsPixels)
     })) << "The first pixel wasn't presented.";
 }
 
+// A library for Wayland draws into several buffers in turn, and each must get what the others have.
+TEST_F(HostWindow, ShowsPartsThatFollowEachOther)
+{
+    host::Image frame;
+    const auto take_events = [&] {
+        host::Event event;
+        while (host::next_event(event, 0)) {}
+        frame = host::frame();
+    };
+    const auto fill = [&](const host::Area& part, uint32_t color) {
+        for (int y = part.top; y < part.bottom; ++y)
+            std::fill_n(&frame.pixels[y * frame.row + part.left], part.right - part.left, color);
+        host::present(&part, 1);
+        take_events();
+    };
+    const auto is_white = [&] {
+        take_events();
+        const desktop::Picture seen = desktop::look();
+        // At a scale that isn't whole the window may cover a part of the last pixels, and an old library draws more
+        // pixels than the display has.
+        const int width = std::min(seen.width - 1, frame.width), height = std::min(seen.height - 1, frame.height);
+        int white = 0;
+        for (int y = 0; y < height; ++y)
+            white += int(std::count(&seen.pixels[size_t(y) * seen.width], &seen.pixels[size_t(y) * seen.width + width], 0xFFFFFFu));
+        return white > 0 && white == width * height;
+    };
+    ASSERT_TRUE(desktop::wait_until([&] {
+        take_events();
+        fill({0, 0, frame.width, frame.height}, 0xFFFFFF);
+        return is_white();
+    }));
+    for (int i = 0; i < 200; ++i) {
+        const int left = 11 + 17 * (i % 20), top = 13 + 11 * (i % 20);
+        const host::Area part = {left, top, left + 61, top + 81};
+        fill(part, 0x3366CC);
+        fill(part, 0xFFFFFF);
+    }
+    EXPECT_TRUE(desktop::wait_until(is_white));
+}
+
 TEST_F(HostWindow, GetsEveryMove)
 {
     FILE* hand = popen("xdotool -", "w");

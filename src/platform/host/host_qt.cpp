@@ -110,14 +110,18 @@ void FrameWindow::show_pixels(QRegion region)
         store.resize(size());
         region = QRect(QPoint(), reported);
     }
+    // The library knows parts of the window in whole units of the desktop. On Wayland it clears them before they are
+    // painted, and copies them to its other buffers; so each pixel that they touch is painted, also at 150 %.
     const double ratio = devicePixelRatio();
     QRegion units;
     for (const QRect& r : region)
         units += QRectF(r.x() / ratio, r.y() / ratio, r.width() / ratio, r.height() / ratio).toAlignedRect();
+    for (const QRect& r : units)
+        region += QRectF(r.x() * ratio, r.y() * ratio, r.width() * ratio, r.height() * ratio).toAlignedRect();
+    region &= QRect(QPoint(), reported);
     const QImage drawn(reinterpret_cast<const uchar*>(frame_pixels.data()), frame_width, frame_height,
                        qsizetype(frame_width) * 4, QImage::Format_RGB32);
-    // X must not read these parts meanwhile. Elsewhere the library would only make them transparent first.
-    store.beginPaint(QGuiApplication::platformName() == "xcb" ? units : QRegion());
+    store.beginPaint(units);
     if (auto* stored = dynamic_cast<QImage*>(store.paintDevice())) {
         // Wrapped once more, without its scale: pixels go to pixels, also at 1.5.
         QImage screen(stored->bits(), stored->width(), stored->height(), stored->bytesPerLine(), stored->format());
