@@ -146,7 +146,7 @@ TEST_F(HostWindow, TellsKeysAndWhatTheyType)
         {"Left", 0x7B, 28, 0},
         {"shift+Tab", 0x30, 9, host::shift},
         {"KP_Enter", 0x4C, 3, 0},
-        {"F5", 0x60, 16, 0},
+        {"71", 0x60, 16, 0},                        // F5 by its place: newer hands would press Alt with its name
         {"dead_acute key e", 0x7F, U'\u00E9', 0},
     };
     desktop::act("mousemove 200 200 click 1");      // takes the keyboard
