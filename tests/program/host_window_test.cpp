@@ -88,8 +88,10 @@ TEST_F(HostWindow, ShowsPartsThatFollowEachOther)
         // pixels than the display has.
         const int width = std::min(seen.width - 1, frame.width), height = std::min(seen.height - 1, frame.height);
         int white = 0;
-        for (int y = 0; y < height; ++y)
-            white += int(std::count(&seen.pixels[size_t(y) * seen.width], &seen.pixels[size_t(y) * seen.width + width], 0xFFFFFFu));
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x)
+                white += seen.at(x, y) == 0xFFFFFF;
+        }
         return white > 0 && white == width * height;
     };
     ASSERT_TRUE(desktop::wait_until([&] {
@@ -134,6 +136,16 @@ TEST_F(HostWindow, EveryClickEnds)
     }
     EXPECT_EQ(releases, 51);
     EXPECT_EQ(released_at, 1500) << "a release outside the window arrives too";
+}
+
+TEST_F(HostWindow, TellsHowTheWheelTurnsWithAlt)
+{
+    desktop::act("mousemove 200 200 click 1 keydown alt sleep 0.1 click 4 sleep 0.1 keyup alt");
+    host::Event event;
+    EXPECT_TRUE(desktop::wait_until([&] { return host::next_event(event, 0) && event.kind == host::Kind::wheel; }));
+    EXPECT_EQ(event.modifiers, host::alt);
+    EXPECT_EQ(event.wheel_x, 0);
+    EXPECT_EQ(event.wheel_y, 1);
 }
 
 TEST_F(HostWindow, TellsKeysAndWhatTheyType)
@@ -192,6 +204,24 @@ TEST_F(HostWindow, TellsThatAnotherProgramTookTheKeyboard)
 
 struct ShownCursor { int16_t x, y; uint16_t width, height, hot_x, hot_y; };
 
+static std::unique_ptr<ShownCursor, decltype(&free)> shown_cursor()
+{
+    return {call_x<ShownCursor*>("XFixesGetCursorImage"), free};
+}
+
+// Also where the desktop has a scale that isn't whole.
+TEST_F(HostWindow, ShowsTheCursorAsLargeAsItIs)
+{
+    std::vector<uint32_t> pixels(48 * 48, 0xFF123456);
+    desktop::act("mousemove 200 200");
+    EXPECT_TRUE(desktop::wait_until([&] {
+        host::Event event;
+        while (host::next_event(event, 0)) {}
+        host::set_cursor({pixels.data(), 48, 48, 48}, 11, 37);
+        return shown_cursor()->width == 48;
+    })) << shown_cursor()->width;
+}
+
 TEST(HostCursor, PointsWithItsHotSpotAtEveryScale)
 {
     for (const char* scale : {"1", "1.25", "1.5", "2"}) {
@@ -204,7 +234,7 @@ TEST(HostCursor, PointsWithItsHotSpotAtEveryScale)
             host::Event event;
             while (host::next_event(event, 0)) {}
             host::set_cursor({pixels.data(), 48, 48, 48}, 11, 37);
-            const std::unique_ptr<ShownCursor, decltype(&free)> shown(call_x<ShownCursor*>("XFixesGetCursorImage"), free);
+            const auto shown = shown_cursor();
             return shown->width == 48 && shown->hot_x == 11 && shown->hot_y == 37;
         }));
         host::close();

@@ -414,9 +414,9 @@ int scale()
         return 1;
     const double ratio = window->devicePixelRatio();
     const QSize display = window->screen()->size();     // in units of the desktop, each rounded
-    // At 125 or 150 % Wayland tells 2 and shrinks the picture: at 1, letters would be smaller than the display
-    // can show. There palettes rather stand beside each other, as in any small frame.
-    const bool may_shrink = QGuiApplication::platformName().startsWith("wayland");
+    // At 125 or 150 % an older library for Wayland tells 2 and shrinks the picture: at 1, letters would be smaller than
+    // the display can show. There palettes rather stand beside each other, as in any small frame.
+    const bool may_shrink = QGuiApplication::platformName().startsWith("wayland") && ratio == std::floor(ratio);
     const UnitsNeeded room = may_shrink ? UnitsNeeded{800, 480} : UnitsNeeded{};
     return whole_scale(ratio, int((display.width() + 0.5) * ratio), int((display.height() + 0.5) * ratio), room);
 }
@@ -476,8 +476,12 @@ void set_cursor(const Image& argb, int hot_x, int hot_y)
     QImage image(reinterpret_cast<const uchar*>(&shown[4]), argb.width, argb.height, qsizetype(argb.width) * 4,
                  QImage::Format_ARGB32);
     const double ratio = QGuiApplication::platformName() == "xcb" ? 1 : window->devicePixelRatio();    // X knows only pixels
+    // Wayland has only cursors of a whole scale: at 150 % the library would show this one half as large again.
+    const double whole = std::ceil(ratio);
+    if (whole != ratio)
+        image = image.scaled(QSize(argb.width, argb.height) / ratio * whole, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     QPixmap pixmap = QPixmap::fromImage(image);
-    pixmap.setDevicePixelRatio(ratio);
+    pixmap.setDevicePixelRatio(whole);
     window->setCursor(QCursor(pixmap, int(hot_x / ratio), int(hot_y / ratio)));
 }
 
