@@ -202,6 +202,18 @@ TEST_F(HostWindow, TellsThatAnotherProgramTookTheKeyboard)
     desktop::act("keyup alt");
 }
 
+// The program lays out its palettes for it.
+TEST(HostFrame, HasItsSizeFromTheStart)
+{
+    ASSERT_TRUE(host::open({}, "Test"));
+    const host::Image opened = host::frame();
+    host::Event event;
+    while (host::next_event(event, 500)) {}
+    EXPECT_EQ(host::frame().width, opened.width);
+    EXPECT_EQ(host::frame().height, opened.height);
+    host::close();
+}
+
 struct ShownCursor { int16_t x, y; uint16_t width, height, hot_x, hot_y; };
 
 static std::unique_ptr<ShownCursor, decltype(&free)> shown_cursor()

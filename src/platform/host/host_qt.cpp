@@ -40,6 +40,7 @@ public:
     QBackingStore store;
     QSize reported;                 // in pixels, as positions and areas are everywhere but in the library
     QRect before_full_screen;       // until the window has its own size again
+    bool has_shown = false;         // what was painted before requestUpdate()
 };
 
 std::unique_ptr<QGuiApplication> application;
@@ -206,6 +207,9 @@ bool FrameWindow::event(QEvent* event)
         event->ignore();                // the program decides
         append_plain(Kind::close);
         return true;
+    case QEvent::UpdateRequest:
+        has_shown = true;
+        return true;
     case QEvent::Resize:
         report_size();
         break;
@@ -310,6 +314,25 @@ void open_maximized()
         window->setGeometry(room);      // it tiles its windows, and gives this one a place when it is shown
 }
 
+// Wayland tells a scale such as 1.5 only once it shows the window; until then the library takes the whole one above. But the
+// program lays out its palettes for the frame that it finds.
+void wait_for_scale()
+{
+    const QDeadlineTimer end(500);      // a display that sleeps shows nothing
+    const auto wait_until = [&](const auto& condition) {
+        while (!condition() && !end.hasExpired()) {
+            QCoreApplication::processEvents();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    };
+    wait_until([] { return window->isExposed(); });
+    window->show_pixels(QRect(QPoint(), window->reported));
+    window->requestUpdate();
+    wait_until([] { return window->has_shown; });
+    window->report_size();
+    resize_frame(window->reported.width(), window->reported.height());
+}
+
 void start_notifier(int descriptor)
 {
     auto& [ready, notifier] = watched[descriptor];
@@ -367,6 +390,8 @@ bool open(const Area& place, const char* title)
     window->report_size();
     resize_frame(window->reported.width(), window->reported.height());
     window->setVisible(true);           // show() would forget that it is maximized
+    if (QGuiApplication::platformName().startsWith("wayland") && window->devicePixelRatio() > 1)
+        wait_for_scale();
     for (const auto& [descriptor, entry] : watched)
         start_notifier(descriptor);
     return true;
