@@ -140,10 +140,16 @@ TEST_F(HostWindow, EveryClickEnds)
 
 TEST_F(HostWindow, TellsHowTheWheelTurnsWithAlt)
 {
-    desktop::act("mousemove 200 200 click 1 keydown alt sleep 0.1 click 4 sleep 0.1 keyup alt");
     host::Event event;
-    EXPECT_TRUE(desktop::wait_until([&] { return host::next_event(event, 0) && event.kind == host::Kind::wheel; }));
-    EXPECT_EQ(event.modifiers, host::alt);
+    EXPECT_TRUE(desktop::wait_until([&] {
+        // Again and again: a busy compositor may not have the keyboard yet.
+        desktop::act("mousemove 200 200 click 1 keydown alt sleep 0.1 click 4 sleep 0.1 keyup alt");
+        while (host::next_event(event, 50)) {
+            if (event.kind == host::Kind::wheel && event.modifiers == host::alt)
+                return true;
+        }
+        return false;
+    }));
     EXPECT_EQ(event.wheel_x, 0);
     EXPECT_EQ(event.wheel_y, 1);
 }

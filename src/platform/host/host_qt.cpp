@@ -318,7 +318,7 @@ void open_maximized()
 // program lays out its palettes for the frame that it finds.
 void wait_for_scale()
 {
-    const QDeadlineTimer end(500);      // a display that sleeps shows nothing
+    const QDeadlineTimer end(5000);     // a display that sleeps shows nothing
     const auto wait_until = [&](const auto& condition) {
         while (!condition() && !end.hasExpired()) {
             QCoreApplication::processEvents();
