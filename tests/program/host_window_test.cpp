@@ -53,11 +53,59 @@ TEST_F(HostWindow, ShowsItsPixels)
         return count_wrong() == 0;
     })) << count_wrong();
 
-    frame.pixels[0] ^= 0x123456;
-    frame.pixels[300 * frame.row + 400] ^= 0x123456;
+    // The first pixel changes too, but isn't presented. A compositor that is late may still draw the whole window anew.
     const host::Area part = {400, 300, 401, 301};
-    host::present(&part, 1);
-    EXPECT_TRUE(desktop::wait_until([&] { return count_wrong() == 1; })) << "The first pixel wasn't presented.";
+    EXPECT_TRUE(desktop::wait_until([&] {
+        const int wrong = count_wrong();
+        if (wrong == 0) {
+            frame.pixels[0] ^= 0x123456;
+            frame.pixels[300 * frame.row + 400] ^= 0x123456;
+            host::present(&part, 1);
+        }
+        return wrong == 1;
+    })) << "The first pixel wasn't presented.";
+}
+
+// A library for Wayland draws into several buffers in turn, and each must get what the others have.
+TEST_F(HostWindow, ShowsPartsThatFollowEachOther)
+{
+    host::Image frame;
+    const auto take_events = [&] {
+        host::Event event;
+        while (host::next_event(event, 0)) {}
+        frame = host::frame();
+    };
+    const auto fill = [&](const host::Area& part, uint32_t color) {
+        for (int y = part.top; y < part.bottom; ++y)
+            std::fill_n(&frame.pixels[y * frame.row + part.left], part.right - part.left, color);
+        host::present(&part, 1);
+        take_events();
+    };
+    const auto is_white = [&] {
+        take_events();
+        const desktop::Picture seen = desktop::look();
+        // At a scale that isn't whole the window may cover a part of the last pixels, and an old library draws more
+        // pixels than the display has.
+        const int width = std::min(seen.width - 1, frame.width), height = std::min(seen.height - 1, frame.height);
+        int white = 0;
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x)
+                white += seen.at(x, y) == 0xFFFFFF;
+        }
+        return white > 0 && white == width * height;
+    };
+    ASSERT_TRUE(desktop::wait_until([&] {
+        take_events();
+        fill({0, 0, frame.width, frame.height}, 0xFFFFFF);
+        return is_white();
+    }));
+    for (int i = 0; i < 200; ++i) {
+        const int left = 11 + 17 * (i % 20), top = 13 + 11 * (i % 20);
+        const host::Area part = {left, top, left + 61, top + 81};
+        fill(part, 0x3366CC);
+        fill(part, 0xFFFFFF);
+    }
+    EXPECT_TRUE(desktop::wait_until(is_white));
 }
 
 TEST_F(HostWindow, GetsEveryMove)
@@ -90,6 +138,22 @@ TEST_F(HostWindow, EveryClickEnds)
     EXPECT_EQ(released_at, 1500) << "a release outside the window arrives too";
 }
 
+TEST_F(HostWindow, TellsHowTheWheelTurnsWithAlt)
+{
+    host::Event event;
+    EXPECT_TRUE(desktop::wait_until([&] {
+        // Again and again: a busy compositor may not have the keyboard yet.
+        desktop::act("mousemove 200 200 click 1 keydown alt sleep 0.1 click 4 sleep 0.1 keyup alt");
+        while (host::next_event(event, 50)) {
+            if (event.kind == host::Kind::wheel && event.modifiers == host::alt)
+                return true;
+        }
+        return false;
+    }));
+    EXPECT_EQ(event.wheel_x, 0);
+    EXPECT_EQ(event.wheel_y, 1);
+}
+
 TEST_F(HostWindow, TellsKeysAndWhatTheyType)
 {
     const struct { const char* keys; uint16_t key; char32_t character; uint8_t modifiers; } cases[] = {
@@ -100,7 +164,7 @@ TEST_F(HostWindow, TellsKeysAndWhatTheyType)
         {"Left", 0x7B, 28, 0},
         {"shift+Tab", 0x30, 9, host::shift},
         {"KP_Enter", 0x4C, 3, 0},
-        {"F5", 0x60, 16, 0},
+        {"71", 0x60, 16, 0},                        // F5 by its place: newer hands would press Alt with its name
         {"dead_acute key e", 0x7F, U'\u00E9', 0},
     };
     desktop::act("mousemove 200 200 click 1");      // takes the keyboard
@@ -149,7 +213,37 @@ TEST_F(HostWindow, TellsThatAnotherProgramTookTheKeyboard)
     desktop::act("keyup alt");
 }
 
+// The program lays out its palettes for it.
+TEST(HostFrame, HasItsSizeFromTheStart)
+{
+    ASSERT_TRUE(host::open({}, "Test"));
+    const host::Image opened = host::frame();
+    host::Event event;
+    while (host::next_event(event, 500)) {}
+    EXPECT_EQ(host::frame().width, opened.width);
+    EXPECT_EQ(host::frame().height, opened.height);
+    host::close();
+}
+
 struct ShownCursor { int16_t x, y; uint16_t width, height, hot_x, hot_y; };
+
+static std::unique_ptr<ShownCursor, decltype(&free)> shown_cursor()
+{
+    return {call_x<ShownCursor*>("XFixesGetCursorImage"), free};
+}
+
+// Also where the desktop has a scale that isn't whole.
+TEST_F(HostWindow, ShowsTheCursorAsLargeAsItIs)
+{
+    std::vector<uint32_t> pixels(48 * 48, 0xFF123456);
+    desktop::act("mousemove 200 200");
+    EXPECT_TRUE(desktop::wait_until([&] {
+        host::Event event;
+        while (host::next_event(event, 0)) {}
+        host::set_cursor({pixels.data(), 48, 48, 48}, 11, 37);
+        return shown_cursor()->width == 48;
+    })) << shown_cursor()->width;
+}
 
 TEST(HostCursor, PointsWithItsHotSpotAtEveryScale)
 {
@@ -163,7 +257,7 @@ TEST(HostCursor, PointsWithItsHotSpotAtEveryScale)
             host::Event event;
             while (host::next_event(event, 0)) {}
             host::set_cursor({pixels.data(), 48, 48, 48}, 11, 37);
-            const std::unique_ptr<ShownCursor, decltype(&free)> shown(call_x<ShownCursor*>("XFixesGetCursorImage"), free);
+            const auto shown = shown_cursor();
             return shown->width == 48 && shown->hot_x == 11 && shown->hot_y == 37;
         }));
         host::close();

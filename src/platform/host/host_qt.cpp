@@ -40,6 +40,7 @@ public:
     QBackingStore store;
     QSize reported;                 // in pixels, as positions and areas are everywhere but in the library
     QRect before_full_screen;       // until the window has its own size again
+    bool has_shown = false;         // what was painted before requestUpdate()
 };
 
 std::unique_ptr<QGuiApplication> application;
@@ -110,14 +111,18 @@ void FrameWindow::show_pixels(QRegion region)
         store.resize(size());
         region = QRect(QPoint(), reported);
     }
+    // The library knows parts of the window in whole units of the desktop. On Wayland it clears them before they are
+    // painted, and copies them to its other buffers; so each pixel that they touch is painted, also at 150 %.
     const double ratio = devicePixelRatio();
     QRegion units;
     for (const QRect& r : region)
         units += QRectF(r.x() / ratio, r.y() / ratio, r.width() / ratio, r.height() / ratio).toAlignedRect();
+    for (const QRect& r : units)
+        region += QRectF(r.x() * ratio, r.y() * ratio, r.width() * ratio, r.height() * ratio).toAlignedRect();
+    region &= QRect(QPoint(), reported);
     const QImage drawn(reinterpret_cast<const uchar*>(frame_pixels.data()), frame_width, frame_height,
                        qsizetype(frame_width) * 4, QImage::Format_RGB32);
-    // X must not read these parts meanwhile. Elsewhere the library would only make them transparent first.
-    store.beginPaint(QGuiApplication::platformName() == "xcb" ? units : QRegion());
+    store.beginPaint(units);
     if (auto* stored = dynamic_cast<QImage*>(store.paintDevice())) {
         // Wrapped once more, without its scale: pixels go to pixels, also at 1.5.
         QImage screen(stored->bits(), stored->width(), stored->height(), stored->bytesPerLine(), stored->format());
@@ -201,6 +206,9 @@ bool FrameWindow::event(QEvent* event)
     case QEvent::Close:
         event->ignore();                // the program decides
         append_plain(Kind::close);
+        return true;
+    case QEvent::UpdateRequest:
+        has_shown = true;
         return true;
     case QEvent::Resize:
         report_size();
@@ -314,6 +322,25 @@ void open_maximized()
         window->setGeometry(room);      // it tiles its windows, and gives this one a place when it is shown
 }
 
+// Wayland tells a scale such as 1.5 only once it shows the window; until then the library takes the whole one above. But the
+// program lays out its palettes for the frame that it finds.
+void wait_for_scale()
+{
+    const QDeadlineTimer end(5000);     // a display that sleeps shows nothing
+    const auto wait_until = [&](const auto& condition) {
+        while (!condition() && !end.hasExpired()) {
+            QCoreApplication::processEvents();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    };
+    wait_until([] { return window->isExposed(); });
+    window->show_pixels(QRect(QPoint(), window->reported));
+    window->requestUpdate();
+    wait_until([] { return window->has_shown; });
+    window->report_size();
+    resize_frame(window->reported.width(), window->reported.height());
+}
+
 void start_notifier(int descriptor)
 {
     auto& [ready, notifier] = watched[descriptor];
@@ -371,6 +398,8 @@ bool open(const Area& place, const char* title)
     window->report_size();
     resize_frame(window->reported.width(), window->reported.height());
     window->setVisible(true);           // show() would forget that it is maximized
+    if (QGuiApplication::platformName().startsWith("wayland") && window->devicePixelRatio() > 1)
+        wait_for_scale();
     for (const auto& [descriptor, entry] : watched)
         start_notifier(descriptor);
     return true;
@@ -418,9 +447,9 @@ int scale()
         return 1;
     const double ratio = window->devicePixelRatio();
     const QSize display = window->screen()->size();     // in units of the desktop, each rounded
-    // At 125 or 150 % Wayland tells 2 and shrinks the picture: at 1, letters would be smaller than the display
-    // can show. There palettes rather stand beside each other, as in any small frame.
-    const bool may_shrink = QGuiApplication::platformName().startsWith("wayland");
+    // At 125 or 150 % an older library for Wayland tells 2 and shrinks the picture: at 1, letters would be smaller than
+    // the display can show. There palettes rather stand beside each other, as in any small frame.
+    const bool may_shrink = QGuiApplication::platformName().startsWith("wayland") && ratio == std::floor(ratio);
     const UnitsNeeded room = may_shrink ? UnitsNeeded{800, 480} : UnitsNeeded{};
     return whole_scale(ratio, int((display.width() + 0.5) * ratio), int((display.height() + 0.5) * ratio), room);
 }
@@ -480,8 +509,12 @@ void set_cursor(const Image& argb, int hot_x, int hot_y)
     QImage image(reinterpret_cast<const uchar*>(&shown[4]), argb.width, argb.height, qsizetype(argb.width) * 4,
                  QImage::Format_ARGB32);
     const double ratio = QGuiApplication::platformName() == "xcb" ? 1 : window->devicePixelRatio();    // X knows only pixels
+    // Wayland has only cursors of a whole scale: at 150 % the library would show this one half as large again.
+    const double whole = std::ceil(ratio);
+    if (whole != ratio)
+        image = image.scaled(QSize(argb.width, argb.height) / ratio * whole, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     QPixmap pixmap = QPixmap::fromImage(image);
-    pixmap.setDevicePixelRatio(ratio);
+    pixmap.setDevicePixelRatio(whole);
     window->setCursor(QCursor(pixmap, int(hot_x / ratio), int(hot_y / ratio)));
 }
 

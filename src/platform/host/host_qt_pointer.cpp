@@ -4,8 +4,10 @@
 
 #include <QDropEvent>
 #include <QGuiApplication>
+#include <QLibraryInfo>
 #include <QMimeData>
 #include <QUrl>
+#include <QVersionNumber>
 
 // Mouse, pen, wheel and dropped files. `ratio` is the pixels for one unit of the desktop.
 
@@ -74,8 +76,10 @@ void append_wheel(const QWheelEvent& from, double ratio)
 {
     Event event = pointer_event(from, Kind::wheel, ratio);
     QPoint turned = from.angleDelta();
-    // On X the library swaps the axes while Alt is held; the program wants what was turned.
-    if (from.modifiers() & Qt::AltModifier && QGuiApplication::platformName() == "xcb")
+    // The library swaps the axes while Alt is held: always on X, on Wayland since a version between 6.4 and 6.8.
+    // The program wants what was turned.
+    const bool swaps = QGuiApplication::platformName() == "xcb" || QLibraryInfo::version() >= QVersionNumber(6, 8);
+    if (from.modifiers() & Qt::AltModifier && swaps)
         turned = turned.transposed();
     event.wheel_x = turned.x() / 120.0;
     event.wheel_y = turned.y() / 120.0;
