@@ -88,6 +88,8 @@ TEST_F(PlayedPlaces, LeaveTheObjectWithTheStepThatLetsGoOfIt)
         {"no selection", "deselect\n" + line, false},
         {"a setting", "floating_opacity 0.5\n" + line, true},
         {"Undo", line + "undo\n" + line, true},
+        {"a click with the rectangle tool", "sel_none\n" + line, true},
+        {"Clear", "clear\n" + line, true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
