@@ -90,6 +90,7 @@ TEST_F(PlayedPlaces, LeaveTheObjectWithTheStepThatLetsGoOfIt)
         {"Undo", line + "undo\n" + line, true},
         {"a click with the rectangle tool", "sel_none\n" + line, true},
         {"Clear", "clear\n" + line, true},
+        {"a tool for shapes", "new_tool 12\nnew_tool 4\n" + line, false},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
