@@ -15,8 +15,10 @@
 #include "script/sessions/script_library.h"
 #include "script/tokens/command_registry.h"
 #include "script/tokens/describe_rows.h"
+#include "selection/floating/floating_commands.h"
 #include "shell/documents/documents.h"
 #include "shell/events/idle_steps.h"
+#include "shell/tools/clone_source.h"
 #include "shell/tools/tools.h"
 
 #include "script/play_lines.h"
@@ -260,11 +262,16 @@ TEST_F(LostWork, AScriptCountsPicturesOfOneNameAsWhenItWasRecorded)
     later->active = true;
     of_the_user.file.spec.name = "Lake";
     new_document(100, 80).file.spec.name = "Lake";
+    ASSERT_TRUE(play("create_floater x 0 y 0 width 9 height 9"));
     script->tokens.clear();
     later->tokens.clear();
+    ASSERT_TRUE(copy_selected_objects_into(of_the_user));
+    set_clone_source_image(&of_the_user);
     activate_document(of_the_user);
-    EXPECT_EQ(recorded_lines(*later), "change_file \"Lake\" skip 1 own_first\n");
-    EXPECT_EQ(recorded_lines(*script), "change_file \"Lake\"\n");
+    EXPECT_EQ(recorded_lines(*later), "floating_duplicate_selection into \"Lake\" skip 1 own_first\n"
+                                      "set_clone_source \"Lake\" skip 1 own_first\nchange_file \"Lake\" skip 1 own_first\n");
+    EXPECT_EQ(recorded_lines(*script), "floating_duplicate_selection into \"Lake\" skip 0\n"
+                                       "set_clone_source \"Lake\"\nchange_file \"Lake\"\n");
 }
 
 TEST_F(LostWork, AReplayTellsWhatItCannotRestore)

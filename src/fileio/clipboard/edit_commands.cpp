@@ -282,8 +282,7 @@ constexpr CommandRule needs_selected = needs_document | needs_selection;
 constexpr ScriptCommand script_commands[] = {
     {"cut", needs_selected | leaves_object, "", {}, [](const PlayedToken&) { return run_recorded("cut", cut_selection); }},
     {"copy", needs_selected, "", {}, [](const PlayedToken&) { return run_recorded("copy", copy_selection); }},
-    {"clear", needs_document | leaves_object, "", {},
-     [](const PlayedToken&) { run_recorded("clear", clear_selection); return true; }},
+    {"clear", needs_document, "", {}, [](const PlayedToken&) { run_recorded("clear", clear_selection); return true; }},
     {"paste", needs_document | leaves_object | needs_clipboard_picture, "", {}, play_paste,
      parse_paste, write_paste, describe_paste},
     {"paste_into_new_picture", needs_clipboard_picture | refused_on_movies, "", {},

@@ -123,7 +123,7 @@ bool play_revert(const PlayedToken& token)
 }
 
 constexpr ScriptCommand commands[] = {
-    {open_command, refused_on_movies, "", {}, play_open, parse_open, write_open, describe_open},
+    {open_command, leaves_object | refused_on_movies, "", {}, play_open, parse_open, write_open, describe_open},
     {clone_open, needs_document | refused_on_movies | recorded_again, "", {{FieldType::text, {}, value_row(file_name_label)}},
      play_clone_open, parse_path_token, write_path_token},
     {"clone", needs_document | refused_on_movies | recorded_again, "", {}, [](const PlayedToken&) { return clone_document(); }},

@@ -275,12 +275,15 @@ constexpr ScriptCommand commands[] = {
          invert_pixel_selection();
          return true;
      }},
-    {"deselect", needs_document | leaves_object, "", {},        // and sel_none
+    // And sel_none, which lets go of no floater, so that the row can't have the rule leaves_object for both.
+    {"deselect", needs_document, "", {},
      [](const PlayedToken& token) {
-         if (token.sub_code & 1)
+         if (token.sub_code & 1) {
              deselect_selection(*current_picture);
-         else
+         } else {
+             token.playback.object_shift.reset();
              deselect_floaters_and_record(*current_picture);
+         }
          return true;
      }},
     {"show_marquee", needs_document, "", {},    // and hide_marquee

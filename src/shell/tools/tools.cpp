@@ -87,8 +87,10 @@ static void redraw_for_tool(Tool before, Tool now)
     const auto points_shown = [](Tool tool) { return tool == floater_adjuster_tool ? 1 : tool_uses_point_editing(tool) ? 2 : 0; };
     if (points_shown(before) != points_shown(now) || shows_shape_outlines(before) != shows_shape_outlines(now))
         redraw_all_shapes(document);
-    if (!shows_shape_outlines(before) && shows_shape_outlines(now) && now != floater_adjuster_tool && document.current_cruiser)
+    if (!shows_shape_outlines(before) && shows_shape_outlines(now) && now != floater_adjuster_tool && document.current_cruiser) {
         deselect_all_floaters(document);
+        record_command("deselect");         // else a replay that lacks the floater would paint on in its place
+    }
 }
 
 void set_current_tool(Tool tool)

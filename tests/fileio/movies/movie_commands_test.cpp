@@ -378,10 +378,13 @@ TEST_F(Movies, AStrokeIsSpreadOverTheFrames)
     new_document(130, 20);
     ASSERT_TRUE(play("stroke_record\n" + stroke(4, 124, 4)));
     new_movie(3);
+    ASSERT_TRUE(play("rectangle_selection top 0 left 0 bottom 20 right 5 style 0"));
     run("Apply Brush Stroke To Movie");
     EXPECT_EQ(painted(15), std::vector({true, false, false}));
     EXPECT_EQ(painted(64), std::vector({false, true, false}));
     EXPECT_EQ(painted(112), std::vector({false, false, true}));
+    run("Reselect");
+    EXPECT_TRUE(query_selection(current_picture)) << "the frame still has it, as after a visit to another one";
 }
 
 TEST_F(Movies, BecomeNozzles)

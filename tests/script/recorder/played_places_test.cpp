@@ -89,6 +89,9 @@ TEST_F(PlayedPlaces, LeaveTheObjectWithTheStepThatLetsGoOfIt)
         {"no selection", "deselect\n" + line, false},
         {"a setting", "floating_opacity 0.5\n" + line, true},
         {"Undo", line + "undo\n" + line, true},
+        {"a click with the rectangle tool", "sel_none\n" + line, true},
+        {"Clear", "clear\n" + line, true},
+        {"a tool for shapes", "new_tool 12\nnew_tool 4\n" + line, false},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -103,6 +106,23 @@ TEST_F(PlayedPlaces, LeaveTheObjectWithTheStepThatLetsGoOfIt)
         EXPECT_EQ(painted(150, 150), c.on_object);
         EXPECT_EQ(painted(50, 50), !c.on_object);
     }
+}
+
+// The replay begins in the picture to which the recording went.
+TEST_F(PlayedPlaces, CountFromThePictureThatTheScriptGoesTo)
+{
+    Picture& other = new_document(300, 300);
+    new_document(300, 300);
+    ASSERT_TRUE(play("create_floater x 100 y 100 width 100 height 100"));
+    std::unique_ptr<Recording> recording = start_session_recording(false);
+    activate_document(other);
+    ASSERT_TRUE(play(stroke));
+    const std::vector<uint8_t> script = recorded(std::move(recording));
+    run("Undo");
+    ASSERT_FALSE(painted(50, 50));
+    ASSERT_TRUE(play_tokens(script));
+    EXPECT_TRUE(painted(50, 50));
+    EXPECT_FALSE(painted(150, 150));
 }
 
 // Played on an area twice as large, which lies elsewhere.
