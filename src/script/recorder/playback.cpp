@@ -216,9 +216,8 @@ static TokenOutcome play_token(PlaybackState& playback, const Token& token)
         record_token({token.code, uint16_t(token.sub_code & ~(token_is_open | token_is_selected)), body});
     if (current_picture != before)
         playback.missing_picture.reset();
-    // Picking the current object again changes nothing, and Undo may have taken it away.
-    const uint64_t object_now = current_object();
-    if (current_picture != before || (object && (leaves ? object_now != object : !object_now)))
+    // Picking the current object again changes nothing. One that Undo takes away may come back by Redo.
+    if (current_picture != before || (leaves && object && current_object() != object))
         playback.object_shift.reset();
     if (command->rules & ends_mapping)
         playback.maps_coordinates = false;

@@ -41,6 +41,7 @@ struct PlaybackState {
     // How far the places in the current object lie from where they were recorded, until the script leaves it. Without
     // the object on which the recording began: from the document's corner.
     std::optional<FixedPoint> object_shift;
+    bool lacks_object = false;          // the one on which the recording began, so that the shift counts without any
 
     // The state of the stroke being played.
     bool in_stroke = false;

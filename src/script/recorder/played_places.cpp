@@ -51,7 +51,7 @@ Fixed played_length(const PlaybackState& playback, Fixed length)
 
 FixedPoint played_place_in_object(const PlaybackState& playback, FixedPoint place)
 {
-    if (!current_picture->current_cruiser && !playback.object_shift)
+    if (!current_picture->current_cruiser && !(playback.object_shift && playback.lacks_object))
         return played_place(playback, place);
     const FixedPoint scaled = played_way(playback, place), shift = playback.object_shift.value_or(FixedPoint());
     return {fixed_add(scaled.x, shift.x), fixed_add(scaled.y, shift.y)};

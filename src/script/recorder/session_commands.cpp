@@ -54,7 +54,8 @@ static bool play_reference(const PlayedToken& token)
     const int top = token.number(0), left = token.number(1), bottom = token.number(2), right = token.number(3);
     PlaybackState& playback = token.playback;
     if (token.sub_code & 1) {
-        if (!current_picture->current_cruiser)
+        playback.lacks_object = !current_picture->current_cruiser;
+        if (playback.lacks_object)
             playback.object_shift = played_place(playback, {left * fixed_one, top * fixed_one});
         return true;
     }

@@ -82,6 +82,7 @@ void note_shift_of_floater(const PlayedToken& token, const Cruiser& floater)
 {
     const FixedPoint corner = played_place(token.playback, {token.number(3) * fixed_one, token.number(2) * fixed_one});
     token.playback.object_shift = {corner.x - floater.bounds.left * fixed_one, corner.y - floater.bounds.top * fixed_one};
+    token.playback.lacks_object = false;
 }
 
 // The recorded rectangle counts only where there is no selection. Hidden outlines go before it, unless it is

@@ -131,6 +131,7 @@ TEST_F(PlayedPlaces, ReturnToThePictureWhenAFloaterIsLeft)
     const struct { const char* what; std::function<void()> leave; double y; } cases[] = {
         {"new selection", [] { select("top 200 left 100 bottom 300 right 200"); }, 250},
         {"undone Float", [] { run("Undo"); }, 150},
+        {"a floater that Redo brings back", [] { run("Undo"); run("Redo"); }, 150},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
