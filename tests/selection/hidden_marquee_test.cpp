@@ -105,7 +105,10 @@ TEST_F(HiddenMarquee, IsNotThatOfADocumentThatWasRead)
         SCOPED_TRACE(before);
         ASSERT_TRUE(play(before + std::string(outline)));
         EXPECT_TRUE(limits_effects());
-        run("Undo");
-        run("Undo");
+        EXPECT_EQ(limits_brushes(), std::string_view(before).starts_with("frisket"));
+        for (int i = 0; i < 3; ++i)
+            run("Undo");
     }
+    ASSERT_TRUE(play("hide_marquee\n" + std::string(outline) + "show_marquee"));
+    EXPECT_TRUE(limits_brushes()) << "as after Reselect";
 }

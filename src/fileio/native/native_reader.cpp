@@ -104,7 +104,9 @@ Failure read_canvas(Reading& reading, bool has_selection)
             return stopped_by_user;
     }
     document.selection.pixel_selection = has_selection || top_bytes.tell_selection();
-    document.selection.marquee_shown = true;        // also for what a script selects later
+    // Also what a script selects later limits fills and effects, but brushes only from frisket_draw_mode on.
+    document.selection.marquee_shown = true;
+    document.selection.mask_mode = document.selection.pixel_selection ? MaskMode::inside : MaskMode::off;
     return none;
 }
 

@@ -52,11 +52,13 @@ TEST_F(Annotations, NameTheNearestColorAndFollowAFill)
     EXPECT_EQ(document.annotations.size(), 2u);
 
     run("Undo");
+    new_image_floater(document, 40, 70, 10, 10);
+    run("Select All Floaters");
     run("Group Floaters");
     run("Collapse Floater Group");
     const Picture& collapsed = *image_of(document.current_cruiser);
     ASSERT_EQ(collapsed.annotations.size(), 1u);
-    EXPECT_EQ(collapsed.annotations.at(0).source, (Point{20, 20}));
+    EXPECT_EQ(collapsed.annotations.at(0).source, (Point{50, 30})) << "from its new corner";
 }
 
 // The Undo of a fill changes a label, but not which objects were selected since.
