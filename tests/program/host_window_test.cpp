@@ -273,7 +273,7 @@ TEST(HostFrame, ShrinksOnlyWhenItIsRestored)
         while (host::next_event(event, 300)) {}
         return host::frame().width;
     };
-    ASSERT_EQ(width(), 1600);
+    ASSERT_TRUE(desktop::wait_until([&] { return width() == 1600; }));
     unsigned long root = 0, window = 0;
     int place[4];
     unsigned buttons = 0;
@@ -292,6 +292,6 @@ TEST(HostFrame, ShrinksOnlyWhenItIsRestored)
     tell("_NET_WM_STATE_FULLSCREEN");
     EXPECT_EQ(width(), 1600);
     tell("_NET_WM_STATE_FOCUSED");
-    EXPECT_EQ(width(), 1280);
+    EXPECT_TRUE(desktop::wait_until([&] { return width() == 1280; }));
     host::close();
 }
