@@ -49,6 +49,7 @@ bool clone_document()
     if (!open_document_window(copy.release()))
         return false;
     current_picture->changed = true;        // no file holds it
+    ensure_wet_layer();
     return true;
 }
 
@@ -59,6 +60,7 @@ bool open_as_clone(const FileSpec& file)
     if (open_document_file(file, ConvertPaths(source->file.convert_paths)) == Opening::failed)
         return false;
     clone_from(*source);
+    ensure_wet_layer();
     return true;
 }
 
@@ -76,7 +78,6 @@ void run_clone(const CommandArgs& args)
             return;
         record_opened_as_clone();
     }
-    ensure_wet_layer();
 }
 
 }  // namespace canvora
