@@ -179,6 +179,8 @@ static bool lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed
     if (dabs_can_land()) {
         const PlacedMask placed = place_nib(nib, point);
         apply_color_expressions(dab, placed.place);
+        if (stroke.mix_color == no_color_yet)
+            return true;
         paint_masks(placed, point, refresh_factor);
         mix_color_toward_source(dab);
     }
