@@ -24,15 +24,20 @@ namespace canvora {
 // nothing. With SCREENS set, both screens are written into that folder.
 inline std::string stale_part_of_screen()
 {
-    bool dissolves = false;             // into other points whenever another part is drawn
+    bool varies = false;                // with the part that is drawn
     for (Picture& document : list_items<Picture>(picture_list)) {
+        // Dissolve draws other points. Above the dithered colors of a mask, Luma Pick chooses anew between equally light pixels.
+        const bool shows_mask = document.look.show_mask && document.masks.overlay;
+        const auto method_varies = [=](int method) {
+            return method == composite_dissolve || (shows_mask && method == composite_luma_pick);
+        };
         for_each_cruiser_in(document, [&](Cruiser& object) {
-            dissolves |= image_of(&object) && image_of(&object)->look.method == composite_dissolve;
+            varies |= image_of(&object) && method_varies(image_of(&object)->look.method);
             for (const ShapePart part : {ShapePart::fill, ShapePart::stroke})
-                dissolves |= shape_of(&object) && composite_method_of(*shape_of(&object), part) == composite_dissolve;
+                varies |= shape_of(&object) && method_varies(composite_method_of(*shape_of(&object), part));
         });
     }
-    if (dissolves || current_tool == crop_tool)     // the marquee of a crop is drawn only when it moves on
+    if (varies || current_tool == crop_tool)        // the marquee of a crop is drawn only when it moves on
         return {};
     // Masks are dithered over the picture, and without fast blending each layer is.
     const int most = fast_blending ? 4 : 8;
