@@ -2,6 +2,7 @@
 
 #include "brush/dabs/dab_colors.h"
 #include "brush/dabs/dab_walk.h"
+#include "brush/dabs/dab_writers.h"
 #include "brush/dabs/expressions.h"
 #include "brush/dabs/methods.h"
 #include "brush/dabs/wrapped_copies.h"
@@ -179,9 +180,9 @@ static bool lay_dab(const DabState& dab, const Nib& nib, FixedPoint point, Fixed
     if (dabs_can_land()) {
         const PlacedMask placed = place_nib(nib, point);
         apply_color_expressions(dab, placed.place);
-        if (stroke.mix_color == no_color_yet)
-            return true;
-        paint_masks(placed, point, refresh_factor);
+        // Some methods stain an image even without opacity. Smears and masks don't need the brush's color.
+        if (stroke.mix_color != no_color_yet || stroke.procs.write_dab != write_dab_image)
+            paint_masks(placed, point, refresh_factor);
         mix_color_toward_source(dab);
     }
     return true;

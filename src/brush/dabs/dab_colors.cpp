@@ -151,8 +151,10 @@ void apply_color_expressions(const DabState& dab, DabPlace place)
         color_beneath = mean_color_beneath(place);
     if (stroke.mix_color == no_color_yet)
         stroke.mix_color = color_beneath.value_or(no_color_yet);
-    if (stroke.mix_color == no_color_yet)
+    if (stroke.mix_color == no_color_yet) {
+        dab_params.opacity = scaled_level(0);
         return;
+    }
     if (stroke.resaturation_complement != 0) {
         const Fixed fresh = evaluate_expression(method.resaturation_expression, ExpressionUse::magnitude, dab);
         const Fixed carried = 0xFFFF - mtb_fixed_mul(fresh, 0xFFFF - stroke.resaturation_complement);
@@ -163,6 +165,8 @@ void apply_color_expressions(const DabState& dab, DabPlace place)
 void mix_color_toward_source(const DabState& dab)
 {
     const BrushMethodSettings& method = current_brush.method;
+    if (stroke.mix_color == no_color_yet)
+        return;
     if (method.bleed != 0) {
         const Fixed value = evaluate_expression(method.bleed_expression, ExpressionUse::magnitude, dab);
         const Fixed amount = std::min(mtb_fixed_mul(value, method.bleed), 0xFFFF);
