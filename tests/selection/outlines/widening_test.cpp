@@ -44,6 +44,7 @@ TEST(Widening, MovesTheEdgeOfTheWholeArea)
 {
     const Frisket spike = polygon({{0, 0}, {40, 0}, {40, 19}, {70, 19}, {70, 21}, {40, 21}, {40, 40}, {0, 40}});
     const Frisket slot = polygon({{0, 0}, {19, 0}, {19, 20}, {21, 20}, {21, 0}, {40, 0}, {40, 40}, {0, 40}});
+    const Frisket whisker = polygon({{0, 10.125}, {60, 10.125}, {60, 10.375}, {40, 10.375}, {40, 40}, {0, 40}});
     Frisket frame = box(0, 0, 40, 40);
     frame.children.push_back(box(10, 10, 30, 30));
     const double pi = std::numbers::pi;
@@ -56,6 +57,7 @@ TEST(Widening, MovesTheEdgeOfTheWholeArea)
         {"far out", {box(9000, 9000, 30000, 30000)}, 1, grown(21000, 21000, 1)},
         {"above the picture", {box(10, -59.625, 210, -39.5)}, -1, 198 * 18.125},
         {"spike", {spike}, -3, 34 * 34},
+        {"whisker", {whisker}, 3, grown(40, 29.875, 3) + 20 * 6.25 - 2},
         {"slot", {slot}, 3, grown(40, 40, 3)},
         {"frame", {frame}, -4, 32 * 32 - grown(20, 20, 4)},
         {"frame without its hole", {frame}, 10, grown(40, 40, 10)},
