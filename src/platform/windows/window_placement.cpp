@@ -169,10 +169,11 @@ void keep_reachable(Window& window)
         mtb_move_window(&window, window.origin.h + left - frame.left, window.origin.v + above - frame.top, false);
 }
 
+static constexpr int near = 40;
+
 // A window near the right or bottom edge goes with it.
 WindowHome home_of(const Rect& content, const Rect& screen)
 {
-    constexpr int near = 40;
     WindowHome home;
     home.at_right = std::abs(content.right - screen.right) < near && content.left > screen.right / 2;
     home.at_bottom = std::abs(content.bottom - screen.bottom) < near && content.top > screen.bottom / 2;
@@ -183,7 +184,15 @@ WindowHome home_of(const Rect& content, const Rect& screen)
 
 static WindowHome home_of(const Window& window, const Rect& screen)
 {
-    return window.origin == window.pushed_to ? window.home : home_of(content_rect(window), screen);
+    if (window.origin != window.pushed_to)
+        return home_of(content_rect(window), screen);
+    WindowHome home = window.home;
+    // One that has grown, and had to rise to be whole, doesn't go with the bottom edge, or it would be cut off there again.
+    if (home.at_bottom && screen.bottom + home.v - window.origin.v >= near) {
+        home.at_bottom = false;
+        home.v = to_coordinate(home.v + rect_height(screen));
+    }
+    return home;
 }
 
 WindowHome home_of(const Window& window) { return home_of(window, screen_rect()); }
@@ -197,7 +206,8 @@ Point corner_on_screen(const WindowHome& home)
 
 void push_window(Window& window, int h, int v)
 {
-    window.home = home_of(window);
+    if (window.origin != window.pushed_to)
+        window.home = home_of(window);
     mtb_move_window(&window, h, v, false);
     window.pushed_to = window.origin;
 }

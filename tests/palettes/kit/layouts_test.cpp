@@ -131,6 +131,19 @@ TEST_F(Layouts, KeepPalettesWholeThatHadToRise)
         EXPECT_EQ(place_on_desktop(frame), frame) << frame.top << ", " << frame.left;
 }
 
+TEST_F(Layouts, KeepPalettesAtTheBottomEdgeThatRoseForAMoment)
+{
+    switch_palette_state(*find_palette(objects_palette), 0, true);
+    const int folded = rect_height(find_palette(objects_palette)->window->port_rect);
+    mtb_move_window(find_palette(objects_palette)->window, 600, 1000 - folded, false);
+    build_anew(stored_layout());
+    switch_palette_state(*find_palette(objects_palette), 1, true);
+    EXPECT_LT(place_of(objects_palette).v, 1000 - folded);
+    switch_palette_state(*find_palette(objects_palette), 0, true);
+    resize_frame(1600, 1080);
+    EXPECT_EQ(place_of(objects_palette).v, 1080 - folded);
+}
+
 TEST_F(Layouts, HoldWhatIsOnlyHiddenForNow)
 {
     const std::vector<Rect> first = shown_frames();
