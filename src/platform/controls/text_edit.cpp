@@ -252,6 +252,7 @@ void mtb_text_edit_update(const Rect&, TextEdit& edit) { draw(edit); }
 void mtb_text_edit_set_text(std::string_view text, TextEdit& edit)
 {
     edit.text = cut_text(text, edit.max_bytes);
+    edit.edited = false;
     edit.scroll = 0;
     select(edit, edit.text.size(), edit.text.size());
 }
@@ -282,6 +283,7 @@ void text_edit_insert(std::string_view text, TextEdit& edit)
     if (edit.one_line)
         std::replace_if(added.begin(), added.end(), [](char c) { return uint8_t(c) < ' '; }, ' ');
     edit.text.replace(start, selected, added);
+    edit.edited |= selected > 0 || !added.empty();
     select(edit, start + added.size(), start + added.size());
 }
 

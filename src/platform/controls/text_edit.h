@@ -17,6 +17,7 @@ struct TextEdit {
     Port* port = nullptr;
     Rect dest, view;            // callers read and move both
     std::string text;
+    bool edited = false;        // by the user since the text was set, though it may read the same again
     int select_start = 0, select_end = 0;
     bool caret_at_start = false;    // which end of the selection Shift and the arrows move
     int16_t font = 0, size = 0;
