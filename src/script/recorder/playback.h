@@ -48,7 +48,7 @@ struct PlaybackState {
     // The state of the stroke being played.
     bool in_stroke = false;
     bool first_point_pending = false;
-    bool stroke_refused = false;        // the stroke could not begin; its points are skipped
+    bool stroke_refused = false;        // the stroke could not begin, and its points are skipped; or the last stamp
 
     bool from_net = false;              // another painter's session, played as its tokens arrive
     bool busy = false;                  // a token is being played
