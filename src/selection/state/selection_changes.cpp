@@ -230,8 +230,19 @@ void show_selection_bounds()
 
 void show_selected_path_setting()
 {
-    const auto is_selected_outline = [](Frisket& frisket) { return !frisket.group && frisket.flags & frisket_selected; };
-    const Frisket* outline = current_picture ? walk_path_tree(current_picture->selection.friskets, is_selected_outline) : nullptr;
+    const Frisket* outline = nullptr;
+    const auto find_outline = [&outline](Frisket& frisket) {
+        if (!(frisket.flags & frisket_selected) || (frisket.group && frisket.open))
+            return false;
+        // A closed group is selected as a whole. Widen Selection may have left it empty.
+        if (frisket.group)
+            for_each_outline(frisket.children, [&outline](Frisket& member) { outline = &member; });     // the last lies on top
+        else
+            outline = &frisket;
+        return outline != nullptr;
+    };
+    if (current_picture)
+        walk_path_tree(current_picture->selection.friskets, find_outline);
     announce_fixed("Path Feather", outline ? outline->feather : 0);
 }
 
