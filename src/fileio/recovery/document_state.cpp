@@ -5,6 +5,7 @@
 #include "picture/document/picture.h"
 #include "shapes/paths/path_walk.h"
 #include "shapes/paths/shape.h"
+#include "shell/documents/document_edits.h"
 
 #include <algorithm>
 
@@ -102,8 +103,23 @@ void pass_view(const auto& pass, Picture& document)
         pass(*unit);
 }
 
+// A layer that was chosen dries in a step of its own when the picture is resized, even if it is empty. Where it was turned off,
+// the brush that came back before may have brought one along.
+void pass_wet_paint(const auto& pass, Picture& document)
+{
+    bool chosen = wet_paint_is_chosen(document), on = document.wet.plane.table != nullptr;
+    pass(chosen);
+    pass(on);
+    if (chosen)
+        give_back_wet_paint(document, on);
+}
+
 // The states of older versions end before these, which are then 0.
-void pass_later_fields(const auto& pass, Picture& document) { pass(document.selection.ants_hidden); }
+void pass_later_fields(const auto& pass, Picture& document)
+{
+    pass(document.selection.ants_hidden);
+    pass_wet_paint(pass, document);
+}
 
 }  // namespace
 

@@ -2,7 +2,7 @@
 #include "platform/base/bytes.h"
 
 // What the next step in a picture depends on and native files don't hold: which outlines, objects, points
-// and masks are selected, how the selection is meant, the next default names, the view.
+// and masks are selected, how the selection is meant, whether wet paint was chosen, the next default names, the view.
 
 namespace canvora {
 

@@ -140,4 +140,11 @@ void set_wet_paint(Picture& document, bool on, bool with_undo)
     adjust_menus();
 }
 
+void give_back_wet_paint(Picture& document, bool on)
+{
+    set_wet_paint(document, on, false);
+    if (DocumentWindow* window = window_of(document))
+        window->wet_paint_chosen = true;
+}
+
 }  // namespace canvora

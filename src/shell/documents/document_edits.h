@@ -14,6 +14,7 @@ bool clear_document_selection(Picture& document, int step_name = delete_step_nam
 bool fill_selection_with_paper(Picture& document, bool whole_rectangle, int step_name);    // false: cancelled
 // Without Undo it is the program that needs the layer, or no longer: an empty one counts as no change.
 void set_wet_paint(Picture& document, bool on, bool with_undo);
+void give_back_wet_paint(Picture& document, bool on);      // as a step of the user's had left it before a crash
 bool wet_paint_is_chosen(const Picture& document);  // on or off, it is as a step of the user's has left it
 bool wet_layer_is_in_use(const Picture& document);  // else it is off, or an empty one that only a wet brush needs
 

@@ -173,6 +173,14 @@ void take_clone_point()                     // the next stroke tells what it is 
                "\nvariant \"Canvora Brushes\" \"Cloners\" \"Soft Cloner\"\nclone_src_add X 12 Y 10");
 }
 
+void resize_and_go_back()                   // a layer that is in use dries in a step of its own
+{
+    play_lines(second_stroke + "\nresize_image scale 0.7");
+    for (int i = 0; i < 2; ++i)
+        WholeProgram::run("Undo");
+    paint_a_box();
+}
+
 void expect_everything_back()
 {
     const Program next;
@@ -319,6 +327,13 @@ INSTANTIATE_TEST_SUITE_P(Crash, ContinuedStep, testing::ValuesIn(std::vector<Con
      [] { play_lines("variant \"Canvora Brushes\" \"Stamps\" \"Splashes\""); capture_a_tip(); }, [] { play_lines(stroke); }},
     {"a step that was taken back", [] { play_lines(stroke); },
      [] { play_lines(second_stroke); paint_a_box(); WholeProgram::run("Undo"); }},
+    {"an empty wet layer that was chosen", [] { play_lines(stroke); WholeProgram::run("Wet Paint"); }, resize_and_go_back},
+    {"a wet layer that a brush needs but the user has turned off",
+     [] { play_lines("variant \"Canvora Brushes\" \"Water Colors\" \"Wash\""); WholeProgram::run("Wet Paint"); },
+     [] {
+         play_lines("variant \"Canvora Brushes\" \"Round Brushes\" \"Hard Round\"\n" + stroke);
+         resize_and_go_back();
+     }},
     {"a word", [] { click_with(text_tool, {10, 30}); WholeProgram::key(0, 'B'); }, [] { WholeProgram::key(0, 'a'); }},
 }));
 
